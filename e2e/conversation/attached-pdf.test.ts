@@ -4,7 +4,7 @@ import { Worker } from "node:worker_threads";
 import { expect, test } from "vitest";
 import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
 
-/** "发票" in a font that it only names, as invoices do. */
+/** A PDF with the text "发票". Like many invoices, it names its font without embedding it. */
 const INVOICE = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj

@@ -1,4 +1,4 @@
-/** The backend as the page's own session reaches it: to set a scene, and to read what was stored. */
+/** Calls the backend with the page's own session, to prepare a test and to read what was stored. */
 import type { Frame } from "playwright-core";
 import {
   ROUTES,
@@ -23,7 +23,7 @@ export async function storeModel(page: Frame, baseUrl: string, name = "small", a
   await askBackend(page, "importModels", { body });
 }
 
-/** Gives the id of the new thread, without waiting for its reply. */
+/** Creates a thread without waiting for its reply, and gives the thread's id. */
 export async function startThread(page: Frame, title: string, content?: string): Promise<string> {
   const { id } = await askBackend(page, "createThread", { body: { title } });
   if (content) await askBackend(page, "sendMessage", { params: { id }, body: { content, idempotencyKey: id } });

@@ -46,7 +46,7 @@ test("cloud documents open beside the sidebar, one space at a time, and give way
   await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
   await expect.poll(isShown).toBeUndefined();
 
-  // A link to a document opens it beside the thread, with the login that is there.
+  // A link to a cloud document opens it beside the thread. The person is signed in already.
   await chat.ask("方案在哪儿？", { text: `在这里：[新品发布方案](${service.origin}/plan)` });
   await page.getByRole("link", { name: "新品发布方案" }).click();
   await panelTab(page, "新品发布方案").waitFor();

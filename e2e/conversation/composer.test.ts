@@ -30,7 +30,7 @@ test("a message is written with an input method, a mention and a file's name, fo
   await editor.click();
   await compose(window, ["ni", "ni hao"], "你好");
   await holds("你好");
-  // The Enter that ends a composition is the input method's.
+  // This Enter only ends the input method's composition, and must not send the message.
   await editor.dispatchEvent("keydown", { key: "Enter", keyCode: 229, isComposing: true });
   await keys.press("Shift+Enter");
   await keys.insertText("{{原样}}");
@@ -91,7 +91,7 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
     await chat.send(text);
     await queue.getByText(text).waitFor();
   }
-  // There is room for all names.
+  // In this state the toolbar shows all names.
   await page.locator("main [data-state=regular]").waitFor();
   await button("撤回编辑").last().click();
   await holds("第三条");

@@ -40,7 +40,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await window.keyboard.press("ControlOrMeta+s");
   await pickPath(window, sheet);
   await panelTab(page, "报销.xlsx").waitFor();
-  // Pressed beside the sidebar's buttons and on the tab in front, the page leaves the keys to the workbook.
+  // Clicks between the sidebar's buttons and on the open tab leave the focus in the workbook.
   const { width, height } = (await sidebarOf(page).boundingBox()) ?? { width: 0, height: 0 };
   await sidebarOf(page).click({ position: { x: width / 2, y: height * 0.7 } });
   await panelTab(page, "报销.xlsx").click();
@@ -62,7 +62,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await pickPath(window, deck);
   await expect.poll(() => existsSync(deck) && textInFile(deck)).toContain("先讲结论");
 
-  // The tab is out of sight once many are open.
+  // With many open documents, this tab is scrolled out of view.
   await sidebarOf(page).getByRole("link", { name: "文档", exact: true }).click();
   const recent = page.getByRole("region", { name: "最近使用" });
   await expect
@@ -80,7 +80,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await button("我已同意").click();
   await chat.replies.getByText("这周做了什么？").waitFor();
 
-  // What no editor opens can be read in a conversation.
+  // Files that no editor can open are attached to a new conversation.
   await sidebarOf(page).getByRole("link", { name: "文档", exact: true }).click();
   await button("打开文件…").click();
   await pickPath(window, home.write("会议纪要.docx", "纪要"));
@@ -96,7 +96,8 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   const editor = await editorInPanel(chat.launcher, "未命名演示文稿");
   await editor.stage.click();
   await editor.press("Escape", "ControlOrMeta+a");
-  // Nobody waits for the panel, and none of this is for what is selected.
+  // People begin to type before the panel is there. Their text belongs into its field, and not into the selected
+  // element.
   const request = editor.page.getByLabel("对 AI 的要求");
   await editor.button("AI 助手").click();
   await compose(window, ["xie", "写个"], "写个", () => request.waitFor());
@@ -121,7 +122,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   await window.keyboard.press("ControlOrMeta+w");
   await panelTab(page, "未命名演示文稿").waitFor({ state: "detached" });
 
-  // Pressed on the home screen too, it leaves the keys in the box.
+  // On the home screen this link keeps the focus in the composer as well.
   const begin = () => sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
   await begin();
   await chat.editor.fill("one");

@@ -5,8 +5,8 @@ import { testHome } from "../driver/test-home.ts";
 import { docx, threadWithFiles } from "./preview-samples.ts";
 import { fence } from "./rich-samples.ts";
 
-/** Longer than anybody would call a pause, but far shorter than these files take that are read to their end. */
-const MOST_MS = 10_000;
+/** The page must not be blocked for longer than this. Reading these files to their end would take far longer. */
+const MAX_BLOCKED_MS = 10_000;
 
 const level = (at: number) => `<g id="l${at}">${`<use href="#l${at - 1}"/>`.repeat(10)}</g>`;
 const levels = Array.from({ length: 12 }, (_, at) => level(at + 1)).join("");
@@ -28,7 +28,7 @@ test("no small file and no answer holds the window up, and each can still be rea
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;
-  // How long an answer takes as a whole is another matter, and on a busy machine that may be minutes.
+  // The time until an answer is shown isn't limited here, and can be minutes on a busy machine.
   page.page().setDefaultTimeout(180_000);
   await page.evaluate(`{
     let last = performance.now();
@@ -41,7 +41,7 @@ test("no small file and no answer holds the window up, and each can still be rea
   }`);
   const held = async (what: string) => {
     const longest = Number(await page.evaluate("{ const held = window.longest; window.longest = 0; held }"));
-    expect(longest, what).toBeLessThan(MOST_MS);
+    expect(longest, what).toBeLessThan(MAX_BLOCKED_MS);
   };
   const { panel, open } = await threadWithFiles(chat, FILES);
   await held("nothing");
@@ -55,7 +55,7 @@ test("no small file and no answer holds the window up, and each can still be rea
     ["嵌套.html", "<div>"],
   ] as const) {
     await open(name);
-    // A quick machine draws what another shows as it was written.
+    // A slow machine may give up and show the source instead of the drawing, so this text stands in both.
     await panel.getByText(shown).first().waitFor();
     await held(name);
   }

@@ -23,7 +23,7 @@ async function openExperts(chat: Chat): Promise<void> {
 
 test("a person makes an expert, mentions it, changes it after a restart, and keeps its answers when it is gone", async () => {
   const home = testHome();
-  // It must outlive the first program.
+  // The model is started here, because it must keep running when the first program has ended.
   const { model, env } = await startScriptedModel(home);
   onTestFinished(() => model.close());
   const chat = new Chat(await startLauncher(home, { env }), model);

@@ -1,4 +1,4 @@
-/** An answer saved as a file, which other programs then open. */
+/** Saves an answer as a file, and checks that other programs can open it. */
 import { existsSync, readFileSync } from "node:fs";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
@@ -24,7 +24,7 @@ test("an answer becomes a Word file and a PDF, with its drawings in them", async
   const pdf = readFileSync(await exportAs("PDF", "小结.pdf"), "latin1");
   expect(pdf.slice(0, 5)).toBe("%PDF-");
   expect(pdf.match(/\/Subtype\s*\/Image/g)?.length).toBeGreaterThanOrEqual(5);
-  // No file system takes a name of this length with more behind it.
+  // The name itself is valid, but too long for the suffix that saving adds to it for a while.
   expect(existsSync(await exportAs("Word", `${"长".repeat(80)}.docx`, "文件没有保存"))).toBe(false);
 });
 

@@ -37,7 +37,7 @@ test("follow-ups from the composer and the queue reach the running turn, and loo
   await chat.reload();
   await expect.poll(bubbles).toEqual(before);
   expect(chat.model.requests).toHaveLength(2);
-  // What stands before a follow-up is a part of its reply, and is handed on with the whole.
+  // The text before a follow-up belongs to the same reply, so both are shared together.
   await chat.replies.first().getByRole("button", { name: "导出", exact: true }).click();
   await pickFromMenu(chat.page, "选择多条消息…");
   await chat.page.getByText("已选择 1 条消息").waitFor();
@@ -67,7 +67,7 @@ test("no follow-up is lost or doubled when it is refused, its answer is lost, or
   await chat.page.getByRole("button", { name: "立即补充", disabled: true }).waitFor();
   await chat.editor.fill("");
   await window.unroute(RECEIPT);
-  // The page also asks by itself, as soon as its socket is back.
+  // The page also asks by itself when its socket is connected again, so the button may be gone already.
   const restore = chat.page.getByRole("button", { name: "放回输入框" });
   const query = doubt().getByRole("button", { name: "查询状态" });
   await expect

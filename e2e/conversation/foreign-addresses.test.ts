@@ -10,7 +10,7 @@ import { askBackend } from "./behind-the-page.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 import { fence, richFence, surface } from "./rich-samples.ts";
 
-/** Another user's program on this computer. It hears of each connection, whatever comes over it. */
+/** Stands for a program of another user on this computer. It notices every connection, whatever is sent. */
 async function stranger() {
   const heard: string[] = [];
   const server = createServer((socket) => {
@@ -23,7 +23,7 @@ async function stranger() {
   return { heard, port: (server.address() as AddressInfo).port };
 }
 
-/** Every way in which a text can name something that is loaded by itself. */
+/** A text that uses every way of embedding something from an address. */
 function textNaming(address: string): string {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">
     <style>@import url("${address}/css"); rect { fill: url("${address}/fill") }</style>
@@ -62,7 +62,7 @@ test("no text, and no file that is previewed, has anybody on this computer calle
   await open("网页.html");
   await panel.getByRole("toolbar").getByText("已阻止联网").waitFor();
   expect(heard).toEqual([]);
-  // The pages' policy refuses some of it, and the browser says so.
+  // The page's content security policy blocks some of these addresses, which the browser reports as problems.
   for (const { problems } of home.programs) problems.length = 0;
 });
 

@@ -22,7 +22,7 @@ test("a case is taken from below the composer, changed and sent, and what was wr
     .poll(() => page.getByRole("textbox", { name: "华东区" }).evaluate((blank) => blank.matches(":focus")))
     .toBe(true);
   await compose(window, ["hua", "华南"], "华南区");
-  // It ends the filling in, and sends nothing.
+  // Enter leaves the blank, and doesn't send the message.
   await window.keyboard.press("Enter");
   await expect.poll(() => editor.evaluate((box) => box.matches(":focus"))).toBe(true);
   model.fallback = { text: "好的" };

@@ -5,7 +5,10 @@ import { saveMessage } from "../../backend/threads/messages.ts";
 import { type ChatMessage, DEFAULT_AGENT_ID, type Thread } from "../../shared/conversation/index.ts";
 import type { Home } from "../driver/index.ts";
 
-/** Before the program starts. Its messages are of unlike heights, and begin with "问题 N。" and "回答 N。", from 1. */
+/**
+ * Stores a long thread before the program is started. Its messages have different heights, and begin with "问题 N。" and
+ * "回答 N。", counted from 1.
+ */
 export async function storeLongThread(home: Home, title: string, length: number): Promise<void> {
   const id = randomUUID();
   const thread: Omit<Thread, "projectPath"> = {

@@ -13,7 +13,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const stored = async () => (await askBackend(page, "listModels", {})).models;
 
-  // A key that was entered for one service stays with it.
+  // A key that was entered for one service isn't used for another.
   const form = await fillModelForm(page, model.url, { apiKey: "wrong-key" });
   const key = form.getByLabel("API Key");
   await form.getByRole("tab", { name: "模型服务商" }).click();
@@ -38,14 +38,14 @@ test("a model is stored once it has answered, and is then edited, tested and del
   await button("测试并添加").click();
   await page.getByRole("row", { name: "small" }).getByText("64K").waitFor();
 
-  // Under another key the same name is told apart by the key's end.
+  // Two models with the same name but different keys are told apart by the end of the key.
   await fillModelForm(page, model.url, { apiKey: "good-key-number-0002" });
   await button("测试并添加").click();
   await button("仍然创建").click();
   await button("我已同意").click();
   await page.getByRole("row", { name: "…0002" }).waitFor();
 
-  // Under the same key it leads to the stored one, whose key need not be entered again.
+  // With the same key, the person is led to the stored model, and needn't enter its key again.
   await fillModelForm(page, `${model.url}/`, { apiKey: "good-key-number-0001" });
   await button("测试并添加").click();
   await button("前往编辑").click();
@@ -59,7 +59,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   expect(model.requests.at(-1)).toMatchObject({ apiKey: "good-key-number-0001", body: { model: "large" } });
   expect((await stored())[0]).not.toHaveProperty("contextWindow");
 
-  // The next edition is read at a load.
+  // The page reads the edition's features only when it is loaded.
   const entry = { id: "m-1", name: "旧名", baseUrl: model.url };
   const list = [entry, { id: " " }, { ...entry, name: "深思一号", isReasoning: true }];
   await offerFeatures(window, "modelMarket");

@@ -38,7 +38,7 @@ test("an expert asks for the connectors it needs, and a service is connected wit
     JSON.stringify({ displayName: "出差专家", requiredConnectors: ["高德地图", "差旅系统"] }),
   );
   let sent: unknown;
-  // The real one would fetch a program, and ask its service.
+  // The real route would download a program and contact its service.
   await window.route("**/api/mcp-connectors/builtin/amap", (route) => {
     sent = route.request().postDataJSON();
     return route.fulfill({ json: CONNECTED });
@@ -64,7 +64,7 @@ test("an expert asks for the connectors it needs, and a service is connected wit
   await button("试用一下").click();
   await expect.poll(() => page.getByRole("textbox", { name: "消息" }).textContent()).toContain("用“高德地图”");
 
-  // Anybody's link opens this address.
+  // This address can be opened by anybody's link.
   await page.goto(new URL("/connector/callback?code=1&state=2", page.url()).href);
   await page.getByText("这次授权不是从这里开始的").waitFor();
   await button("返回连接器").click();

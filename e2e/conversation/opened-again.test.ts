@@ -1,4 +1,4 @@
-/** A file that an editor shows already is chosen once more: in another editor's File menu, or in the system. */
+/** Opens a file that is already open in an editor, from another editor's File menu and from the system. */
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";

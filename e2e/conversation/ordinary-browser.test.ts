@@ -21,17 +21,18 @@ test("without the desktop, the page itself lets a person pick the folder to work
   const dialog = page.getByRole("dialog", { name: "选择文件夹" });
   const folders = dialog.getByRole("list", { name: "文件夹" });
   const confirm = dialog.getByRole("button", { name: "确定" });
-  // By keyboard, which begins at the first folder of each.
+  // With the keyboard, the focus moves to the first folder of each list.
   await folders.getByRole("button", { name: "资料" }).press("Enter");
   await expect.poll(() => folders.locator(":focus").textContent()).toBe("报价");
   await folders.getByRole("button", { name: "合同" }).click();
   await folders.getByText("这里没有文件夹").waitFor();
   await dialog.getByRole("button", { name: "主目录" }).click();
   await folders.getByRole("button", { name: "资料" }).waitFor();
-  // Agents would read all that the person has.
+  // The home folder is refused, because agents could read everything that the person has.
   await confirm.click();
   await noticed(page, "请选择一个只放相关资料的文件夹");
-  // As file managers ask for it. What then lies under the pointer isn't meant.
+  // People double-click on folders as in file managers. The second click must not open the folder that is then under
+  // the pointer.
   await folders.getByRole("button", { name: "资料" }).dblclick({ delay: 100 });
   await folders.getByRole("button", { name: "报价" }).click();
   await folders.getByRole("button", { name: "2026" }).waitFor();

@@ -14,7 +14,7 @@ const PROPOSAL = { toolCalls: [{ name: "propose_outline", input: { outline: OUTL
 const titleOf = ({ page }: Chat, n: number) => panelOf(page).getByRole("textbox", { name: `第 ${n} 页的标题` });
 const press = ({ page }: Chat, name: string) => panelOf(page).getByRole("button", { name, exact: true }).click();
 
-/** What a model does that takes the outline at its word. */
+/** The tool calls of a model that makes the presentation exactly as in the outline. */
 function deckFrom(answer = ""): ScriptedCall[] {
   const [cover = "", ...others] = outlinePages(answer).map(({ title }) => title);
   return [

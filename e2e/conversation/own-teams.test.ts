@@ -19,7 +19,7 @@ async function confirmed({ page }: Chat, name: string): Promise<void> {
 
 test("a person makes a team, asks it before and after it has lost its leader, and keeps its answers when it is gone", async () => {
   const home = testHome();
-  // It must outlive the first program.
+  // The model is started here, because it must keep running when the first program has ended.
   const { model, env } = await startScriptedModel(home);
   onTestFinished(() => model.close());
   const chat = new Chat(await startLauncher(home, { env }), model);
@@ -46,7 +46,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await page.getByText("已有专家使用这个名称").waitFor();
   await window.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
-  // What was entered is still there.
+  // The earlier entries are still there.
   await button(chat, "新建专家团").click();
   await page.getByRole("textbox", { name: "名称" }).fill("开店评估团");
   await button(chat, "创建").click();
@@ -81,7 +81,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await again.list.getByRole("article", { name: "开店评估团的回复" }).first().waitFor();
   await button(again, "专家：办公助理").waitFor();
 
-  // A team of the market is the person's once it was summoned, until it is removed.
+  // Using a team from the market makes it one of the person's, until they remove it.
   await openExperts(again, "专家团");
   const mine = again.page.getByRole("region", { name: "我的专家团" });
   await mine.getByText("暂无专家团").waitFor();

@@ -1,4 +1,4 @@
-/** The desktop pet speaks for the program while the main window is away. */
+/** The desktop pet shows what happens in the program while the main window is hidden. */
 import { expect, test } from "vitest";
 import { openSettings, petOf, startChat, WITH_PET } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";

@@ -13,14 +13,20 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
     }),
   );
   const template = {
-    ...{ id: "campus", title: "校园招聘", summary: "岗位和要求", prompt: "做一张校招海报，招{{产品经理}}。" },
-    ...{ skills: [], agents: [], tags: [], products: [] },
+    id: "campus",
+    title: "校园招聘",
+    summary: "岗位和要求",
+    prompt: "做一张校招海报，招{{产品经理}}。",
+    skills: [],
+    agents: [],
+    tags: [],
+    products: [],
     referenceImages: ["https://pictures.example.com/1.png"],
   };
   await window.route(/api\/inspiration\/templates\?category=/, (route) =>
     route.fulfill({ json: { data: { templates: [template], total: 1 } } }),
   );
-  // Until the browser asks here, the backend answers, which has posters of its own.
+  // The route above takes effect a moment later. Until then the backend answers, with templates of its own.
   await until("the template", () =>
     page.evaluate(async () => (await (await fetch("/api/inspiration/templates?category=x")).text()).includes("campus")),
   );

@@ -1,4 +1,4 @@
-/** A thread whose project holds files, and files of every kind to put there. */
+/** Sample files of every kind, and a thread whose project contains them. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { encode } from "fast-png";
@@ -9,7 +9,7 @@ import { askBackend } from "./behind-the-page.ts";
 
 type Files = Record<string, string | Uint8Array>;
 
-/** The agent's reply links to each of `linked`. */
+/** Creates a thread with these files. The agent's reply links to each file in `linked`. */
 export async function threadWithFiles(chat: Chat, files: Files, linked = Object.keys(files)) {
   const links = linked.map((name) => `- [${name}](${name})`).join("\n");
   await chat.ask("整理第三季度的材料", { text: `材料都在这里：\n\n${links}` });
@@ -28,7 +28,7 @@ export async function threadWithFiles(chat: Chat, files: Files, linked = Object.
     pathOf,
     write,
     open: (name: string) => chat.replies.getByRole("link", { name, exact: true }).click(),
-    /** The viewer makes a second frame of the file's address, in which it draws. */
+    /** The PDF viewer draws in a second frame with the same address. */
     pdfShown: () =>
       until("the PDF", async () => chat.window.frames().filter((one) => one.url().startsWith("blob:"))[1]),
     frame: (name: string) => panel.frameLocator(`iframe[title="${name}"]`),
@@ -45,7 +45,7 @@ export const png = (width: number, height: number) => encode({ width, height, da
 export const tiff = (width: number, height: number) =>
   new Uint8Array(UTIF.encodeImage(gradient(width, height), width, height));
 
-/** Readers rebuild the table of objects that it lacks. */
+/** The file has no cross-reference table. Readers rebuild it. */
 export const PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
@@ -65,7 +65,7 @@ export const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
 export const paragraph = (text: string, style = "Normal") =>
   `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr>${run(text)}</w:p>`;
 
-/** `relations` gives each id its type and target. */
+/** Builds a Word document. `relations` gives the type and target for each relationship's id. */
 export function docx(body: string, relations: Record<string, [string, string]> = {}, more: Files = {}): Uint8Array {
   const related = (all: typeof relations) =>
     `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${Object.entries(all)

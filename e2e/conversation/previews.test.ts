@@ -170,7 +170,7 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
   await panel.getByRole("button", { name: "加载网络资源" }).click();
   await evil.getByText(`inside${",refused".repeat(11)}`).waitFor();
   expect(asked).toEqual([]);
-  // It is the frame's policy that refuses, and the browser says so.
+  // The frame's content security policy blocks these requests, which the browser reports as problems.
   for (const { problems } of home.programs) problems.length = 0;
   const element = panel.locator("iframe");
   expect(await element.getAttribute("sandbox")).toBe("allow-scripts");

@@ -19,7 +19,7 @@ test.each([
   chat.launcher.program.requestQuit();
   await chat.window.getByText("退出正在等待演示文稿操作结束。").waitFor();
   answer.resolve();
-  // The first question goes when the agent is done.
+  // The question about the running agent disappears when the agent is done. This answers the next one.
   await answerDialog(chat.window, choice);
   const { program } = chat.launcher;
   expect(await program.exited).toBe(0);

@@ -21,7 +21,7 @@ test("a long thread opens at its end, pages back in place, and follows a stream 
   let letOlderPass = () => {};
   const passing = new Promise<void>((resolve) => (letOlderPass = resolve));
   await chat.window.route(/messages\?before=/, (route) => passing.then(() => route.continue()));
-  /** Gives the first question that is drawn, once the list stays at its top. */
+  /** Scrolls to the top until it stays there, and gives the first question that is rendered. */
   async function scrollToTop() {
     await list.evaluate((box) => box.scrollTo(0, 0));
     await chat.page.evaluate("new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))");
@@ -55,7 +55,7 @@ test("a long thread opens at its end, pages back in place, and follows a stream 
   await chat.idle();
   await expect.poll(fromEnd).toBeLessThan(2);
 
-  // The answer to a send is lost. Sent again, the message still counts once.
+  // The answer to this request is lost. The message is sent again, but must be stored only once.
   chat.model.script({ text: "只答一次" });
   await chat.page.evaluate(`((original) => { fetch = async (url, request) => {
     if (request?.method !== "POST" || !String(url).endsWith("/messages")) return original(url, request);

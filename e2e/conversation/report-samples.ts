@@ -1,4 +1,4 @@
-/** A research report, as the scripted model makes it, and a piece of audio. */
+/** A research report that the scripted model delivers, and a sound file. */
 import { dirname } from "node:path";
 import type { JsonObject } from "../../ai-core/index.ts";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
@@ -74,7 +74,7 @@ const EVIDENCE: JsonObject = {
   ],
 };
 
-/** Ends with the report open in the panel. */
+/** Has the agent deliver the report, and opens it in the panel. */
 export async function deliverReport(chat: Chat): Promise<{ path: string; folder: string }> {
   const toolCalls: ScriptedCall[] = [
     { name: "write_file", input: { path: PATH, content: REPORT } },
@@ -87,7 +87,7 @@ export async function deliverReport(chat: Chat): Promise<{ path: string; folder:
   return { path, folder: dirname(path) };
 }
 
-/** From the start of one text of the report to the end of another. */
+/** Selects text in the report, from the beginning of `first` to the end of `last`. */
 export async function selectInReport({ page }: Chat, first: string, last: string): Promise<void> {
   await page.getByRole("article", { name: "储能市场研究.md" }).evaluate(
     (report, [from = "", to = ""]) => {
@@ -110,7 +110,7 @@ export async function selectInReport({ page }: Chat, first: string, last: string
 
 export const LYRICS = "[00:00.00]清晨的风吹过窗台\n[00:20.00]新的一天已经到来\n[00:40.00]我们一起走向未来";
 
-/** A minute of silence. */
+/** A sound file with a minute of silence. */
 export function silentWav(): Buffer {
   const samples = Buffer.alloc(60 * 8000, 128);
   const head = Buffer.from(

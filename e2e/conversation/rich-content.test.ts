@@ -18,7 +18,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   await page.getByRole("radio", { name: "演示文稿" }).check();
   await button("提交").click();
   await page.getByText("已回复：我选了：演示文稿").waitFor();
-  // Taken out of the queue, it was never said, and the question is open again.
+  // Removed from the queue, the answer was never sent, so the question is open again.
   await button("移出队列").click();
   await page.getByRole("radio", { name: "演示文稿", checked: true }).waitFor();
   busy.end();
@@ -32,7 +32,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   await chat.idle();
   await chat.reload();
   await button("提交申请").waitFor();
-  // The form fills the list, and the choice above it is drawn only once it comes near.
+  // The form is as high as the list, and the message above it is rendered only when it is nearly visible.
   await chat.list.press("Home");
   await page.getByText("已回复：其他：海报").waitFor();
 
@@ -45,7 +45,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   await button("差旅标准").click();
   await page.getByRole("dialog", { name: "详情" }).getByText("高铁限二等座").waitFor();
   await window.keyboard.press("Escape");
-  // What is wrong is named, also where it is out of sight, and nothing is sent.
+  // An invalid field is named and focused, even if it was scrolled out of view, and nothing is sent.
   const departure = page.getByRole("textbox", { name: "出发时间" });
   await departure.fill("2026-02-30 9:30");
   await button("提交申请").click();

@@ -1,4 +1,4 @@
-/** Answers with everything that a message can hold. */
+/** Sample answers with everything that a message can contain. */
 export const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\`\`\``;
 export const richFence = (...blocks: object[]) => fence("cc_rich", JSON.stringify({ v: 1, blocks }));
 
@@ -21,7 +21,7 @@ const picture = (sky: string, hill: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="${sky}"/><path d="M0 360 200 140l140 140 100-80 200 160z" fill="${hill}"/></svg>`,
   )}`;
 
-/** A tenth of a second of silence. */
+/** A sound of a tenth of a second, with nothing but silence. */
 const SOUND = `data:audio/wav;base64,${Buffer.concat([
   Buffer.from("524946464403000057415645666d74201000000001000100401f0000401f0000010008006461746120030000", "hex"),
   Buffer.alloc(800, 128),

@@ -19,7 +19,7 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await window.keyboard.press("Escape");
   await page.getByRole("button", { name: "每周工作总结" }).click();
   await page.getByRole("textbox", { name: "任务名称" }).fill("项目周报");
-  // Escape closes what is open at a field, and not the form.
+  // Escape closes the field's panel, but not the form.
   await page.getByRole("button", { name: /^结果送到/ }).click();
   await page.getByRole("listbox").waitFor();
   await window.keyboard.press("Escape");
@@ -63,7 +63,7 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await openSchedules(chat);
   await card.getByRole("switch").click();
   await card.getByText("已暂停").waitFor();
-  // The thread opens at the run that was picked, whatever came after it.
+  // The thread opens at the run that was clicked, and not at its end.
   await button(chat, "项目周报").click();
   await page.getByRole("region", { name: "最近执行" }).getByRole("link", { name: "查看结果" }).last().click();
   await chat.replies.filter({ hasText: "本周完成三项。" }).waitFor();
@@ -74,6 +74,6 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await question.getByText("删除后，该任务将不可恢复。").waitFor();
   await question.getByRole("button", { name: "删除" }).click();
   await page.getByText("还没有定时任务").waitFor();
-  // The keys go on from where the card was.
+  // The focus returns to where it was before the dialog.
   await expect.poll(() => button(chat, "任务模板").evaluate((found) => found === document.activeElement)).toBe(true);
 });

@@ -23,12 +23,12 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   const heading = page.getByRole("heading", { name: "季度报告" });
   await heading.waitFor();
 
-  // A session that has lapsed is renewed without a word, on the same screen.
+  // An expired session is renewed silently, and the same screen stays open.
   await askBackend(page, "logout", {});
   await expect.poll(() => askBackend(page, "loginState", {})).toMatchObject({ islogin: true });
   await heading.waitFor();
 
-  // The colours are right before the page's script has run.
+  // The page has the right colours before its script has run.
   await changeSetting(page, "主题", "深色");
   await page.locator("html[data-ui-theme=dark]").waitFor();
   await window.route("**/assets/index-*.js", (route) => route.fulfill({ contentType: "text/javascript" }), {
@@ -37,7 +37,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await go("/models");
   expect(await page.evaluate("getComputedStyle(document.body).backgroundColor")).toBe("rgb(22, 24, 28)");
 
-  // A screen that breaks says so, and the launcher's log hears of it.
+  // When a screen fails to render, it says so, and the failure is written to the launcher's log.
   const broken = { models: [{ name: "small", baseUrl: "nowhere", labels: [] }], keysPersist: true };
   await window.route("**/api/model-configs", (route) => route.fulfill({ json: broken }));
   await go("/models");
@@ -45,7 +45,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await expect.poll(() => program.home.log).toContain("[RouteErrorBoundary]");
   await window.unrouteAll({ behavior: "wait" });
 
-  // An editor's view makes way for as long as a menu touches its slot.
+  // The editor's view gives way while a menu covers its slot.
   await offerFeatures(window, "cloudAccount");
   await go("/");
   await sidebarOf(page).waitFor();
@@ -57,7 +57,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await pickFromMenu(page, "回收站");
   await expect.poll(overlays).toMatchObject({ activeOverlayCount: 0 });
 
-  // Who logs out stays out. Only an edition with accounts offers it.
+  // After logging out, the person isn't signed in again automatically. Only editions with accounts offer to log out.
   await pickFromUserMenu(page, "退出登录");
   await page.waitForURL("**/login");
   await window.unrouteAll({ behavior: "wait" });
@@ -67,7 +67,8 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await page.getByRole("button", { name: "进入 Lumaro" }).waitFor();
   await expect(askBackend(page, "listThreads", {})).rejects.toThrow("UNAUTHENTICATED");
 
-  // A callback that arrives twice is exchanged once, and leaves no token where a script could read it.
+  // When a login callback arrives twice, its code is exchanged only once, and its token isn't stored where scripts
+  // could read it.
   const exchanges: string[] = [];
   window.on("request", (request) => request.url().endsWith("/api/login/callback") && exchanges.push(request.url()));
   const callback = `/login/callback?${new URLSearchParams(await desktop("login.requestCode"))}`;
@@ -82,7 +83,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await changeSetting(page, "字体大小", "大");
   await expect.poll(() => desktop("fontScale.get")).toBe(1.15);
 
-  // Last, since a further launch may reach the page twice.
+  // This comes last, because another launch can reach the page twice.
   program.launchAgain([`quorvel://notification?threadId=${id}`]);
   await heading.waitFor();
 });

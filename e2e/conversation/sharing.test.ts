@@ -44,7 +44,7 @@ test("where presentations can be shared, a code leads to the link, and is saved 
   const { width, height, data, channels } = decode(readFileSync(path));
   expect(height).toBe(width);
   const { data: modules, size } = encode(SHARE_URL, { ecc: "H", border: 0 });
-  // The margin is a tenth of the side.
+  // On each side, a tenth of the picture is margin.
   const placeOf = (module: number) => Math.floor(width * (0.1 + (0.8 * (module + 0.5)) / size));
   const drawn = modules.map((row, y) =>
     row.map((_, x) => (data[(placeOf(y) * width + placeOf(x)) * channels] ?? 0) < 128),

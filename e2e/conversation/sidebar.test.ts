@@ -25,7 +25,7 @@ test("threads are found, marked, put away and brought back", async () => {
   const binned = async () => (await askBackend(page, "listThreads", { query: { deleted: "true" } })).threads;
   await list.getByText("还没有会话").waitFor();
 
-  // A reply that comes while the person is elsewhere is unread until its thread is opened.
+  // A reply that arrives while another screen is open is unread until the person opens its thread.
   await storeModel(page, model.url);
   const finish = deferred();
   model.script({ text: "华东区增长最快", hold: finish.promise });
@@ -33,7 +33,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await row("季度报告").getByLabel("进行中").waitFor();
   finish.resolve();
   await row("季度报告").getByLabel("1 条未读回复").waitFor();
-  // The browser would show the address in a corner of the window.
+  // The browser would show a link's address in a corner of the window.
   await row("季度报告").hover();
   await row("季度报告").focus();
   await window.keyboard.press("Shift");
@@ -45,7 +45,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await startThread(page, "周会纪要");
   await expect.poll(titles).toBe("周会纪要 出差安排 季度报告");
 
-  // The search looks into messages too.
+  // The search also finds text in messages.
   await window.keyboard.press("ControlOrMeta+k");
   await page.locator("input[type=search]:focus").waitFor();
   await compose(window, ["hua", "huadong"], "华东");
@@ -53,7 +53,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await window.keyboard.press("Escape");
   await expect.poll(titles).toBe("周会纪要 出差安排 季度报告");
 
-  // A change shows at once, and is taken back when the backend refuses it.
+  // A change is visible at once, and is taken back when the backend refuses it.
   const refuse = deferred();
   await window.route(
     `**/api/threads/${trip}`,
@@ -72,7 +72,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await pickFromThreadMenu(page, "上海之行", "置顶");
   await expect.poll(() => stored(trip)).toMatchObject({ title: "上海之行", pinned: true });
 
-  // A collapsed group stays so over a reload, unless it holds the open thread.
+  // A closed group is still closed after a reload, unless it contains the open thread.
   await list.getByRole("button", { name: "置顶" }).click();
   await expect.poll(titles).toBe("周会纪要 季度报告");
   await page.goto(page.url());
@@ -80,7 +80,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await page.goto(new URL(`/thread/${trip}`, page.url()).href);
   await expect.poll(titles).toBe("上海之行 周会纪要 季度报告");
 
-  // The reloads take away toasts that could lie over a table.
+  // The pages are loaded again to remove toasts, which could cover a table.
   await pickFromThreadMenu(page, "上海之行", "归档");
   await expect.poll(() => new URL(page.url()).pathname).toBe("/");
   await expect.poll(() => stored(trip)).toMatchObject({ archived: true });
@@ -104,7 +104,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await page.getByText("回收站是空的").waitFor();
   await expect.poll(binned).toEqual([]);
 
-  // In a narrow window the sidebar floats, and makes way for what is chosen in it.
+  // In a narrow window the sidebar floats above the screen, and closes when something in it was chosen.
   await resizeWindow(window, 800, 640);
   await sidebarOf(page).getByRole("button", { name: "展开侧栏" }).click();
   await row("季度报告").click();

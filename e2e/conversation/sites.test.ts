@@ -10,7 +10,7 @@ import { type Chat, noticed, openMorePage, panelOf, panelTab, sidebarOf, startCh
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
-/** A shopping list, written as agents write such pages: a form, and its entries in localStorage. */
+/** A shopping list as agents write such pages, with a form that keeps its entries in localStorage. */
 const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link rel="stylesheet" href="look.css"></head><body>
 <h1>采购清单</h1><form><label>物品 <input name="item"></label><button>添加</button></form><button id="clear">清空</button><button id="save">导出</button><ul></ul>
 <script>
@@ -38,7 +38,7 @@ const PAGE = `<!doctype html><html lang="zh"><head><meta charset="utf-8"><link r
   show();
 </script></body></html>`;
 
-/** Has the model make the page, as it would: it learns the folder first. */
+/** Has the model make the page in the usual way: it asks for the site's folder first. */
 async function makePage(chat: Chat, html = PAGE): Promise<void> {
   const { model } = chat;
   await chat.ask("做一个采购清单", { toolCalls: [{ name: "create_site", input: {} }] }, { text: "开始。" });
@@ -86,7 +86,7 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   await chat.reload();
   await panel.frameLocator("iframe").getByText("打印纸").waitFor();
 
-  // What is half entered outlives a file that the agent delivers meanwhile, and a look at that.
+  // A half-filled form is kept when the agent delivers another file meanwhile, and when the person looks at that.
   const typed = deferred();
   const write = { name: "write_file", input: { path: "output/说明.md", content: "# 说明" } };
   const deliver = { name: "send_file_to_user", input: { paths: ["output/说明.md"] } };
@@ -172,7 +172,7 @@ test("a new version waits for whoever is filling in the page, and comes at once 
   await page.getByRole("list", { name: "生成的网页" }).last().getByRole("button", { name: "打开" }).click();
   await made.getByRole("heading", { name: "部门采购" }).waitFor();
 
-  // So it is with a page that is only a file.
+  // The same holds for a page that is a file of the project, and not a site.
   const form = panel.frameLocator("iframe[title='登记表.html']");
   const field = form.getByRole("textbox", { name: "物品" });
   const file = "output/登记表.html";
@@ -218,6 +218,6 @@ test("a page has no way out by which it could send what people entered", async (
   await openMorePage(chat.page, "我的网页");
   await chat.page.getByRole("img", { name: "采购清单网页封面" }).waitFor();
   expect(asked).toEqual([]);
-  // It is the frame's policy that refuses, and the browser says so.
+  // The frame's content security policy blocks these requests, which the browser reports as problems.
   for (const { problems } of home.programs) problems.length = 0;
 });

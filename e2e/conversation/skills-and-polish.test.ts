@@ -26,7 +26,7 @@ test("a request names a skill, is polished, brought back and polished again, and
   const other = chat.scriptStream({ text: "写一份" });
   await button("润色提示词").click();
   await holds(`${displayName} 写一份`);
-  // What is chosen meanwhile goes with the person's own words.
+  // A quick action that is chosen while the text is being polished is added to the person's own text.
   await button("文档报告").click();
   await holds(`文档报告× ${displayName} 写个总结`);
   other.end();
@@ -37,7 +37,7 @@ test("a request names a skill, is polished, brought back and polished again, and
   await button("润色提示词").click();
   await button("恢复原文").waitFor();
   await holds(`${displayName} 写一份本周工作的总结。`);
-  // The editor has the focus again.
+  // The focus has returned to the editor.
   await keys.press("ControlOrMeta+z");
   await holds(`${displayName} 写个总结`);
   model.script({ status: 500 });
@@ -62,7 +62,7 @@ test("a request names a skill, is polished, brought back and polished again, and
   await button("石墨").click();
   await button("文档报告").click();
   await button("幻灯片").click();
-  // The style went with the presentation.
+  // The style was removed together with the presentation's chip.
   await button("风格").click();
   await button("青玉").click();
   await button("引导制作").click();

@@ -6,7 +6,7 @@ import { askBackend } from "./behind-the-page.ts";
 
 const document = (rule: string) => `---\nname: 周报\ndescription: 写周报时使用\n---\n${rule}`;
 
-/** As the system does when a person lets go of a file or folder there. */
+/** Drops a file or folder on an element, as the system does. */
 async function dropOn({ window }: Chat, target: Locator, path: string): Promise<void> {
   const box = await target.boundingBox();
   if (!box) throw new Error("The target is out of sight");
@@ -47,7 +47,8 @@ test("a skill that a person adds guides the answer to a message that names it", 
   expect(model.requests[0]?.userTexts.at(-1)).toMatch(/写本周的.*数字写在最前面。/s);
   expect(model.requests[1]?.toolOutputs.at(-1)).toContain("1,520 万");
 
-  // The same name again: the person goes back and renames it, and then has it replaced after all.
+  // When a skill of the same name exists, the person first goes back to rename theirs, and then replaces the existing
+  // one.
   await openSkills();
   await button("添加技能").click();
   home.write("新版/SKILL.md", document("先写风险。"));

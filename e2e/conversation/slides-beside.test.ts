@@ -55,10 +55,10 @@ function textsIn(path: string): string[] {
 
 const hasSlides = (editor: SlidesEditor, count: number) => editor.page.getByText(`共 ${count} 张`).waitFor();
 
-/** The copy of a deck that was handed in gets the time into its name. */
+/** Matches the name of a copy, to which the time is added. */
 const copyOf = (name: string) => new RegExp(`${name}_\\d+`);
 
-/** A save is refused for as long as an agent's run holds the document. */
+/** Waits until no agent uses the document any more, because it can't be saved before. */
 async function isFreeAgain(editor: SlidesEditor, text: string): Promise<void> {
   await setText(editor, text);
   await until("the person's save", () =>
@@ -127,7 +127,8 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   const region = asked.getByTestId("ppt-region-selection-preview-card").getByRole("img", { name: "PPT选区" });
   await expect.poll(() => region.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(20);
 
-  // What the program put around the words stays around the new ones, and where it wrote them all, there is nothing to edit.
+  // When a question is reworded, the text that the program had added around it stays. A question that the program has
+  // written itself can't be edited.
   await chat.idle();
   expect(await chat.questions.nth(-2).getByRole("button", { name: "编辑" }).count()).toBe(0);
   await chat.editor.fill("等会儿再说");
@@ -221,7 +222,7 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   const notice = moved.page.getByText("演示文稿已保存");
   await notice.waitFor();
   await panelTab(chat.page, "预算.xlsx").click();
-  // Out of sight, where nothing is drawn, its time passes all the same.
+  // The notice disappears on time, even though a hidden editor doesn't draw.
   await notice.waitFor({ state: "hidden" });
   await panelTab(chat.page, "季度发布.pptx").click();
 
@@ -373,7 +374,7 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   expect(decks.filter((name) => textInFile(home.path(name)) !== "Original")).toEqual([
     expect.stringMatching(/output.年报_\d+_\d+\.pptx$/),
   ]);
-  // It has opened beside its conversation.
+  // The presentation has opened beside its conversation.
   await again.page.getByRole("button", { name: "会话文件", exact: true }).click();
   await again.page.getByRole("dialog", { name: "会话文件" }).getByText("最近保存").waitFor();
 });
@@ -392,7 +393,8 @@ test("the person's own decks follow their slot, close as they decide, and make r
   async function answer(name: string, button: string) {
     await closePanelTab(shell, name);
     const question = await closeDialogOf(launcher);
-    // Until the browser has composited the view, it hands a click to the one beneath.
+    // Until the browser has drawn the new view, clicks go to the one below it. So this presses a key, and repeats it
+    // until it takes effect.
     await until("the answer", async () => {
       await question
         .getByRole("button", { name: button, exact: true })
@@ -414,7 +416,7 @@ test("the person's own decks follow their slot, close as they decide, and make r
   };
   await resizeWindow(window, 1200, 760);
   await expect.poll(overhang).toBeLessThan(2);
-  // By key, since the browser may hand a click to where a view has just been.
+  // This uses the keyboard, because the browser may still send clicks to a view that has just disappeared.
   await sidebarOf(shell).getByRole("link", { name: "定时任务" }).press("Enter");
   await shell.getByRole("heading", { name: "定时任务", exact: true }).waitFor();
   await expect.poll(() => view.isVisible()).toBe(false);

@@ -16,7 +16,7 @@ import {
 import { REVIEW_CALLS } from "../screens/agent-deck.ts";
 import { deckSaying, homeWithoutAutosave, setText, shown } from "../slides-host/behind-the-page.ts";
 
-/** Until the page is loaded again, its requests for a snapshot never reach the bridge. */
+/** Cuts the page's connection to the editors: its requests for snapshots are dropped until the page is loaded again. */
 const CUT_THE_LINE = `{
   const { dispatchEvent } = EventTarget.prototype;
   EventTarget.prototype.dispatchEvent = function (event) {
@@ -46,7 +46,7 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await editorInPanel(launcher, "回顾");
   expect(await surfacesOf(launcher)).toMatchObject([{ dirty: true, surfaceEpoch: 1 }]);
 
-  // So soon after a reload, a second one is not tried.
+  // Shortly after a reload, the page doesn't reload itself a second time.
   await chat.page.evaluate(CUT_THE_LINE);
   await editor.ask(({ slidesApi }) => slidesApi.redo());
   await panelOf(chat.page).getByText("与编辑器的连接已中断").waitFor();
@@ -63,7 +63,7 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await close.click();
   await editor.button("仍要关闭").waitFor();
   looking.resolve();
-  // The task has ended, and what is left to ask is what becomes of the changes.
+  // The task has ended meanwhile, so only the question about unsaved changes is left.
   const dialog = await closeDialogOf(launcher);
   await dialog.getByText("关闭前是否保存").waitFor();
   await dialog.getByRole("button", { name: "取消" }).click();
@@ -83,7 +83,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   const chat = await startChat(home);
   const { launcher } = chat;
   await chat.ask("你好", { text: "你好。" });
-  // A toast that is still there would push the next one down, and its time stands still while an editor has the focus.
+  // An earlier toast would push the next one down, and toasts don't disappear while an editor has the focus.
   await noticed(chat.page, "模型接入成功");
   await changeSetting(chat.page, "主题", "深色");
   async function open(name: string) {
@@ -94,14 +94,14 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   const editor = await open("own.pptx");
   const view = await editor.page.frameElement();
 
-  // At that size, and enlarged, the menu lies over the editor; its items are reached through it.
+  // In such a small and enlarged window, the menu covers a part of the editor.
   await resizeWindow(chat.window, 800, 640);
   await launcher.invoke({ channel: "fontScale.set", payload: { value: 1.15 } });
   await expect.poll(() => chat.page.evaluate("innerWidth")).toBeLessThan(700);
   const userMenu = sidebarOf(chat.page).getByRole("button", { name: "用户菜单" });
   const menu = chat.page.getByRole("menu");
   const settings = chat.page.getByRole("dialog", { name: "设置" });
-  // Until the browser has composited the view anew, it may lose a click on it, or on what lies behind.
+  // Until the browser has drawn the view again, clicks on or near it can get lost, so they are repeated.
   await until("the settings", async () => {
     if (await settings.isVisible()) return true;
     if (!(await menu.isVisible())) await userMenu.press("Enter");
@@ -120,7 +120,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   await userMenu.press("Enter");
   await menu.waitFor();
   expect(await view.isVisible()).toBe(true);
-  // A press that still went to the page beneath would close the menu too, and leave the keys there.
+  // If this click went to the page below, the menu would close as well, but the focus would stay in the page.
   await until("the pointer over the editor", async () => {
     await chat.window.mouse.move(700, 400);
     return editor.page.evaluate<boolean>("document.documentElement.matches(':hover')");
@@ -132,7 +132,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   await expect.poll(() => editor.page.evaluate("document.hasFocus()")).toBe(true);
   await launcher.invoke({ channel: "fontScale.set", payload: { value: 1 } });
   await resizeWindow(chat.window, 1440, 900);
-  // For a while the browser still sends the pointer to where the view was.
+  // For a short time, the browser still sends pointer events to the place where the view was.
   const thread = sidebarOf(chat.page).getByRole("link", { name: "你好" });
   await until("the thread under the pointer", async () => {
     await chat.window.mouse.move(700, 400);
@@ -149,7 +149,7 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
 
   await editorInPanel(launcher, "own.pptx");
   await editor.page.getByRole("tab", { name: "审阅" }).press("Enter");
-  // A deck that no thread has begins one, and moves beside it.
+  // Asking about a presentation that has no thread creates one, and moves the presentation beside it.
   chat.model.script({ text: "没有发现问题。" });
   await editor.button("事实核查").press("Enter");
   await chat.list.getByText("没有发现问题。").waitFor();

@@ -5,7 +5,7 @@ import type { Chat } from "../driver/index.ts";
 
 type Frame = string | Buffer;
 
-/** Stands between the page and the backend's socket, to delay, lose and cut what passes. */
+/** Intercepts the page's connection to the backend's socket, to delay, drop and interrupt what is sent. */
 export class SocketTap {
   #socket: WebSocketRoute | undefined;
   #isCut = false;
@@ -14,7 +14,7 @@ export class SocketTap {
   #lose: string | undefined;
   readonly #connected = deferred();
 
-  /** Reloads the page, whose socket is open already. */
+  /** Inserts the tap. The page is loaded again for that, because its socket is open already. */
   static async insert(chat: Chat): Promise<SocketTap> {
     const tap = new SocketTap();
     await chat.window.routeWebSocket(/socket\.io/, (socket) => tap.#connect(socket));
@@ -22,7 +22,7 @@ export class SocketTap {
     return tap;
   }
 
-  /** The first frame with this text waits, and all after it. */
+  /** Holds back the first frame with this text, and all frames after it. */
   holdFrom(text: string): void {
     this.#holdFrom = text;
   }
@@ -32,18 +32,18 @@ export class SocketTap {
     this.#held = this.#holdFrom = undefined;
   }
 
-  /** The next frame with this text never arrives. */
+  /** Drops the next frame with this text. */
   lose(text: string): void {
     this.#lose = text;
   }
 
-  /** As the backend of an edition does that has more to tell. */
+  /** Sends an event to the page, for instance one that only other editions' backends send. */
   async tell(event: SocketEventName, payload: object): Promise<void> {
     await this.#connected.promise;
     this.#socket?.send(`42${JSON.stringify([event, payload])}`);
   }
 
-  /** No connection lasts until `mend`. */
+  /** Cuts the connection, and every new one until `mend` is called. */
   async cut(): Promise<void> {
     this.#isCut = true;
     await this.#socket?.close();

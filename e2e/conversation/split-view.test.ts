@@ -26,7 +26,7 @@ test("two threads stand side by side, each with its own composer, and the list s
   await threadListOf(page).getByRole("link", { name: "合同" }).click();
   await shows("合同", "招聘");
   await window.keyboard.press("ControlOrMeta+2");
-  // One writes on in the thread that one goes to.
+  // After a thread was selected, its composer has the focus.
   await expect.poll(() => editors.last().evaluate((editor) => editor.matches(":focus"))).toBe(true);
   await threadListOf(page).getByRole("link", { name: "预算" }).click();
   await shows("合同", "预算");

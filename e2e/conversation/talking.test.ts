@@ -96,14 +96,14 @@ test("a turn is stopped, refused and cut off by a kill, and the thread goes on e
   await expect.poll(() => chat.answers()).toContain("这次可以了");
   await chat.idle();
 
-  // What was done before a failure needn't be done again.
+  // After a failure, the agent continues, and doesn't repeat what was done before.
   await chat.ask("看看有什么", { toolCalls: [{ name: "list_files" }] }, { status: 401, error: "Expired" });
   model.script({ text: "还没有文件" });
   await chat.list.getByRole("button", { name: "继续", exact: true }).click();
   await expect.poll(() => chat.answers()).toContain("还没有文件");
   await chat.idle();
 
-  // A tool's result is stored at once, so the kill can't take the remark before it.
+  // A tool's result is stored at once, together with the text before it, so both survive when the program is killed.
   model.script({ text: "先看文件", toolCalls: [{ name: "list_files" }] }, { text: "被打断", hold: true });
   await chat.send("最后一件事");
   await expect.poll(() => chat.answers()).toContain("被打断");
@@ -164,6 +164,6 @@ test("two threads stream at once without mixing, and strangers get nothing of ei
   expect((await read("/api/model-configs", own)).text).not.toContain(CHAT_API_KEY);
   expect(await chat.launcher.quit()).toBe(0);
   expect(chat.launcher.program.output).not.toContain(CHAT_API_KEY);
-  // A browser that is ending still removes files, which fails a look at them.
+  // A browser that is shutting down still deletes files, which makes the search fail.
   await expect.poll(() => filesHolding(home.folder, CHAT_API_KEY)).toEqual([]);
 });

@@ -42,11 +42,11 @@ test("the task list comes and goes with a plan, until the person has had their s
   await pane().getByText("暂无任务").waitFor();
 });
 
-/** The paths of the site's views: of all, or of those in sight. */
+/** The paths of the web page's views, either of all or of the visible ones. */
 async function views({ window }: Chat, which: "all" | "shown"): Promise<string[]> {
   const paths: string[] = [];
   for (const frame of window.frames().filter((one) => one.url().includes("//localhost:"))) {
-    // A view may go while it is being asked.
+    // A view can disappear while it is being asked.
     const counts = async () => which === "all" || (await frame.frameElement()).isVisible();
     if (await counts().catch(() => false)) paths.push(new URL(frame.url()).pathname);
   }
@@ -76,7 +76,7 @@ test.runIf(process.platform === "linux")(
     async function clickInView(path: string, name: string) {
       const view = await until(path, () => window.frames().find((frame) => frame.url() === site + path));
       await view.getByRole("link", { name }).waitFor();
-      // Its page may be gone before the answer is back.
+      // The page can disappear before it has answered.
       await ended(view.getByRole("link", { name }).evaluate((link: HTMLElement) => link.click()));
     }
 

@@ -4,7 +4,7 @@ import { testHome } from "../driver/test-home.ts";
 
 test("what a team shares is installed, and goes only after a second question where an expert needs it", async () => {
   const { page, window } = await startLauncher(testHome());
-  // The organisation's service, as the maker's cloud has it.
+  // Stands for the organisation's service in the maker's cloud.
   const rules = { id: "rules", kind: "skill", displayName: "差旅制度", description: "报销标准", installed: false };
   const asked: string[] = [];
   await offerFeatures(window, "teamResources");

@@ -1,4 +1,4 @@
-/** A preset team at work on a report, as its scripted model has it. */
+/** The scripted work of a preset team on a report. */
 import type { ReceivedRequest, ScriptedReply } from "../../ai-core/testing/index.ts";
 
 type Script = (request: ReceivedRequest) => ScriptedReply;
@@ -17,7 +17,7 @@ const TEAM_TASKS = [
 
 type TeamTaskId = (typeof TEAM_TASKS)[number]["id"];
 
-/** The leader hands the tasks out, and at the end says `report`. */
+/** The replies of the whole team. The leader distributes the tasks, and ends with `report`. */
 export function teamScript(works: Readonly<Record<TeamTaskId, Script | ScriptedReply>>, report: string): Script {
   const begun = new Set<string>();
   return (request) => {

@@ -6,12 +6,12 @@ import { teamScript } from "./team-samples.ts";
 
 const button = ({ page }: Chat, name: string | RegExp) => page.getByRole("button", { name });
 const region = ({ page }: Chat, name: string) => page.getByRole("region", { name, exact: true });
-/** The states of the tasks, as the overview counts them. */
+/** Waits until the overview shows these numbers of tasks. */
 const counted = (chat: Chat, text: string) => panelOf(chat.page).getByText(text, { exact: true }).waitFor();
 
 test("a person watches a team work, through a reload, a stop and a restart", async () => {
   const home = testHome();
-  // It must outlive the first program.
+  // The model is started here, because it must keep running when the first program has ended.
   const { model, env } = await startScriptedModel(home);
   onTestFinished(() => model.close());
   const chat = new Chat(await startLauncher(home, { env }), model);

@@ -1,4 +1,4 @@
-/** Whether a thread's length is felt when it opens, and a fast stream in the rest of the page. */
+/** Measures how long a long thread takes to open, and whether a fast stream slows down typing. */
 import "../../scripts/prepare.mjs";
 import { setTimeout as pause } from "node:timers/promises";
 import { median, percentile, printRatio } from "../../scripts/measure.ts";
@@ -12,7 +12,9 @@ const SECTION =
   "## 进展\n\n本周**华东**完成了渠道调整，回款与库存都在计划之内，下周开始拜访新签的客户。\n\n- 合同已签\n- 样品已寄\n\n";
 const ANSWER = SECTION.repeat(Math.ceil(50_000 / SECTION.length));
 
-/** From the click to the frame that shows its last message, on a page that has not read it yet. */
+/**
+ * The time from the click to the frame that shows the thread's last message. The page hasn't loaded the thread before.
+ */
 async function opening(chat: Chat, title: string, last: string): Promise<number> {
   await chat.goHome();
   await chat.reload();
@@ -26,7 +28,7 @@ async function opening(chat: Chat, title: string, last: string): Promise<number>
   return watch.evaluate(({ taken }) => taken);
 }
 
-/** A key counts until its text is in the page. */
+/** Measures the time from each key press until its text is in the page. */
 const WATCH = `(() => {
   const seen = { keys: [], redraws: 0 };
   let pressed = 0;
@@ -42,12 +44,12 @@ interface TraceEvent {
   readonly name: string;
   readonly pid: number;
   readonly tid: number;
-  /** Microseconds of the thread's own time, which other programs on the machine don't lengthen. */
+  /** The CPU time of the task in microseconds. Unlike the duration, it doesn't depend on other programs. */
   readonly tdur?: number;
   readonly args?: { readonly data?: { readonly type?: string } };
 }
 
-/** In milliseconds, of the thread that got the keys. */
+/** The times of all tasks in milliseconds, on the thread that has handled the keys. */
 function taskTimes(trace: Buffer): number[] {
   const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(trace.toString());
   const key = traceEvents.find(({ args }) => args?.data?.type === "input");

@@ -9,7 +9,7 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
   await sidebarOf(page).waitFor();
   expect(await button("有新版本").count()).toBe(0);
 
-  // The service that the maker's cloud would be.
+  // Stands for the update service in the maker's cloud.
   const service: Record<string, object> = {
     lastversion: { curversion: "0.1.0", lastversion: "99.0", description: "【更新速递】\n新的图表" },
     "download/start": { status: "downloading", totalBytes: 100, receivedBytes: 25 },
@@ -27,7 +27,7 @@ test("a newer version is downloaded and handed to the desktop, and one that is r
   await page.getByRole("progressbar", { name: "正在下载更新" }).waitFor();
   Object.assign(service["download/status"]!, { status: "completed", receivedBytes: 100 });
   await button("重启更新").click();
-  // Only the real backend could name the installer, and it has none.
+  // Installing fails here, because only the real backend could name the installer.
   await noticed(page, "未能开始更新，请稍后重试。");
   expect(app.log).toContain("install-ready not ok");
   expect(app.log).not.toContain("t".repeat(43));

@@ -29,7 +29,7 @@ test("where there is a wish wall, wishes are made with pictures, backed, changed
   await form.getByRole("combobox", { name: "类型" }).click();
   await page.getByRole("option", { name: "体验改进" }).click();
   await form.getByRole("textbox", { name: "描述" }).fill("散会后发给每个人各自的待办");
-  // Noise, which no PNG makes small.
+  // The picture is noise, which PNG can't compress.
   const [width, height] = [900, 700];
   const data = Uint8Array.from({ length: width * height * 3 }, (_, at) => (Math.imul(at, 2654435761) >>> 13) & 255);
   writeFileSync(home.path("现场.png"), encode({ width, height, data, channels: 3 }));

@@ -7,10 +7,10 @@ import { fileCards, pickAttachments, startChat, uploadsEnded } from "../driver/i
 import { testHome } from "../driver/test-home.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 
-/** With the editor, only attachments are previewed. */
+/** Switches the editor off, because with it only attachments are shown as previews. */
 const PREVIEWS_ONLY = { QUORVEL_XLSX_SURFACE_MODE: "off" };
 
-/** The share of a chart's pixels that are neither white nor grey. */
+/** The share of a chart's pixels that are coloured, and not white or grey. */
 const colourOf = (chart: Locator) =>
   chart.evaluate((canvas: HTMLCanvasElement) => {
     const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
@@ -104,10 +104,13 @@ test("a workbook with drawings is shown with all that lies on it, and is searche
 });
 
 const MARKUP = '<img src=x onerror="window.ran=1">';
-/** Sheet names are short. */
+/** A sheet's name can't be longer than this. */
 const MARKUP_NAME = "<svg onload=ran=1>";
 
-/** Its formulas need each other, and its last one asks for more text than there is memory. */
+/**
+ * A workbook whose formulas depend on each other in a circle. The last one would produce more text than fits into
+ * memory.
+ */
 function hostileWorkbook(): Uint8Array {
   const rows = [
     rowXml(1, [MARKUP, "=A3", "=SUM(A1:XFD1048576)"]),

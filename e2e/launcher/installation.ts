@@ -1,4 +1,4 @@
-/** A copy of the program in a home folder, for what lies beside it in an installation, or is missing there. */
+/** Copies the program into a home folder, to test with other files beside it, or without some of them. */
 import { cpSync, mkdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { BUILD_FOLDER } from "../../scripts/build/folder.mjs";
@@ -6,7 +6,7 @@ import { ROOT } from "../../scripts/source-files.ts";
 import type { Home } from "../driver/index.ts";
 
 export function installInto(home: Home): void {
-  // The main process looks for the rest from where it lies itself.
+  // The main process finds the other parts relative to its own location.
   cpSync(join(BUILD_FOLDER, "main"), home.path("copy/build/main"), { recursive: true });
   for (const part of ["backend", "bridges", "pages", "service-host", "workers"]) {
     symlinkSync(join(BUILD_FOLDER, part), home.path(`copy/build/${part}`), "junction");

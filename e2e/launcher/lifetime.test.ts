@@ -43,7 +43,7 @@ onLinux("both profiles reach the conversation page, and a quit leaves nothing bu
     await sidebarOf(app.page).waitFor();
     expect(app.log).toContain(`service_host_profile=${profile} source=cli:${profile}`);
     expect(await app.invoke({ channel: "app.getStartupState" })).toMatchObject({ data: { phase: "READY" } });
-    // The first start leaves a size that fits every display, and the second must come back to it.
+    // The size is changed during the first start, and must be restored at the second. It fits every display.
     if (profile === "powershell") await resizeWindow(app.window, 800, 640);
     await expect
       .poll(() => app.invoke({ channel: "window.getState" }))
@@ -132,7 +132,8 @@ onLinux(
       const program = launch(home);
       await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
       process.kill(await until("the supervisor", () => supervisorOf(home)), "SIGKILL");
-      // Before READY that ends the start, and afterwards it begins a recovery, which a quit cuts short.
+      // Before READY, killing the supervisor ends the start. After it, a recovery begins, which the quit must
+      // interrupt.
       await until("its end", () => /startup failed|service host exited/.test(home.log.slice(earlier)));
       program.requestQuit();
       expect(await program.exited, phase).toBe(0);

@@ -1,4 +1,4 @@
-/** Stands in for the system's login manager, which announces sleep and shutdown. */
+/** Replaces the system's login manager, which announces sleep and shutdown. */
 import { spawnSync } from "node:child_process";
 import { onTestFinished } from "vitest";
 import { BUS_ITSELF, callBus, connectSessionBus } from "../../packages/desktop/system/session-bus.ts";

@@ -1,4 +1,4 @@
-/** Loaded into each of the program's Node processes. Files in the home folder tell it what to do to them. */
+/** Is loaded into each Node process of the program, to make it fail. Files in the home folder say how. */
 import { existsSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
@@ -10,7 +10,7 @@ const order = (name) => join(process.env.HOME ?? "", name);
 if (existsSync(order(`kill-${program}`))) process.kill(process.pid, "SIGKILL");
 if (existsSync(order(`exit-${program}`))) process.exit(7);
 
-// The watchdog makes no long pauses, and doesn't wait long for a backend that is known to be frozen.
+// Shortens the watchdog's pauses, and its wait for a backend that the test has frozen.
 if (program === "main") {
   const { setTimeout } = globalThis;
   globalThis.setTimeout = new Proxy(setTimeout, {

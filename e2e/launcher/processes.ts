@@ -1,4 +1,4 @@
-/** What runs on behalf of a home, whoever its parent is by now. Only Linux tells. */
+/** Finds all processes that run for a home folder, whatever their parent is. This works on Linux only. */
 import { readdirSync, readFileSync } from "node:fs";
 import { orElse } from "../../shared/index.ts";
 import { type Home, Program } from "../driver/index.ts";
@@ -27,7 +27,7 @@ export function supervisorOf(home: Home): number | undefined {
   return processesOf(home).find(({ command }) => command.includes("service-host/main.js\0--mode\0serve"))?.pid;
 }
 
-/** A start that nobody waits for or joins. */
+/** Starts the program without waiting until it is ready, and without connecting to it. */
 export function launch(home: Home, args: readonly string[] = [], env: NodeJS.ProcessEnv = {}, cwd?: string): Program {
   const program = new Program(home, args, { ...FREE_PORTS, ...env }, cwd);
   home.programs.push(program);

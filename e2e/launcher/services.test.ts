@@ -77,7 +77,7 @@ onLinux(
   "a frozen backend is replaced under the open page; a killed host or backend, until it is given up",
   async () => {
     const home = testHome();
-    // As on a person's machine, each backend needs the very ports that the last one had.
+    // The ports are fixed, so that each new backend needs those of the previous one, as on people's machines.
     const ports = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_API_PORT: await freePort() };
     const app = await startLauncher(home, { args: NATIVE, env: { ...MISCHIEF, ...ports } });
     await sidebarOf(app.page).waitFor();
@@ -95,7 +95,7 @@ onLinux(
     expect(await app.page.evaluate("window.wasNotReloaded")).toBe(true);
     expect(await app.invoke({ channel: "login.requestCode" })).toMatchObject({ ok: true });
 
-    // One that is frozen doesn't notice its host's end, and keeps the ports.
+    // A frozen backend doesn't notice that its host has ended, and keeps its ports.
     freeze();
     for (const [earlier, victim] of (["HostPid", "ApiPid"] as const).entries()) {
       process.kill(app.services[victim], "SIGKILL");

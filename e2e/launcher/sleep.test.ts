@@ -22,7 +22,7 @@ test.runIf(CAN_ANNOUNCE_SLEEP)(
     await app.logged("system suspending");
     system.wake();
     await app.logged("post-resume probe (desktopRecoveryId=");
-    // The browser closes its connections before a sleep.
+    // The browser closes its connections before the computer sleeps, so the test must connect again.
     app = await app.rejoin();
     await expect.poll(recovery).toBe("RUNNING acknowledged");
 
@@ -39,7 +39,7 @@ test.runIf(CAN_ANNOUNCE_SLEEP)(
     await expect.poll(recovery).toMatch("RUNNING");
     expect(app.log.lastIndexOf("post-resume probe")).toBeLessThan(app.log.indexOf("restart 1 started"));
 
-    // The browser hears of it too, and leaves at once.
+    // The browser is told of the shutdown, too, and ends at once.
     system.shutDown();
     await app.program.exited;
     expect(app.log).toContain("OS session end detected");

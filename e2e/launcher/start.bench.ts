@@ -1,4 +1,4 @@
-/** What the launcher adds to the things that it waits for. */
+/** Measures the time that the launcher itself adds to the program's start. */
 import "../../scripts/prepare.mjs";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -13,7 +13,7 @@ import { FREE_PORTS, launch } from "./processes.ts";
 
 const ROUNDS = 7;
 const BACKEND = [join(BUILD_FOLDER, "backend", "main.js")];
-/** Those that never answer keep the splash page up. */
+/** These services never answer, so that the splash page stays. */
 const NO_SERVICES = { QUORVEL_DESKTOP_DEV_FRONTEND_URL: "https://127.0.0.1:2/" };
 const BARE_PLATFORM = pathToFileURL(join(BUILD_FOLDER, "bare-platform", "index.js"));
 
@@ -32,7 +32,7 @@ function startProgram({ folder }: Home, args: string[]) {
   return spawn(process.execPath, args, { env, stdio: ["ignore", "pipe", "inherit"] });
 }
 
-/** Until the program's first line of output. */
+/** The time until the program's first line of output. */
 async function timeProgram(home: Home, args: string[]): Promise<number> {
   const start = Date.now();
   const child = startProgram(home, args);
@@ -43,7 +43,7 @@ async function timeProgram(home: Home, args: string[]): Promise<number> {
   return elapsed;
 }
 
-/** The platform alone, from the same build, shows a page. */
+/** Starts only the desktop platform from the same build, to show a page. */
 function bareWindow(home: Home, load: string): Promise<number> {
   const script = `const { DesktopApp } = await import(${JSON.stringify(BARE_PLATFORM)});
     const app = new DesktopApp({ name: "bare" });
@@ -89,7 +89,7 @@ await services.remove();
 
 await inNewHome(async (home) => {
   const { program } = await startLauncher(home);
-  // An invalid mode ends the launcher as soon as it has loaded.
+  // An invalid mode makes the launcher exit as soon as it has loaded.
   const loadOnly = () => launch(home, [], { QUORVEL_PPTX_SURFACE_MODE: "none" }).exited;
   const { second, load } = await sideBySide(9, { second: () => once(program.launchAgain([]), "exit"), load: loadOnly });
   printRatio("a second launch", second, "the launcher's load", load);

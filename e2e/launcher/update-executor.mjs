@@ -1,4 +1,4 @@
-/** Stands where an installation has its update executor. It waits as that does, installs nothing, and reports so. */
+/** Replaces the program that installs updates. It waits like the real one, installs nothing, and reports that. */
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";

@@ -1,4 +1,7 @@
-/** Loaded into each of the program's Node processes. In the backend it is the service that has downloaded an update. */
+/**
+ * Is loaded into each Node process of the program. In the backend, it acts as the service that has downloaded an
+ * update.
+ */
 import http from "node:http";
 import https from "node:https";
 import { basename, dirname, join } from "node:path";

@@ -8,7 +8,10 @@ interface AgentAvatarProps {
   readonly className?: string;
 }
 
-/** How an agent is shown: a team without a picture of its own by its members. It is decoration beside a name. */
+/**
+ * The picture of an agent. A team without one is shown by its members. Assistive technology ignores it, since the name
+ * stands beside it.
+ */
 export function AgentAvatar(props: AgentAvatarProps) {
   return <ParticipantAvatar {...props} fallback={props.agent.memberIds?.length && <TeamAvatar {...props} />} />;
 }

@@ -1,4 +1,4 @@
-/** The agents that the backend runs: built-in ones, and the experts that the person has made. */
+/** The agents that the backend runs: the built-in ones, and the person's own experts and teams. */
 import { useMemo } from "react";
 import {
   type AgentFace,
@@ -23,7 +23,7 @@ const catalogue = createCatalogue<Agents>(() => callBackend("agents"), {
 export const useAgentCatalogue = catalogue.useCatalogue;
 export const refreshAgents = catalogue.refresh;
 
-/** A backend that has come back may know others. */
+/** Loads the agents, and loads them again after a lost connection, since the backend may have others by then. */
 export function followAgents(): () => void {
   return stopAll([catalogue.follow(), registerReconnectCallback(() => runUnobserved(refreshAgents))]);
 }
@@ -32,12 +32,12 @@ function faceIn({ agents, formerAgents }: Agents, id: string | undefined): Agent
   return agents.find((agent) => agent.id === id) ?? formerAgents.find((agent) => agent.id === id);
 }
 
-/** Those that can be asked. */
+/** The agents to which messages can be sent. */
 export function useAgents(): readonly AgentRecord[] {
   return useAgentCatalogue(({ agents }) => agents);
 }
 
-/** Also a deleted expert, whose messages are still there. */
+/** An agent by its id, including deleted ones, whose messages are still there. */
 export function useAgent(id: string | undefined): AgentFace | undefined {
   return useAgentCatalogue((state) => faceIn(state, id));
 }
@@ -46,7 +46,7 @@ export function findAgent(id: string | undefined): AgentFace | undefined {
   return faceIn(useAgentCatalogue.getState(), id);
 }
 
-/** Who answers in a thread, also when that is gone by now. */
+/** The agent that usually answers in a thread, even if it was deleted. */
 export function useUsualFace({ preferredAgentIds, participants }: Thread): AgentFace | undefined {
   const ids = [...preferredAgentIds, ...participants.toReversed()];
   return useAgentCatalogue((state) => ids.flatMap((id) => faceIn(state, id) ?? [])[0]);
@@ -56,7 +56,7 @@ export function findTeamsOf(memberId: string): readonly AgentRecord[] {
   return useAgentCatalogue.getState().agents.filter(({ memberIds }) => memberIds?.includes(memberId));
 }
 
-/** Whoever is unknown is left out. */
+/** The agents with these ids. Unknown ids are left out. */
 export function useAgentsNamed(ids: readonly string[] = []): readonly AgentFace[] {
   const faces = useAgentFaces();
   return ids.flatMap((id) => faces.find((face) => face.id === id) ?? []);

@@ -1,7 +1,7 @@
 import styles from "./agent-avatar.module.css";
 import { type Participant, ParticipantAvatar } from "./participant-avatar.tsx";
 
-/** Left, top and size, on a square of 32. */
+/** The positions and sizes of up to four pictures, on a square of 32 pixels. */
 const SLOTS: readonly (readonly (readonly [left: number, top: number, size: number])[])[] = [
   [],
   [[0, 0, 32]],
@@ -23,7 +23,10 @@ const SLOTS: readonly (readonly (readonly [left: number, top: number, size: numb
 ];
 const SLOT_SQUARE = 32;
 
-/** The first four of a group in one circle's place. It is decoration: the group's name stands beside it. */
+/**
+ * The pictures of a group's first four members in the place of one. Assistive technology ignores it, since the group's
+ * name stands beside it.
+ */
 export function AvatarGroup({ agents, size }: { readonly agents: readonly Participant[]; readonly size: number }) {
   const scale = size / SLOT_SQUARE;
   const slots = SLOTS[Math.min(agents.length, SLOTS.length - 1)] ?? [];
@@ -31,7 +34,7 @@ export function AvatarGroup({ agents, size }: { readonly agents: readonly Partic
     <span aria-hidden className={styles.group} style={{ width: size, height: size }}>
       {slots.map(([left, top, slotSize], at) => {
         const agent = agents[at];
-        // The first of two lies above the second.
+        // Of two overlapping pictures, the first is on top.
         const style = { left: left * scale, top: top * scale, zIndex: slots.length - at };
         return (
           agent && (

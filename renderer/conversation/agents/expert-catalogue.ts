@@ -1,4 +1,4 @@
-/** The experts of the maker's market, in editions that have it. */
+/** The experts of the market, in editions that have it. */
 import { z } from "zod";
 import type { ExpertCategory } from "../../../shared/conversation/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
@@ -14,16 +14,16 @@ const EntrySchema = z.object({
   category: text,
   roleDescription: text,
   personality: text,
-  /** Names of skills and connectors. */
+  /** The names of the expert's skills. The required connectors are named in the same way. */
   skills: texts,
   requiredConnectors: texts,
-  /** These two name the model that answers for it best. */
+  /** The recommended model for this expert's answers, and the service that offers it. */
   defaultModel: text,
   providerProfileId: text,
-  /** And these two the one that looks at pictures for it. */
+  /** The recommended model for pictures, and the account that offers it. */
   imageModel: text,
   imageAccountRef: text,
-  /** Who sees it in the market. */
+  /** Whether everybody sees the expert in the market. */
   visibility: z.enum(["public", "private"]).catch("public"),
 });
 

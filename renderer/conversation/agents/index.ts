@@ -1,4 +1,4 @@
-/** Who answers: the catalogue that every screen reads, and how an agent is shown. */
+/** The agents: their catalogue, which every screen reads, and their pictures. */
 export { AgentAvatar } from "./agent-avatar.tsx";
 export {
   findAgent,

@@ -3,7 +3,7 @@ import { type AgentFace, initialsOf, pickInitialsColours } from "../../../shared
 import { classNames } from "../../ui-kit/index.ts";
 import styles from "./agent-avatar.module.css";
 
-/** From here on it stands by itself, as on a card, and is drawn in soft colours. */
+/** From this size on, as on cards, the picture stands alone and is drawn in soft colours. */
 const CARD_SIZE = 44;
 const NAMELESS = "智";
 
@@ -13,7 +13,7 @@ interface ParticipantAvatarProps {
   readonly agent: Participant;
   readonly size: number;
   readonly className?: string;
-  /** Instead of initials, where there is neither a picture nor a text. */
+  /** Is shown instead of initials when there is neither a picture nor a text. */
   readonly fallback?: ReactNode;
 }
 
@@ -27,7 +27,7 @@ function inkOf({ displayName, color }: Participant, size: number): CSSProperties
   return { background, boxShadow: `inset 0 0 0 1px ${border}`, color: text, fontSize: size / 3, fontWeight: 600 };
 }
 
-/** A picture, or else a short text in its place. */
+/** A picture, or a short text if there is none. */
 export function ParticipantAvatar({ agent, size, className, fallback }: ParticipantAvatarProps) {
   const [failed, setFailed] = useState<string>();
   const avatar = agent.avatar.trim();

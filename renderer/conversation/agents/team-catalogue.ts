@@ -1,4 +1,6 @@
-/** The teams with all that their cards say. Who answers and how a team looks stands among the agents too. */
+/**
+ * The teams with everything that their cards show. For answering in threads, teams are also listed among the agents.
+ */
 import { type AgentRecord, TEAM_BREED_ID } from "../../../shared/conversation/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
 

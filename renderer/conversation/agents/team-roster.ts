@@ -1,7 +1,7 @@
-/** Who is in a thread's team, as its profile has them and with what else is known of each. */
+/** Lists the members of a thread's team. Its profile is completed by what is known about each member. */
 import type { TeamMemberProfile } from "../../../shared/conversation/index.ts";
 
-/** An entry of the profile: what it leaves open or blank comes from the known member. */
+/** An entry of the team's profile. Missing or blank fields are taken from the known member. */
 type TeamProfileEntry = Pick<TeamMemberProfile, "memberName"> & Partial<TeamMemberProfile>;
 
 const filled = (text: string | undefined) => text?.trim() || undefined;

@@ -5,7 +5,7 @@ import { useUsualFace } from "./agent-catalogue.ts";
 
 const t = defineMessages({ answers: ["专家团：{name}", "Team: {name}"] });
 
-/** Shows that it is a team which answers in the thread. */
+/** Marks a thread in which a team answers. */
 export function ThreadTeam({ thread, size }: { readonly thread: Thread; readonly size: number }) {
   const face = useUsualFace(thread);
   if (!face?.memberIds) return null;

@@ -5,7 +5,7 @@ const MEDIA = /^(mp[34]|m4[av]|wav|flac|aac|ogg|wma|mov|avi|mkv|webm|wmv|flv)$/;
 const EXECUTABLE = /^(exe|msi|dll|com|scr|bat|cmd|app|dmg|pkg|apk|deb|rpm)$/;
 
 interface Formats {
-  /** With these, nothing else is accepted, and nothing among them is refused for its kind. */
+  /** When this is set, only files of these formats are accepted, even if they are media or programs. */
   readonly allowedFormats?: readonly string[];
   readonly excludedFormats?: readonly string[];
 }

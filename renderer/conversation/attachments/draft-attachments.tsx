@@ -1,4 +1,4 @@
-/** What will go with the message, above its text. */
+/** The draft's attachments, which are shown above its text. */
 import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { ImagePreviewDialog } from "../../rich-content/index.ts";
@@ -94,7 +94,7 @@ function AttachmentErrorTip({ message, onDismiss }: { readonly message: string; 
   );
 }
 
-/** Files may be dropped anywhere on the nearest element around it that is marked `data-attachment-host`. */
+/** Accepts files that are dropped anywhere on the nearest parent with the attribute `data-attachment-host`. */
 function DropZone({ draftId }: { readonly draftId: string }) {
   const anchor = useRef<HTMLSpanElement>(null);
   const [covered, setCovered] = useState<HTMLElement>();
@@ -108,7 +108,7 @@ function DropZone({ draftId }: { readonly draftId: string }) {
         event.preventDefault();
         act(event);
       }
-      // Before the editor, which would take a file's address for text.
+      // Listens before the editor does, which would insert the file's address as text.
       host.addEventListener(type, listener, { capture: true, signal: life.signal });
     };
     onFiles("dragenter", () => setCovered(host));
@@ -123,7 +123,7 @@ function DropZone({ draftId }: { readonly draftId: string }) {
     return () => life.abort();
   }, [draftId]);
 
-  // A page that has been scrolled shows another part of itself.
+  // When the host has been scrolled, the overlay moves to its visible part.
   const overlay = (
     <div className={styles.overlay} style={{ translate: `0 ${covered?.scrollTop ?? 0}px` }}>
       <MaskIcon src="/icons/icon-drag-file.svg" size={32} />

@@ -1,4 +1,4 @@
-/** The attachments of each draft. A file is uploaded as soon as it comes, and what is uploaded outlives the page. */
+/** The attachments of each draft. Files are uploaded at once, and uploaded ones are still there after a reload. */
 import { z } from "zod";
 import { create } from "zustand";
 import {
@@ -25,7 +25,7 @@ export type DraftAttachment = { readonly id: string; readonly name: string } & (
 
 interface Draft {
   readonly items: readonly DraftAttachment[];
-  /** Why something was not taken, or can't be sent. */
+  /** Says why a file wasn't accepted or can't be sent. */
   readonly error?: { readonly key: string; readonly message: string };
 }
 
@@ -47,7 +47,7 @@ export function useHasAttachments(draftId: string): boolean {
   return useDrafts((drafts) => Boolean(drafts[draftId]?.items.length));
 }
 
-/** In any draft. These would not outlive the page. */
+/** Whether any draft has an attachment that isn't uploaded yet. It would be lost in a reload. */
 export function hasUnfinishedAttachments(): boolean {
   return Object.values(useDrafts.getState()).some(({ items }) => items.some(({ status }) => status !== "uploaded"));
 }
@@ -64,7 +64,7 @@ export function useUploadedAttachments(draftId: string): AttachmentBlock[] {
   return recordsOf(useAttachmentDraft(draftId).items);
 }
 
-/** An upload that is no longer among them is called off. */
+/** Sets the attachments of a draft, and cancels the uploads of those that were removed. */
 function setItems(draftId: string, items: readonly DraftAttachment[]): void {
   const draft = draftOf(draftId);
   useDrafts.setState({ [draftId]: { ...draft, items } });
@@ -110,7 +110,7 @@ export function showAttachmentError(draftId: string, message: string | undefined
   useDrafts.setState({ [draftId]: { ...draftOf(draftId), error } });
 }
 
-/** Answers for how many there was no room. */
+/** Adds files to a draft. Gives the number of files for which there was no room. */
 export function addAttachments(draftId: string, incoming: readonly File[]): number {
   const { files, dropped } = mergeAttachments(draftOf(draftId).items, incoming);
   const screened = removeRefused(
@@ -124,7 +124,7 @@ export function addAttachments(draftId: string, incoming: readonly File[]): numb
   return dropped;
 }
 
-/** What must stay on this computer leaves the draft before its upload begins. */
+/** Removes files that must not leave this computer. Their upload waits for this check. */
 async function removeRefused(draftId: string, files: readonly File[]): Promise<void> {
   for (const { names, message } of await screenFiles(files)) {
     removeAttachmentsNamed(draftId, names);
@@ -150,7 +150,10 @@ export function uploadAgain(draftId: string, id: string, file: File): void {
   replaceItem(draftId, id, startUpload(draftId, file));
 }
 
-/** Empties the draft for a send. While one is not uploaded it keeps them all, says why, and answers nothing. */
+/**
+ * Takes the attachments out of the draft to send them. If one isn't uploaded yet, all stay, the person is told why, and
+ * the result is undefined.
+ */
 export function takeAttachments(draftId: string): AttachmentBlock[] | undefined {
   const { items } = draftOf(draftId);
   const records = recordsOf(items);
@@ -164,11 +167,11 @@ export function takeAttachments(draftId: string): AttachmentBlock[] | undefined 
   return records;
 }
 
-/** Those of a send that failed, or of a message that is edited again, join what the draft holds. */
+/** Adds the attachments of a message that couldn't be sent, or that is being edited, to the draft. */
 export function restoreAttachments(draftId: string, records: readonly AttachmentBlock[] = []): void {
   const { items } = draftOf(draftId);
   const held = new Set(recordsOf(items).map(({ url }) => url));
-  // A message can also name what was never handed over, or is no more. The backend has neither.
+  // Some attachments can't be sent again: files that were only mentioned, and files that no longer exist.
   const kept = records.filter(({ url }) => !isRetiredLink(url) && !isLocalReference(url));
   const all = [...items, ...kept.filter(({ url }) => !held.has(url)).map(uploaded)];
   setItems(draftId, all.slice(0, ATTACHMENTS_MAX_COUNT));

@@ -3,14 +3,14 @@ import { attachFiles } from "./intake.ts";
 
 interface FilePickerProps {
   readonly draftId: string;
-  /** A click on it opens the picker. */
+  /** The file input. Clicking on it opens the picker. */
   readonly inputRef: RefObject<HTMLInputElement | null>;
 }
 
 export function FilePicker({ draftId, inputRef }: FilePickerProps) {
   function take(input: HTMLInputElement) {
     attachFiles(draftId, [...(input.files ?? [])]);
-    // So that the same file can be picked again.
+    // Resets the field, so that the same file can be picked again.
     input.value = "";
   }
   return <input ref={inputRef} type="file" multiple hidden onChange={({ target }) => take(target)} />;

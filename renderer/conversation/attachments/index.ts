@@ -1,4 +1,4 @@
-/** Files that the person hands in: on their way in the composer, and in the message that they were sent with. */
+/** The files that people attach to messages, in the composer and in messages that were sent. */
 export { classifyComposerFiles } from "./accepted-files.ts";
 export {
   addAttachments,

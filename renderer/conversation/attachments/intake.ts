@@ -1,4 +1,7 @@
-/** Files come by picker, drop or paste. What is not taken is named, with the reason. */
+/**
+ * Accepts files from the picker, by drag and drop, and from the clipboard. Files that aren't accepted are named with
+ * the reason.
+ */
 import { ATTACHMENTS_MAX_COUNT, UPLOAD_MAX_BYTES } from "../../../shared/conversation/index.ts";
 import { formatFileSize } from "../../../shared/index.ts";
 import { classifyComposerFiles } from "./accepted-files.ts";
@@ -36,10 +39,13 @@ export function attachTransferred(draftId: string, { items }: DataTransfer, name
   attachFiles(draftId, files, folders);
 }
 
-/** The browser gives this name to every picture that the clipboard holds as pixels. */
+/** Browsers use this name for every picture that the clipboard holds as pixels. */
 const isClipboardPicture = ({ name }: File) => /^image\.\w+$/.test(name);
 
-/** Office programs put a picture of what was copied beside its text. The text is what is meant then. */
+/**
+ * Attaches files from the clipboard. A picture that comes with a text is left out: office programs add it to the text
+ * that was copied.
+ */
 export function attachPasted(draftId: string, event: Pick<ClipboardEvent, "clipboardData" | "preventDefault">): void {
   const data = event.clipboardData;
   if (!data?.files.length || (data.getData("text/plain") && [...data.files].every(isClipboardPicture))) return;

@@ -1,4 +1,4 @@
-/** Which files a draft holds after more have come, and under which names. */
+/** Decides which files a draft has after others were added, and under which names. */
 import { ATTACHMENTS_MAX_COUNT } from "../../../shared/conversation/index.ts";
 
 const PASTED_NAME = /^图片-\d{8}-\d{9}/;
@@ -15,7 +15,10 @@ export function renamed(file: File, name: string): File {
   return name === file.name ? file : new File([file], name, { type: file.type, lastModified: file.lastModified });
 }
 
-/** A file takes the place of one with its name, as a newer version of it. Pasted pictures never do. */
+/**
+ * Adds files to a draft. A file replaces an earlier one with the same name, as a newer version of it; pasted pictures
+ * get new names instead.
+ */
 export function mergeAttachments<Held extends { readonly name: string }>(
   current: readonly Held[],
   incoming: readonly File[],

@@ -1,4 +1,7 @@
-/** Presentations and workbooks open as the thread's copies of them, everything else as it was sent. */
+/**
+ * Opens the attachments of messages. Presentations and workbooks open as the thread's copies, and all other files as
+ * they were sent.
+ */
 import type { AttachmentBlock, ChatMessage } from "../../../shared/conversation/index.ts";
 import { errorCode } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
@@ -9,7 +12,7 @@ import { openThreadPresentationLink, surfaceControl } from "../slides/index.ts";
 import { findThread } from "../threads/index.ts";
 import { t } from "./texts.ts";
 
-/** `position` is its place among the message's attachments. */
+/** `position` is the attachment's position among those of the message. */
 export function openMessageAttachment(
   threadId: string,
   message: ChatMessage,
@@ -26,7 +29,7 @@ export function openMessageAttachment(
   }
 }
 
-/** With `lostCopy`, the request id of a copy that is gone, that is made again first. */
+/** Opens the thread's copy of a workbook. `lostCopy` is the request id of a deleted copy, which is restored first. */
 async function openWorkbookCopy(threadId: string, attachmentUrl: string, lostCopy?: string): Promise<void> {
   try {
     const { copyPath } = await (lostCopy

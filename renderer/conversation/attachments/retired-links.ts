@@ -1,6 +1,9 @@
 const RETIRED_LINK = /^\/api\/workspace\/(?:download|file\/raw)\?(.*)$/s;
 
-/** Old threads may hold files of a workspace that is no more. Their links still name them, but lead nowhere. */
+/**
+ * Whether a link leads to a workspace of an earlier version, which no longer exists. Old threads still show such files
+ * by name.
+ */
 export function isRetiredLink(url: string): boolean {
   return RETIRED_LINK.test(url);
 }

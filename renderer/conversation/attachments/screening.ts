@@ -1,4 +1,7 @@
-/** The desktop knows which files must stay on this computer. A page that read one might be killed for it. */
+/**
+ * Asks the desktop which files must not leave this computer. The page can't check that itself: it could be killed for
+ * reading such a file.
+ */
 import { invokeDesktopChannel, isDesktopApp, resolveLocalFilePath } from "../desktop/index.ts";
 import { t } from "./texts.ts";
 
@@ -7,7 +10,10 @@ interface Refusal {
   readonly message: string;
 }
 
-/** Without a place on the disk, as pasted pictures are, a file passes. So does everything where the desktop can't tell. */
+/**
+ * The files that are refused. Files without a path, such as pasted pictures, pass. So do all files when the desktop
+ * can't tell.
+ */
 export async function screenFiles(files: readonly File[]): Promise<Refusal[]> {
   if (!isDesktopApp()) return [];
   const located = await Promise.all(

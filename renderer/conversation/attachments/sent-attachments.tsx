@@ -15,7 +15,7 @@ import { openMessageAttachment } from "./opening.ts";
 import { isRetiredLink, parseWorkspaceFileLink } from "./retired-links.ts";
 import { t } from "./texts.ts";
 
-/** It names what was there, and can't be opened. */
+/** An attachment that no longer exists. Its name is shown, but it can't be opened. */
 function RetiredAttachment({ block }: { readonly block: AttachmentBlock }) {
   const path = parseWorkspaceFileLink(block.url);
   return (
@@ -31,7 +31,7 @@ function RetiredAttachment({ block }: { readonly block: AttachmentBlock }) {
   );
 }
 
-/** A file of the person's that was only named, not handed over. */
+/** A file of the person's that was only mentioned, and not uploaded. */
 function LocalReference({ block }: { readonly block: AttachmentBlock }) {
   const name = block.fileName ?? fileNameOf(block.url);
   const kind = formatFileKindLabel(name, block.type === "file" ? block.fileSize : undefined);
@@ -50,7 +50,10 @@ interface AttachmentMenuProps {
   readonly children: ReactNode;
 }
 
-/** The system opens documents and pictures only, and a menu needs something to offer. */
+/**
+ * A context menu for opening an attachment in the system's program, which works for documents and pictures only. Other
+ * attachments have no menu.
+ */
 function AttachmentMenu({ threadId, url, children }: AttachmentMenuProps) {
   if (!isOpenableDocument(url)) return children;
   return (
@@ -65,7 +68,7 @@ interface SentAttachmentsProps {
   readonly message: ChatMessage;
 }
 
-/** The pictures and files of a user's message. The one that the panel shows is marked. */
+/** The pictures and files of the person's message. The one that is open in the panel is marked. */
 export function SentAttachments({ threadId, message }: SentAttachmentsProps) {
   const attachments = attachmentsOf(message);
   const isOnItsWay = useThreadState(threadId, ({ outgoing }) => outgoing.includes(message));

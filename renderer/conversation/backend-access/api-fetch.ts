@@ -4,9 +4,9 @@ export interface ApiOptions extends Pick<RequestInit, "method" | "body" | "cache
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
-  /** A refused session is the caller's to deal with. */
+  /** The caller handles a refused session itself. */
   readonly suppressAuthRedirect?: boolean;
-  /** Without the identity headers. */
+  /** Sends the request without the identity headers. */
   readonly cookieOnly?: boolean;
 }
 
@@ -21,7 +21,10 @@ export function noteSessionRefused(): void {
   for (const listener of refusalListeners) listener();
 }
 
-/** The backend serves the page, so every path goes to the page's own origin. Any status is an answer. */
+/**
+ * Sends a request to the backend, which also serves the page, so every path belongs to the page's origin. It resolves
+ * for any status.
+ */
 export async function apiFetch(path: string, options: ApiOptions = {}): Promise<Response> {
   const { headers, signal, timeoutMs, suppressAuthRedirect, cookieOnly, ...request } = options;
   const signals = [signal, timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs)];

@@ -17,10 +17,10 @@ const t = defineMessages({
   failed: ["请求失败（{status}），请重试。", "The request failed ({status}). Try again."],
 });
 
-/** Its message is a sentence for people. Where no answer came, the code is "NETWORK" and the status 0. */
+/** A failed request. The message is worded for people. When no answer came, the code is "NETWORK" and the status 0. */
 export class BackendError extends CodedError {
   readonly status: number;
-  /** The whole answer, where the backend gave one. */
+  /** The backend's complete answer, if there was one. */
   readonly refusal: ApiFailure | undefined;
 
   constructor(code: string, message: string, status: number, options?: ErrorOptions & { refusal?: ApiFailure }) {
@@ -36,7 +36,7 @@ type CallArguments<Name extends RouteName> =
     ? [input?: RouteInput<Name>, options?: CallOptions]
     : [input: RouteInput<Name>, options?: CallOptions];
 
-/** Throws a `BackendError`, or the signal's reason when the caller has aborted. */
+/** Calls a route of the backend. Throws a `BackendError`, or the signal's reason when the caller has aborted. */
 export function callBackend<Name extends RouteName>(
   name: Name,
   ...rest: CallArguments<Name>
@@ -52,7 +52,7 @@ export function callBackend(
   return readAnswer(request, options.signal);
 }
 
-/** The JSON of a good answer, which the backend has held against its record; anything else is thrown. */
+/** Reads the JSON of a successful answer, which the backend has validated already. Throws for any other answer. */
 export async function readAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<unknown> {
   const response = await goodAnswer(request, signal);
   return response.json().catch((cause) => unreachable(cause, signal));

@@ -6,19 +6,22 @@ const RETRY_MS = 3000;
 
 type Loaded<Content> = Content & { readonly status: "loading" | "ready" | "failed" };
 
-/** A list that many screens read, and that the page loads once. `fallback` stands in until the backend has answered. */
+/**
+ * Creates a list that many screens read, and that the page loads only once. `fallback` is shown until the backend has
+ * answered.
+ */
 export function createCatalogue<Content extends object>(ask: () => Promise<Content>, fallback: Content) {
   const useCatalogue = create<Loaded<Content>>(() => ({ ...fallback, status: "loading" }));
   let latest = 0;
   let first: Promise<void> | undefined;
 
-  /** For what came by itself. It is newer than any answer that is still awaited. */
+  /** Shows contents that were pushed by the backend. They are newer than the answer to any request under way. */
   function show(content: Content): void {
     latest++;
     useCatalogue.setState({ ...content, status: "ready" }, true);
   }
 
-  /** Throws when the backend doesn't answer. What is shown then stays. */
+  /** Loads the list again. Throws when the backend doesn't answer; the shown contents then stay. */
   async function refresh(): Promise<void> {
     const own = ++latest;
     try {
@@ -30,10 +33,13 @@ export function createCatalogue<Content extends object>(ask: () => Promise<Conte
     }
   }
 
-  /** The same, for those who look at the status or need not know. */
+  /** Like `refresh`, but never throws. Failures only show in the status. */
   const load = () => ended(refresh());
 
-  /** Loads it, unless somebody has. While that fails it tries again a few times. Gives a function that ends that. */
+  /**
+   * Loads the list if nobody has done so yet, and tries again a few times if that fails. Gives a function that ends the
+   * attempts.
+   */
   function follow(): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let hasEnded = false;

@@ -2,10 +2,13 @@ import { create } from "zustand";
 import { SESSION_HEADER } from "../../../shared/conversation/index.ts";
 
 export interface Identity {
-  /** Empty while nobody is signed in. */
+  /** The person's id. Empty while nobody is signed in. */
   readonly userId: string;
   readonly userName: string;
-  /** Known only to the page that logged in, and never stored: after a reload the cookie alone speaks for the session. */
+  /**
+   * The session's token, which only the page that has signed in knows. It is never stored: after a reload, the cookie
+   * alone proves the session.
+   */
   readonly token?: string;
 }
 

@@ -1,4 +1,4 @@
-/** The page's one road to the backend's routes. */
+/** The page's only way to the backend's routes. */
 export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
 export { BackendError, callBackend, goodAnswer } from "./call-backend.ts";
 export { createCatalogue } from "./catalogue.ts";

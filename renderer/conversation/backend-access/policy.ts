@@ -1,4 +1,4 @@
-/** What this edition offers. */
+/** The distribution policy, which says what this edition offers. */
 import { create } from "zustand";
 import { type CloudFeature, type DistributionPolicy, LOCAL_POLICY } from "../../../shared/conversation/index.ts";
 import { BackendError, callBackend } from "./call-backend.ts";
@@ -7,14 +7,14 @@ const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 30_000;
 
 interface PolicyState {
-  /** The built-in one until the backend has answered. */
+  /** The built-in policy until the backend has answered. */
   readonly policy: DistributionPolicy;
   readonly status: "waiting" | "loaded" | "failed";
 }
 
 export const useDistributionPolicy = create<PolicyState>(() => ({ policy: LOCAL_POLICY, status: "waiting" }));
 
-/** Whether this edition has it. */
+/** Whether this edition has a feature. */
 export function offers(feature: CloudFeature): boolean {
   return useDistributionPolicy.getState().policy.features.includes(feature);
 }
@@ -27,7 +27,7 @@ function mayPass(error: unknown): boolean {
   return error instanceof BackendError && ([0, 408, 429].includes(error.status) || error.status >= 500);
 }
 
-/** Keeps asking a backend that isn't ready, with growing pauses. Gives a function that ends that. */
+/** Asks for the policy until the backend is ready, with growing pauses. Gives a function that ends that. */
 export function loadDistributionPolicy(): () => void {
   const run = new AbortController();
   const options = { signal: run.signal, cookieOnly: true, suppressAuthRedirect: true };

@@ -2,7 +2,7 @@ import { ROUTES, type RouteInput, type RouteName, routeBody, routePath } from ".
 import { apiFetch } from "./api-fetch.ts";
 import { goodAnswer } from "./call-backend.ts";
 
-/** The records of an answer that comes as JSON, one a line. Throws as `callBackend` does. */
+/** The records of an answer that is streamed as one JSON text per line. Throws like `callBackend`. */
 export async function* streamBackend<Name extends RouteName>(
   name: Name,
   input: RouteInput<Name>,

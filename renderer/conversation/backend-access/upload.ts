@@ -9,7 +9,7 @@ import { noteSessionRefused } from "./api-fetch.ts";
 import { readAnswer } from "./call-backend.ts";
 import { identityHeaders } from "./identity.ts";
 
-/** As `callBackend`, but it tells how much has gone out, from 0 to 1, which `fetch` can't. */
+/** Like `callBackend`, but reports the upload's progress from 0 to 1, which `fetch` can't do. */
 export async function uploadFile(
   files: RouteBody<"upload">,
   onProgress: (share: number) => void,

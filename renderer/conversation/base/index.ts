@@ -1,4 +1,4 @@
-/** What everything on the page stands on: where it is, stores that outlive it, and the end of subscriptions. */
+/** The basis for everything on the page: its address, state that survives a reload, and the end of subscriptions. */
 export {
   CONNECTORS_PATH,
   editExpertPath,

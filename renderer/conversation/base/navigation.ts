@@ -1,4 +1,4 @@
-/** Where the page is, and how code outside React moves it. */
+/** The page's address, and how code outside React changes it. */
 import { type DataRouter, matchPath } from "react-router";
 import { create } from "zustand";
 
@@ -23,14 +23,14 @@ export const PATHS = {
   trash: "/trash",
   login: "/login",
   loginCallback: "/login/callback",
-  /** A link of the system's leads there once a service has let the person in. */
+  /** Services return to this address through a link of the system's, after the person has signed in there. */
   connectorCallback: "/connector/callback",
 } as const;
 
 export const usePath = create<string>(() => PATHS.home);
 let router: DataRouter | undefined;
 
-/** The thread that was open last, also while another screen shows. */
+/** The thread that was open last. It stays the same while another screen is shown. */
 export const useLastThreadId = create<string | undefined>(() => undefined);
 
 export function followRouter(next: DataRouter): void {
@@ -52,12 +52,12 @@ export function threadPath(threadId: string): string {
   return `/thread/${encodeURIComponent(threadId)}`;
 }
 
-/** Alone in the window. */
+/** The address of a site that fills the window. */
 export function sitePath(appId: string): string {
   return `${PATHS.sites}/${encodeURIComponent(appId)}`;
 }
 
-/** The form, filled in with an expert of the market. */
+/** The address of the form for a new expert, filled in with one of the market. */
 export function newExpertPath(marketExpertId: string): string {
   return `${PATHS.newExpert}?from=${encodeURIComponent(marketExpertId)}`;
 }
@@ -66,10 +66,10 @@ export function expertPath(expertId: string): string {
   return `${PATHS.experts}/${encodeURIComponent(expertId)}`;
 }
 
-/** The list of experts, open at the person's teams. */
+/** The address of the experts' list with the person's teams. */
 export const TEAMS_PATH = `${PATHS.experts}?view=teams`;
 
-/** The page of what agents are given beyond their own tools, open at one of its tabs. */
+/** The address of the list of skills, on the screen for everything that extends agents. */
 export const SKILLS_PATH = `${PATHS.extension}?tab=skills`;
 export const CONNECTORS_PATH = `${PATHS.extension}?tab=connectors`;
 

@@ -1,7 +1,10 @@
 import type { z } from "zod";
 import { create } from "zustand";
 
-/** A small store that outlives the page. What is unreadable gives way to `initial`, and storage may be denied. */
+/**
+ * A small store that survives a reload. An unreadable value is replaced by `initial`. Without access to storage,
+ * changes last as long as the page.
+ */
 export function storedState<Value>(
   key: string,
   schema: z.ZodType<Value>,
@@ -11,7 +14,8 @@ export function storedState<Value>(
   const store = create<Value>(() => {
     try {
       const stored = window[storage].getItem(key);
-      // Most are absent at a first start, and a syntax error has the browser parse the whole script again.
+      // Most values are missing at the first start, and must not be parsed: a syntax error makes the browser parse the
+      // whole script again.
       return stored === null ? initial : schema.parse(JSON.parse(stored));
     } catch {
       return initial;
@@ -21,7 +25,7 @@ export function storedState<Value>(
     try {
       window[storage].setItem(key, JSON.stringify(value));
     } catch {
-      // It then lasts as long as the page.
+      // Without access to storage, the value lasts as long as the page.
     }
   });
   return store;

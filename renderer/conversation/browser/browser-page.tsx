@@ -46,7 +46,7 @@ export function useBrowserTabs(threadId: string): { readonly tabs: PanelTab[]; r
 
 function BrowserPage({ tab }: { readonly tab: BrowserTab }) {
   const { id: tabId, url, error } = tab;
-  // A load that fails gives its code. After a jump or a pop-up that was blocked, the page is still there.
+  // Only a failed load has a code as its error. After a blocked redirect or pop-up, the page is still there.
   const hasFailed = Boolean(error && /^[A-Z\d_]+$/.test(error));
   const [typed, setTyped] = useState<string>();
   const run = (command: "back" | "forward" | "reload") =>
@@ -55,7 +55,7 @@ function BrowserPage({ tab }: { readonly tab: BrowserTab }) {
     event.preventDefault();
     const wanted = typed?.trim();
     if (!wanted) return;
-    // What runs on one's own computer seldom has a certificate.
+    // Servers on the person's own computer seldom have a certificate.
     const scheme = /^(localhost|127\.0\.0\.1|\[::1\])([:/?#]|$)/i.test(wanted) ? "http" : "https";
     const address = wanted.includes("://") ? wanted : `${scheme}://${wanted}`;
     invokeDesktopChannel("browser.command", { tabId, command: "navigate", url: address }).then(
@@ -104,10 +104,13 @@ function BrowserPage({ tab }: { readonly tab: BrowserTab }) {
   );
 }
 
-/** What it is given is shown instead of the page. Its tab is the desktop's active one even then, and so takes commands. */
+/**
+ * Shows the view of a tab, or `children` in its place. The tab is the desktop's active one in both cases, so that it
+ * receives commands.
+ */
 function PageView({ tabId, children }: { readonly tabId: string; readonly children: ReactNode }) {
   const visible = !useIsSlotCovered() && !children;
-  // Opening a tab that is there only places and shows it.
+  // For a tab that is open already, "open" only places and shows it.
   const place = useCallback(
     (rect: SurfaceBounds) => {
       const url = useBrowserTabStore.getState().tabs.find(({ id }) => id === tabId)?.url;
@@ -118,7 +121,7 @@ function PageView({ tabId, children }: { readonly tabId: string; readonly childr
     },
     [tabId, visible],
   );
-  // Before the next tab's slot, which is placed in a layout effect, is shown.
+  // The view must be hidden before the next tab's is shown, which is placed in a layout effect as well.
   useLayoutEffect(() => () => void ended(invokeDesktopChannel("browser.setVisible", { visible: false })), []);
   return <ViewSlot onBounds={place}>{children}</ViewSlot>;
 }

@@ -1,4 +1,4 @@
-/** Web pages that were opened from messages. The main process has a view for each, and allows only so many. */
+/** The web pages that were opened from messages. The main process has a view for each, and limits their number. */
 import { create } from "zustand";
 import { normalizeBrowserUrl } from "../../../shared/desktop/index.ts";
 import { compact, ended } from "../../../shared/index.ts";
@@ -20,7 +20,7 @@ export interface BrowserTab {
 }
 
 interface BrowserTabs {
-  /** Of all threads, oldest first. */
+  /** The tabs of all threads, the oldest first. */
   readonly tabs: readonly BrowserTab[];
   readonly activeTabIdByThread: Readonly<Record<string, string>>;
 }
@@ -49,8 +49,9 @@ export function openOutside(url: string): void {
 }
 
 /**
- * A page that is open already is shown again. Beyond the limit the oldest tab goes, whichever thread has it. What a tab
- * may not load goes to the system's browser. A cloud document has a view of its own, which is signed in.
+ * Opens a link beside its thread. A page that is open already is shown again, and the oldest tab of all threads is
+ * closed when there are too many. Links that a tab may not load open in the system's browser. Cloud documents open in a
+ * view of their own, which is signed in.
  */
 export function openLinkInBrowserTab(threadId: string, link: string, title?: string): void {
   if (isCloudDocument(link)) {
@@ -74,7 +75,7 @@ export function openLinkInBrowserTab(threadId: string, link: string, title?: str
   activateBrowserTab(tab);
 }
 
-/** The tabs end with the login. */
+/** Follows the state of the tabs. The function that this gives also closes them, since they end with the session. */
 export function followBrowserTabs(): () => void {
   const stop = subscribeDesktopMessages(
     "browser-state",

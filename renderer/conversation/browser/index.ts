@@ -1,3 +1,3 @@
-/** Links of messages, opened beside the thread. */
+/** Shows linked web pages beside the thread. */
 export { useBrowserTabs } from "./browser-page.tsx";
 export { followBrowserTabs, openLinkInBrowserTab, openOutside } from "./browser-tabs.ts";

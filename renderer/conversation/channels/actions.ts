@@ -1,4 +1,4 @@
-/** Trying, changing and leaving a platform. Each tells the person how it went. */
+/** Tests, changes and disconnects messaging platforms. The person is told how each action went. */
 import { isRecord } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { loadChannels, useChannelWork } from "./channel-list.ts";
@@ -6,10 +6,10 @@ import type { ChannelPlatform } from "./platform.ts";
 import { askChannel, firstText } from "./requests.ts";
 import { t } from "./texts.ts";
 
-/** The others are only connected by scanning, or have no way to be tried yet. */
+/** The platforms whose connection can be tested. The others are connected only by scanning a code, or offer no test. */
 const TESTABLE = ["feishu", "dingtalk", "wecom-bot", "wecom-agent"];
 
-/** By the names of the fields. */
+/** The entered values, by the names of their fields. */
 export type ChannelValues = Readonly<Record<string, string>>;
 
 interface Told {
@@ -25,7 +25,7 @@ function tell({ title, text, tone }: Told): void {
   toast(text, { title, tone, duration: tone === "error" ? 5000 : 3000 });
 }
 
-/** What the person is told of it. */
+/** Tests the connection, and gives what to tell the person. */
 export async function testChannelConnection({ id }: ChannelPlatform, values: ChannelValues): Promise<Told> {
   if (!TESTABLE.includes(id)) return { title: t.testComing(), text: t.testComingText(), tone: "info" };
   try {
@@ -52,12 +52,12 @@ function describeTest({ message, bot, warnings }: Readonly<Record<string, unknow
   );
 }
 
-/** False when something was stored that the running bots don't know of. */
+/** False when the settings were stored, but the running bots don't use them yet. */
 function isApplied({ runtime }: Readonly<Record<string, unknown>>): boolean {
   return !(isRecord(runtime) && runtime.applied === false);
 }
 
-/** What the person is told of it. */
+/** Disconnects a platform, and gives what to tell the person. */
 export async function disconnectChannel(id: string): Promise<Told> {
   try {
     const { ok, body } = await askChannel("disconnectChannel", { params: { id } });
@@ -78,7 +78,7 @@ export async function leaveChannel(id: string): Promise<void> {
   useChannelWork.setState({ disconnecting: undefined });
 }
 
-/** Whether it was stored. */
+/** Stores the settings of a platform, and gives whether that has worked. */
 export async function saveChannel(id: string, values: ChannelValues): Promise<boolean> {
   const answer = await askChannel("saveChannel", { params: { id }, body: values }).catch(() => undefined);
   if (!answer?.ok) {

@@ -1,4 +1,4 @@
-/** Connecting a platform: by scanning a code, or by filling in what it calls its keys. */
+/** The dialogs for connecting a platform, by scanning a code or by entering its keys. */
 import { useState } from "react";
 import {
   Button,
@@ -93,7 +93,7 @@ function WeixinDialog({ platform, onClose }: DialogProps) {
   );
 }
 
-/** The backend never tells a sensitive value as it is, so that its field begins empty. */
+/** The initial value of a field. Secrets begin empty, because the backend never sends them in clear text. */
 function valueAtFirst({ sensitive, currentValue }: ChannelField): string {
   return sensitive ? "" : (currentValue ?? "");
 }
@@ -115,7 +115,10 @@ function FieldsDialog({ platform, onClose }: DialogProps) {
   }
   const typedIn = ({ envName }: ChannelField) => values[envName]?.trim() ?? "";
 
-  /** What is kept is left out. Only the platform knows which of its fields may be empty, but hardly all of them. */
+  /**
+   * The values to store, without secrets that stay the same. Gives nothing when all fields are empty: only the platform
+   * knows which of them it requires, but it surely requires some.
+   */
   function filledIn(): ChannelValues | undefined {
     const changed = fields.filter((field) => typedIn(field) || !isKept(field));
     const isEmpty = changed.length === fields.length && !fields.some(typedIn);

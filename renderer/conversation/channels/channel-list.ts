@@ -12,9 +12,9 @@ const catalogue = createCatalogue<{ readonly platforms: readonly ChannelPlatform
 
 export const { useCatalogue: useChannels, refresh: refreshChannels, load: loadChannels } = catalogue;
 
-/** What is being done to a platform. */
+/** The actions that are under way. */
 export const useChannelWork = create<{
   readonly isTesting: boolean;
-  /** The id of the platform that is being left. */
+  /** The id of the platform that is being disconnected. */
   readonly disconnecting: string | undefined;
 }>(() => ({ isTesting: false, disconnecting: undefined }));

@@ -37,7 +37,7 @@ function ChannelCard({ platform }: { readonly platform: ChannelPlatform }) {
               {isOn ? t.configure() : t.connect()}
             </Button>
           )}
-          {/* WeCom is left where one sees in which way it is connected. */}
+          {/* WeCom has its own button for disconnecting, beside the kind of its connection. */}
           {isOn && id !== WECOM_SCAN && (
             <Button
               variant="ghost"

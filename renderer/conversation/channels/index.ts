@@ -1,2 +1,2 @@
-/** Messaging platforms from which people talk with their agents, in editions whose policy offers them. */
+/** Messaging platforms through which people can talk to their agents, in editions that offer them. */
 export { ChannelsPage } from "./channels-page.tsx";

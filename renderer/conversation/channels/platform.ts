@@ -1,4 +1,4 @@
-/** A messaging platform, as the backend offers it. Records of unknown shape are read as far as they go. */
+/** A messaging platform, as the backend describes it. Of records in an unknown form, the readable parts are used. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
 import { isWebAddress } from "../../rich-content/index.ts";
 
@@ -8,7 +8,7 @@ export type WecomPhase = (typeof WECOM_PHASES)[number];
 export type WecomMode = "qr" | "manual";
 
 export interface ChannelField {
-  /** Under which the backend keeps it. */
+  /** The name under which the backend stores the value. */
   readonly envName: string;
   readonly label: string;
   readonly sensitive: boolean;
@@ -17,7 +17,7 @@ export interface ChannelField {
 
 interface ChannelStep {
   readonly text: string;
-  /** Where it is done. */
+  /** The page on which this step is done. */
   readonly url?: string;
 }
 
@@ -42,7 +42,7 @@ type Raw = Readonly<Record<string, unknown>>;
 
 const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : "");
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-/** Nothing else may be opened from here. */
+/** Only web addresses may be opened from here. */
 const addressIn = (value: unknown) => (isWebAddress(trimmed(value)) ? trimmed(value) : "");
 
 function readField(raw: unknown): ChannelField[] {
@@ -70,11 +70,11 @@ export function readWecomConnection(raw: Raw): WecomConnection {
   if (phase === "disconnected") return { mode: undefined, phase };
   if ((mode === "qr" || mode === "manual") && isOneOf(phase, WECOM_PHASES))
     return { mode, phase, ...(mode === "manual" && typeof botId === "string" && { botId }) };
-  // Older backends only tell that somebody has scanned.
+  // Older backends tell only whether somebody has scanned the code.
   return raw.configured === true ? { mode: "qr", phase: "connected" } : { mode: undefined, phase: "disconnected" };
 }
 
-/** Nothing for what is no record. `position` counts from 0. */
+/** Reads a platform's record. Gives nothing if it isn't a record. `position` counts from 0. */
 export function normalizeChannelPlatform(raw: unknown, position: number): ChannelPlatform | undefined {
   if (!isRecord(raw)) return undefined;
   const id = trimmed(raw.id) || `platform-${position}`;

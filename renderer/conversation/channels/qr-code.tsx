@@ -27,7 +27,7 @@ interface QrGeneratorProps {
   readonly onAuthorized: () => void;
 }
 
-/** A button that makes a code, and the code. */
+/** A button that creates a code to scan, and the code itself. */
 export function QrGenerator({ platformId, label, onAuthorized }: QrGeneratorProps) {
   const [{ status, address }, make] = useScanCode(platformId, onAuthorized);
   const problem = { expired: t.codeExpired, failed: t.codeFailed }[String(status)];

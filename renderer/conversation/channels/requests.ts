@@ -1,4 +1,7 @@
-/** The routes of channels. What they refuse is worded by the platforms themselves, so their answers are read here. */
+/**
+ * The requests for messaging platforms. The platforms word their refusals themselves, so answers are read here and not
+ * by `callBackend`.
+ */
 import { ROUTES, type RouteInput, type RouteName, routeBody, routePath } from "../../../shared/conversation/index.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { apiFetch } from "../backend-access/index.ts";
@@ -9,11 +12,11 @@ const WECOM_TIMEOUT_MS = 15_000;
 interface Answer {
   readonly ok: boolean;
   readonly status: number;
-  /** Empty when it can't be read. */
+  /** The answer's record. Empty when it can't be read. */
   readonly body: Readonly<Record<string, unknown>>;
 }
 
-/** Throws only when no answer comes. */
+/** Sends a request. Throws only when no answer comes. */
 export async function askChannel<Name extends RouteName>(
   name: Name,
   input: RouteInput<Name>,
@@ -25,12 +28,12 @@ export async function askChannel<Name extends RouteName>(
   return { ok: response.ok, status: response.status, body: isRecord(body) ? body : {} };
 }
 
-/** The first of these that says something. */
+/** The first of these values that is a text and not empty. */
 export function firstText(...values: readonly unknown[]): string {
   return values.find((value): value is string => typeof value === "string" && value.trim() !== "") ?? "";
 }
 
-/** For a bot that the person has made themselves. */
+/** Connects or disconnects a bot that the person has created themselves. */
 export async function postWecomManual<Name extends "connectWecomBot" | "disconnectWecomBot">(
   name: Name,
   input: RouteInput<Name>,

@@ -1,27 +1,27 @@
-/** A code that is scanned with the platform's own app, and whether somebody has. */
+/** A code to scan with a platform's own app, and whether somebody has done so. */
 import { useCallback, useEffect, useRef, useState } from "react";
 import { pause } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { buildShareQrSvg } from "../online-shares/index.ts";
 
-const LOOK_MS = 2000;
-/** Five minutes, after which no platform takes a code. */
-const MOST_LOOKS = 150;
+const CHECK_INTERVAL_MS = 2000;
+/** This many checks take five minutes. After that time, no platform accepts the code. */
+const MAX_CHECKS = 150;
 
 interface ScanCode {
   readonly status: "none" | "making" | "waiting" | "scanned" | "authorized" | "expired" | "failed";
-  /** Of the picture, while it can be scanned. */
+  /** The address of the code's picture, while it can be scanned. */
   readonly address?: string;
 }
 
 async function* followCode(id: string, signal: AbortSignal): AsyncGenerator<ScanCode> {
   yield { status: "making" };
   const { ticket, content } = await callBackend("channelCode", { params: { id } }, { signal });
-  // Drawn here, so that no picture is fetched from elsewhere.
+  // The picture is drawn here, so that nothing has to be loaded from elsewhere.
   const address = `data:image/svg+xml,${encodeURIComponent(buildShareQrSvg(content))}`;
   yield { status: "waiting", address };
-  for (let looks = 0; looks < MOST_LOOKS; looks++) {
-    await pause(LOOK_MS, signal);
+  for (let checks = 0; checks < MAX_CHECKS; checks++) {
+    await pause(CHECK_INTERVAL_MS, signal);
     const { status } = await callBackend("channelCodeState", { params: { id, ticket } }, { signal }).catch(() => {
       signal.throwIfAborted();
       return { status: undefined };
@@ -32,7 +32,7 @@ async function* followCode(id: string, signal: AbortSignal): AsyncGenerator<Scan
   yield { status: "expired" };
 }
 
-/** Ends when the view does. */
+/** Creates codes and follows their state, until the component is unmounted. */
 export function useScanCode(id: string, onAuthorized: () => void): readonly [code: ScanCode, make: () => void] {
   const [code, setCode] = useState<ScanCode>({ status: "none" });
   const run = useRef<AbortController>(undefined);

@@ -17,7 +17,7 @@ const LABELS = {
   manual: { connected: t.botConnected, connecting: t.botConnecting, failed: t.botFailed },
 };
 
-/** Says what goes on, and lets the person ask again. */
+/** Shows the state of the connection, and lets the person check it again. */
 function ChannelStatusHint({ channel: { statusHint, action, phase, checkAgain } }: ChannelProps) {
   const isWaiting = action === "checking" || phase === "connecting";
   const text = statusHint || (isWaiting ? t.isConnecting() : "");
@@ -35,9 +35,9 @@ function ChannelStatusHint({ channel: { statusHint, action, phase, checkAgain } 
   );
 }
 
-/** What is connected, in the way that the person has chosen. */
+/** The card of a connection, whether it was made by scanning a code or by hand. */
 function ConnectedCard({ channel, mode }: ChannelProps & { readonly mode: "qr" | "manual" }) {
-  // The backend may need a moment to learn that somebody has agreed.
+  // After the person has agreed, the backend may need a moment to learn of it.
   const phase = channel.phase === "disconnected" ? "connecting" : channel.phase;
   const isDisconnecting = channel.action === "disconnecting";
   return (
@@ -73,7 +73,7 @@ export function WecomQrCard({ channel }: ChannelProps) {
   );
 }
 
-/** For a bot that the company's administrators have made. */
+/** The card for a bot that the company's administrators have created. */
 export function WecomBotCard({ channel }: ChannelProps) {
   const [botId, setBotId] = useState("");
   const [secret, setSecret] = useState("");

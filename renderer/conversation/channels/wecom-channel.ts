@@ -1,4 +1,4 @@
-/** How WeCom is connected. That always comes from the backend; this only asks again, and says what goes on. */
+/** The state of the connection to WeCom. It always comes from the backend, which is asked again after each action. */
 import { useEffect, useRef, useState } from "react";
 import { pause } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
@@ -8,21 +8,21 @@ import { WECOM_SCAN, type WecomConnection, type WecomMode, type WecomPhase } fro
 import { disconnectWecom, postWecomManual } from "./requests.ts";
 import { t } from "./texts.ts";
 
-const LOOK_MS = 2000;
-const MOST_LOOKS = 5;
+const CHECK_INTERVAL_MS = 2000;
+const MAX_CHECKS = 5;
 const NOT_CONNECTED: WecomConnection = { mode: undefined, phase: "disconnected" };
 
 export interface WecomChannel {
   readonly phase: WecomPhase;
   readonly botId: string | undefined;
-  /** What the page shows: the way that is connected, or was just agreed to. */
+  /** The kind of connection that the page shows: the present one, or the one to which the person has just agreed. */
   readonly activeMode: WecomMode | undefined;
   readonly action: "none" | "checking" | "disconnecting" | "connecting";
   readonly statusHint: string;
   readonly checkAgain: () => Promise<void>;
   readonly disconnect: () => Promise<void>;
   readonly onAuthorized: () => Promise<void>;
-  /** Whether the bot was taken. */
+  /** Connects a bot, and gives whether it was accepted. */
   readonly connectBot: (botId: string, secret: string) => Promise<boolean>;
 }
 
@@ -43,12 +43,12 @@ export function useWecomChannel(): WecomChannel {
     return () => life.current?.abort();
   }, []);
 
-  async function look(): Promise<void> {
+  async function check(): Promise<void> {
     setAction("checking");
     setHint("");
     try {
-      for (let looks = 0; looks < MOST_LOOKS; looks++) {
-        if (looks > 0) await pause(LOOK_MS, life.current?.signal);
+      for (let checks = 0; checks < MAX_CHECKS; checks++) {
+        if (checks > 0) await pause(CHECK_INTERVAL_MS, life.current?.signal);
         await refreshChannels();
         const { phase } = connectionNow();
         if (phase === "connected" || phase === "failed") return setAction("none");
@@ -66,7 +66,7 @@ export function useWecomChannel(): WecomChannel {
     activeMode: mode ?? agreed,
     action,
     statusHint,
-    checkAgain: look,
+    checkAgain: check,
     async disconnect() {
       setAction("disconnecting");
       setHint("");
@@ -82,7 +82,7 @@ export function useWecomChannel(): WecomChannel {
     },
     onAuthorized() {
       setAgreed("qr");
-      return look();
+      return check();
     },
     async connectBot(botId, secret) {
       setAction("connecting");
@@ -94,7 +94,7 @@ export function useWecomChannel(): WecomChannel {
         return false;
       }
       setAgreed("manual");
-      await look();
+      await check();
       return true;
     },
   };

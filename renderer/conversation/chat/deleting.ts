@@ -7,7 +7,7 @@ import { t } from "./texts.ts";
 import { isRunning, UNREAD_THREAD } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
-/** The question and the reply that this message is part of. It asks first, since nothing brings them back. */
+/** Deletes the question and the reply to which a message belongs. It asks first, since they can't be restored. */
 export async function deleteExchange(id: string, messageId: string): Promise<void> {
   if (isRunning(getThreadState(id) ?? UNREAD_THREAD)) return void toast(t.deleteLater(), { tone: "warning" });
   if (!(await confirm({ title: t.deleteTitle(), message: t.deleteText(), confirmLabel: t.delete(), danger: true })))
@@ -19,7 +19,7 @@ export async function deleteExchange(id: string, messageId: string): Promise<voi
   }
 }
 
-/** Something that a member of a team wrote. The team's reply, whose id is `carrierId`, keeps the rest. */
+/** Deletes something that a member of a team wrote. The rest of the team's reply, whose id is `carrierId`, stays. */
 export async function deleteTeamMessage(threadId: string, carrierId: string, messageId: string): Promise<void> {
   const [title, message] = [t.deleteTeamTitle(), t.deleteTeamText()];
   if (!(await confirm({ title, message, confirmLabel: t.delete(), danger: true }))) return;

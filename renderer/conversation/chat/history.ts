@@ -4,7 +4,10 @@ import { useSocketStatus } from "../socket/index.ts";
 import { withMessage, withNewestPage, withOlderPage } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
-/** Of two reads under way, only the later may count: the earlier knows less of what is at the end. */
+/**
+ * The latest read of each thread. Of two reads at the same time only the later one counts, since it knows more of the
+ * thread's end.
+ */
 const latestReads = new Map<string, object>();
 
 export async function loadNewestMessages(id: string): Promise<void> {
@@ -16,20 +19,21 @@ export async function loadNewestMessages(id: string): Promise<void> {
   latestReads.delete(id);
   changeThreadState(id, (state) => {
     if (page) return withNewestPage(state, page, known);
-    // Without a connection, the next one brings another read.
+    // Without a connection this is no failure yet: the history is read again when the connection is back.
     const hasFailed = state.historyStatus !== "ready" && useSocketStatus.getState() === "connected";
     return hasFailed ? { ...state, historyStatus: "failed" } : state;
   });
 }
 
-/** A follow-up that the backend has answered with. The socket may have brought a newer copy, which then stays. */
+/** Adds a follow-up from the backend's answer, unless the socket has already brought a newer copy of it. */
 export function upsertSteeringMessage(id: string, message: ChatMessage): void {
   changeThreadState(id, (state) => withMessage(state, message));
 }
 
 export function forgetMessages(id: string, gone: readonly string[]): void {
   changeThreadState(id, (state) => ({ ...state, messages: state.messages.filter((one) => !gone.includes(one.id)) }));
-  // A read that is under way would bring them back, and none may be left to page back from.
+  // The history is read again, because a read that is under way would bring the deleted messages back, and because
+  // there may be no message left from which to page back.
   if (getThreadState(id)) void loadNewestMessages(id);
 }
 

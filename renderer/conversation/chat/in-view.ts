@@ -1,32 +1,35 @@
-/** What the person looks at beside the open thread, in words for its agents: they say "this page" and "these cells". */
+/** Describes for agents what the person sees beside the open thread, since people say "this page" and "these cells". */
 
 import { withDeadline } from "../../../shared/index.ts";
 import { openThreadId } from "../base/index.ts";
 
-/** An editor that hangs keeps no message from its way. One on a slow machine is waited for: people write "these cells". */
+/**
+ * How long a message waits for an editor's description: long enough for a slow machine, and not forever for an editor
+ * that hangs.
+ */
 const PATIENCE_MS = 5000;
 
-/** Answers `undefined` at once while it has nothing in sight. */
+/** Gives `undefined` at once when nothing of its kind is in sight. */
 type Describe = () => Promise<string | undefined> | undefined;
 
 const describers: Describe[] = [];
 
-/** From now on these editors are asked too. */
+/** Registers editors that can describe what is in sight. */
 export function describeViews(describe: Describe): void {
   describers.push(describe);
 }
 
-/** Answers `undefined` unless an editor is just opening beside the thread. */
+/** Gives `undefined` at once unless an editor is opening beside the thread. */
 type Opening = (threadId: string) => Promise<unknown> | undefined;
 
 const openings: Opening[] = [];
 
-/** From now on messages wait for these editors, since they may be about what opens there. */
+/** Registers editors for which messages wait while they open, since a message may be about the document. */
 export function waitForEditors(opening: Opening): void {
   openings.push(opening);
 }
 
-/** After that an agent opens the file by itself. */
+/** After this time the message is sent without the editor. The agent then opens the file by itself. */
 const OPENING_PATIENCE_MS = 15_000;
 
 export function editorsOpening(threadId: string): Promise<unknown> | undefined {

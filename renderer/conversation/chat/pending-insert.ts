@@ -1,24 +1,24 @@
 import { create } from "zustand";
 
-/** Stands for the thread that the home screen will make. */
+/** Stands for the thread that the home screen will create. */
 export const NEW_THREAD = "__new__";
 
 export interface PendingChatInsert {
   readonly threadId: string;
   readonly text: string;
-  /** Otherwise it follows what is typed, on a line of its own. */
+  /** The text replaces the whole draft. Otherwise it is added on a line of its own. */
   readonly replaceAll?: boolean;
-  /** Typed before the box had the keys that it was given last, so it comes before what was typed since. */
+  /** The person typed this text before the composer had the focus, so it belongs before what was typed there since. */
   readonly isTypedAhead?: boolean;
-  /** Its `{{blanks}}` become fields. */
+  /** The text is a template, whose `{{blanks}}` become fields. */
   readonly isTemplate?: boolean;
-  /** They are attached. */
+  /** Files to attach to the draft. */
   readonly files?: readonly File[];
 }
 
 export const usePendingInserts = create<readonly PendingChatInsert[]>(() => []);
 
-/** The thread's composer takes it as soon as it shows. Nothing is sent. */
+/** Hands a text to the thread's composer, which takes it as soon as it is on screen. Nothing is sent. */
 export function setPendingChatInsert(insert: PendingChatInsert): void {
   usePendingInserts.setState((waiting) => [...waiting, insert], true);
 }

@@ -1,9 +1,9 @@
 import type { ChatMessage, SocketEvent } from "../../../shared/conversation/index.ts";
 
-/** These report by themselves. All others pass on what a person has written. */
+/** These connectors report by themselves. All others pass on what a person has written. */
 const AUTOMATIC = ["github-review", "github-ci", "vote-result", "multi-mention-result", "system-command"];
 
-/** What came from outside, as a message of the thread. */
+/** Turns a message that came through a connector into one of the thread. */
 export function relayedMessage({ message }: SocketEvent<"connector_message">): ChatMessage {
   const connector = message.source?.connector ?? "";
   return {

@@ -1,4 +1,6 @@
-/** Which threads are followed: the open one, and those open before it, so that going back to one takes no time. */
+/**
+ * Decides which threads are followed: the open one, and those open before it, so that going back to one takes no time.
+ */
 import { type JoinAnswer, QueueStateSchema } from "../../../shared/conversation/index.ts";
 import { joinThreadRoom, type RoomMembership, useSocketStatus } from "../socket/index.ts";
 import { loadNewestMessages } from "./history.ts";
@@ -20,7 +22,9 @@ export function followThread(threadId: string): void {
   readWhileCutOff();
 }
 
-/** Histories don't need the socket, which may be out of reach for long. Once it is there, joining reads them. */
+/**
+ * Reads the histories over HTTP while the socket is out of reach. When it is back, joining the rooms reads them again.
+ */
 export function readWhileCutOff(): void {
   if (["connected", "connecting"].includes(useSocketStatus.getState())) return;
   for (const id of followedThreadIds()) {
@@ -35,7 +39,7 @@ export function unfollowThread(threadId: string): void {
   forgetThread(threadId);
 }
 
-/** Reads the running reply, the queue and the end of the history anew. */
+/** Reads the running reply, the queue and the newest messages again. */
 export function catchUp(threadId: string): void {
   const room = rooms.get(threadId);
   if (!room || rejoining.has(threadId)) return;

@@ -17,15 +17,21 @@ import { withMessage, withoutOutgoing } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
 export interface OutgoingMessage extends Omit<Send, "idempotencyKey" | "attachments"> {
-  /** A key of its own is for what must be said only once, such as the answer to a choice. */
+  /** Callers set their own key for what must be said only once, such as the answer to a choice. */
   readonly idempotencyKey?: string;
   readonly attachments?: AttachmentBlock[];
 }
 
-/** For each thread, a send that may have arrived though it failed. Sent again under its key, it can't count twice. */
+/**
+ * For each thread, a message that failed to be sent but may have arrived. It is sent again under the same key, so that
+ * it can't count twice.
+ */
 const doubtful = new Map<string, { readonly said: string; readonly idempotencyKey: string }>();
 
-/** What the history doesn't keep of a message, by its key: the presentation that it was about, and passwords. */
+/**
+ * The parts of a message that the history doesn't keep, such as the presentation that it was about, and passwords. By
+ * the message's key.
+ */
 const besidesHistory = new LruCache<
   string,
   Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides" | "inView">
@@ -45,18 +51,22 @@ async function hasArrived(id: string, key: string): Promise<boolean> {
 
 export type SendOutcome = "accepted" | "refused" | "unknown";
 
-/** While a turn runs, the message joins the queue. Answers whether the backend took it, and has said why if not. */
+/**
+ * Sends a message, which joins the queue while a turn runs. Gives whether the backend took it; if it didn't, the person
+ * has been told why.
+ */
 export async function sendThreadMessage(threadId: string, message: OutgoingMessage): Promise<boolean> {
   return (await trySending(threadId, message)) === "accepted";
 }
 
 export async function trySending(threadId: string, message: OutgoingMessage): Promise<SendOutcome> {
-  // By the second time the question that it answers may be settled, and the picture of what it is about drawn anew.
+  // These two may differ when the same message is sent again: its question may be settled by then, and the picture of
+  // its subject drawn anew.
   const said = JSON.stringify({ ...message, answers: undefined, displayContentBlocks: undefined });
   const earlier = doubtful.get(threadId);
   const isRepeat = earlier?.said === said;
   if (earlier && !isRepeat) {
-    // The agent would get both wordings.
+    // The earlier message may have arrived, and the agent would then get both wordings.
     try {
       if (await hasArrived(threadId, earlier.idempotencyKey)) {
         doubtful.delete(threadId);
@@ -90,7 +100,7 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   }
 }
 
-/** It stands in the thread at once, though it isn't there yet. Answers how it goes again. */
+/** Shows a message in the thread while it is being sent. The function that this gives takes it away again. */
 function showOutgoing(threadId: string, id: string, message: OutgoingMessage): () => void {
   const { content, displayContentBlocks = [], attachments = [] } = message;
   const contentBlocks = [...displayContentBlocks, ...attachments];
@@ -101,7 +111,7 @@ function showOutgoing(threadId: string, id: string, message: OutgoingMessage): (
   return () => changeThreadState(threadId, (state) => withoutOutgoing(state, [shown]));
 }
 
-/** For a message that may be about the document whose editor is just opening. */
+/** Waits for documents that are just opening beside the thread, since the message may be about one of them. */
 export async function untilEditorsOpen(threadId: string, message: OutgoingMessage): Promise<void> {
   const opening = editorsOpening(threadId);
   if (!opening) return;
@@ -109,7 +119,7 @@ export async function untilEditorsOpen(threadId: string, message: OutgoingMessag
   await opening.finally(hide);
 }
 
-/** The message that was answered here, to be sent once more with all that it carried. */
+/** The question that led to this answer, with all that was sent with it, to be sent once more. */
 export function messageAgain(threadId: string, answerId: string): OutgoingMessage | undefined {
   const messages = getThreadState(threadId)?.messages ?? [];
   const answerAt = messages.findIndex(({ id }) => id === answerId);
@@ -134,7 +144,7 @@ export async function stopTurn(id: string): Promise<void> {
   }
 }
 
-/** The backend has said no. After any other failure a request may have counted. */
+/** Whether the backend has refused the request. After any other failure it may have been carried out. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof BackendError && error.status >= 400 && error.status < 500 && error.status !== 408;
 }

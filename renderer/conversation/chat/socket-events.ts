@@ -15,7 +15,7 @@ const RESPONSE_TIMEOUT_MS = 120_000;
 
 const continuing = new Set<string>();
 
-/** For as long as someone is logged in. What it gives stops it, and forgets what was read. */
+/** Runs while someone is logged in. The function that it gives ends that, and forgets all messages. */
 export function followConversations(): () => void {
   return stopAll([
     onSocketEvent("agent_message", handleAgentMessage),
@@ -48,7 +48,9 @@ function handleAgentMessage(event: AgentEvent): void {
   else changeThreadState(threadId, (state) => withMessage(state, applyAgentEvent(message, event)), "soon");
 }
 
-/** Stopping a turn, or its failure, ends that turn alone: the next message goes ahead. */
+/**
+ * After a turn was stopped or has failed, the queue is paused. This continues it, since only that one turn was meant.
+ */
 async function handleQueuePaused({ threadId, queue, reason }: SocketEvent<"queue_paused">): Promise<void> {
   changeThreadState(threadId, (state) => withQueue(state, queue, reason));
   if (continuing.has(threadId) || !queue.some(({ status }) => status === "queued")) return;
@@ -57,11 +59,14 @@ async function handleQueuePaused({ threadId, queue, reason }: SocketEvent<"queue
   continuing.delete(threadId);
 }
 
-/** A backend that is there ends each turn itself, however long it takes. So only the time without one is counted. */
+/**
+ * Gives up running turns when the backend has been out of reach for a while. As long as it is connected it ends each
+ * turn itself, however long that takes.
+ */
 function armResponseTimeout(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   function timeOut() {
-    // Where a card waits, it is the person who is to answer.
+    // In these threads an agent waits for the person, not the person for an agent.
     const silent = followedThreadIds().filter((threadId) => !hasPending(threadId));
     for (const threadId of silent) changeThreadState(threadId, (state) => withTimeout(state, Date.now()));
   }

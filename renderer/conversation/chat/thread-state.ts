@@ -1,4 +1,4 @@
-/** What the page holds of one thread, and how news from the backend changes it. */
+/** The state of one thread on this page, and how it changes with news from the backend. */
 import {
   type ChatMessage,
   type QueueEntry,
@@ -9,9 +9,9 @@ import {
 } from "../../../shared/conversation/index.ts";
 
 export interface ThreadState {
-  /** The end of the history, oldest first. */
+  /** The newest messages of the history, oldest first. */
   readonly messages: readonly ChatMessage[];
-  /** Sent from here, and not yet confirmed. */
+  /** Messages that were sent from this page, and that the backend hasn't confirmed yet. */
   readonly outgoing: readonly ChatMessage[];
   readonly historyStatus: "loading" | "ready" | "failed" | "missing";
   readonly hasMore: boolean;
@@ -36,7 +36,7 @@ export function isRunning({ queue }: ThreadState): boolean {
   return queue.activeInvocations.length > 0;
 }
 
-/** Stays the same when an outgoing message gets its id from the backend. */
+/** The key of a message. It stays the same when the backend gives the message an id. */
 export function messageKey({ id, extra }: ChatMessage): string {
   return extra?.idempotencyKey ?? id;
 }
@@ -45,7 +45,7 @@ export function findMessage({ messages }: ThreadState, id: string): ChatMessage 
   return messages.findLast((message) => message.id === id);
 }
 
-/** In the place of an older copy, or else at the end. */
+/** Replaces an older copy of the message, or adds it at the end. */
 export function withMessage(state: ThreadState, message: ChatMessage): ThreadState {
   const index = state.messages.findLastIndex(({ id }) => id === message.id);
   if (index >= 0) return { ...state, messages: state.messages.with(index, newer(state.messages[index], message)) };
@@ -58,8 +58,9 @@ export function withoutOutgoing(state: ThreadState, settled: readonly ChatMessag
 }
 
 /**
- * The page says what lies at the end of the history, and in which order. Only what came in since it was asked for, when
- * `known` were the messages at hand, can be later. What lies before it is kept if the two meet.
+ * Merges the newest page of the history into the messages at hand. The page decides what stands at the end, and in
+ * which order. Only messages that came after it was requested, and so aren't among `known`, can follow it. Earlier ones
+ * are kept if they adjoin the page.
  */
 export function withNewestPage(state: ThreadState, page: Page, known: readonly ChatMessage[]): ThreadState {
   const held = new Map(state.messages.map((message) => [message.id, message]));
@@ -76,7 +77,7 @@ export function withNewestPage(state: ThreadState, page: Page, known: readonly C
   return withoutOutgoing({ ...state, messages, hasMore, historyStatus: "ready" }, page.messages);
 }
 
-/** `before` is the message that the page was asked to precede. */
+/** Puts a page of older messages first. `before` is the message that the page was requested to precede. */
 export function withOlderPage(state: ThreadState, page: Page, before: string): ThreadState {
   if (state.messages[0]?.id !== before) return { ...state, olderStatus: "idle" };
   return { ...state, messages: [...page.messages, ...state.messages], hasMore: page.hasMore, olderStatus: "idle" };
@@ -90,7 +91,7 @@ export function withQueue(state: ThreadState, queue: QueueEntry[], reason?: Queu
   return { ...state, queue: { queue, paused, activeInvocations, ...(pauseReason && { pauseReason }) } };
 }
 
-/** Gives the running turn up, on this page only. The backend's word replaces this as soon as there is one. */
+/** Treats the running turn as ended, on this page only. The backend's next news about the turn replaces this. */
 export function withTimeout(state: ThreadState, now: number): ThreadState {
   if (!isRunning(state)) return state;
   const content = "⏱ Response timed out. The operation may still be running in the background.";
@@ -110,14 +111,14 @@ function interrupted(message: ChatMessage): ChatMessage {
   return { ...message, isStreaming: false, extra: { ...message.extra, stream: { ...stream, interrupted: true } } };
 }
 
-/** The held copy keeps its identity where nothing has changed, so that its bubble is not drawn again. */
+/** The newer of two copies. An unchanged message stays the same object, so that its bubble isn't drawn again. */
 function newer(held: ChatMessage | undefined, incoming: ChatMessage): ChatMessage {
   if (!held) return incoming;
   const lead = revision(held) - revision(incoming);
   return lead > 0 || (lead === 0 && JSON.stringify(held) === JSON.stringify(incoming)) ? held : incoming;
 }
 
-/** Replies change as they stream, and follow-ups with their status. */
+/** Counts a message's changes: replies change while they stream, and follow-ups with their status. */
 function revision(message: ChatMessage): number {
   return message.extra?.steering?.updatedAt ?? streamSeq(message);
 }

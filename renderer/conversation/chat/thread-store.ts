@@ -1,4 +1,7 @@
-/** The threads that the page follows. Every change counts at once; what a stream brings is shown a frame at a time. */
+/**
+ * Holds the threads that the page follows. Changes take effect at once, but those of a stream are drawn only once per
+ * frame.
+ */
 import { create } from "zustand";
 import { type ThreadState, UNREAD_THREAD } from "./thread-state.ts";
 
@@ -18,7 +21,7 @@ export function getThreadState(threadId: string): ThreadState | undefined {
   return threadStates.get(threadId);
 }
 
-/** The one that was opened last stands last. */
+/** The ids of the followed threads. The one that was opened last is the last. */
 export function followedThreadIds(): string[] {
   return [...threadStates.keys()];
 }
@@ -34,7 +37,7 @@ export function forgetThread(threadId: string): void {
   show();
 }
 
-/** Does nothing to a thread that is not followed. */
+/** Changes a thread's state, if the thread is followed. */
 export function changeThreadState(
   threadId: string,
   change: (state: ThreadState) => ThreadState,

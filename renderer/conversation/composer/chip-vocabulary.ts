@@ -7,7 +7,7 @@ import { ACTIONS } from "./quick-actions/actions.ts";
 
 const quickActions = QUICK_ACTIONS.map((label) => ({ label, icon: ACTIONS[label].icon }));
 
-/** How messages show the chips that they were written with. */
+/** The names and icons by which messages show the chips in their text. */
 export function useChipVocabulary(): NonNullable<RichContentHost["vocabulary"]> {
   const skills = skillCatalogue.useCatalogue((catalogue) => catalogue.skills);
   return useMemo(
@@ -16,7 +16,7 @@ export function useChipVocabulary(): NonNullable<RichContentHost["vocabulary"]> 
   );
 }
 
-/** Whoever writes out which skill to use gets the same as by picking it from the menu. */
+/** Turns phrases such as "使用…技能" into the chip of that skill, as if it had been picked from the menu. */
 export function withSkillTokens(text: string): string {
   const { skills } = skillCatalogue.useCatalogue.getState();
   const names = skills.flatMap(({ enabled, name }) => (enabled ? name : []));

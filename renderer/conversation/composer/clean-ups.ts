@@ -1,8 +1,8 @@
-/** What a person has written in words becomes what the backend reads: handles and skill tokens. */
+/** Turns what people write in words into what the backend reads: agents' handles and skill chips. */
 import { escapeRegExp } from "../../../shared/index.ts";
 
 interface MentionOption {
-  /** It may end in a note in brackets. */
+  /** The agent's name, perhaps with a note in brackets at its end, which is ignored. */
   readonly label: string;
   readonly insert: string;
 }
@@ -16,7 +16,7 @@ export function normalizeMentions(text: string, options: readonly MentionOption[
   }, text);
 }
 
-/** Without names, whatever stands between the two words is taken for one. */
+/** Turns "使用…技能" into the chip of that skill. Without a list of names, any word between the two counts as one. */
 export function normalizeSkillPhrases(text: string, skillNames: readonly string[] = []): string {
   const names = skillNames.map((name) => name.trim()).filter(Boolean);
   const known = names.sort((one, other) => other.length - one.length).map(escapeRegExp);

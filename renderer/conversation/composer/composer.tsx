@@ -42,21 +42,21 @@ import { OwnFolder } from "./workspace/own-folder.tsx";
 import { WorkspaceMenu } from "./workspace/workspace-menu.tsx";
 
 interface ComposerProps {
-  /** Absent on the home screen. */
+  /** Absent on the home screen, where the thread doesn't exist yet. */
   readonly threadId?: string;
   readonly running?: boolean;
-  /** The agent at work, where it waits for an answer. What is sent to it is taken as one. */
+  /** The agent that waits for an answer, if any. A message to this agent is taken as the answer. */
   readonly askerId?: string;
   readonly queue?: QueueState;
   readonly usage?: Usage;
-  /** What else the message may be about. */
+  /** A control in the toolbar that shows what else the message may be about. */
   readonly subject?: ReactNode;
-  /** What it is about, for its person to see and to take away. */
+  /** A removable note above the text that says what the message is about. */
   readonly about?: ReactNode;
-  /** Whether it was sent. If not, text and attachments come back, and the caller has said why. */
+  /** Gives whether the message was sent. If not, `onSend` has said why, and the text and the attachments return. */
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
   readonly onStop?: () => void;
-  /** Nothing is left of what was being written: it was sent, or its person has thought better of it. */
+  /** Is called when the composer has become empty, because the message was sent or the person has deleted it. */
   readonly onEmptied?: () => void;
 }
 
@@ -202,7 +202,8 @@ function ThreadComposer(props: ComposerProps) {
               focusEditor();
             }}
             onAdd={() => {
-              // The form gives focus back to where it was, and the button is gone by then.
+              // When the form closes, it returns the focus to where it was. That must be the editor, since the button
+              // is gone by then.
               focusEditor();
               void addFirstModel();
             }}
@@ -239,7 +240,7 @@ function ThreadComposer(props: ComposerProps) {
   );
 }
 
-/** Where a message is written. Each thread has a draft and an undo history of its own. */
+/** The box in which people write messages. Each thread has its own draft and undo history. */
 export function Composer(props: ComposerProps) {
   return <ThreadComposer key={props.threadId} {...props} />;
 }

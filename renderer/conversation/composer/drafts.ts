@@ -1,4 +1,7 @@
-/** What was typed and not sent, for each thread. Without the browser's database it lasts as long as the page. */
+/**
+ * Stores unsent drafts, one for each thread. Where the browser's database isn't available, they last as long as the
+ * page.
+ */
 import { type DBSchema, type IDBPDatabase, openDB } from "idb";
 import type { Node } from "prosemirror-model";
 import type { AttachmentBlock } from "../../../shared/conversation/index.ts";
@@ -15,7 +18,7 @@ interface DraftDb extends DBSchema {
   drafts: { key: string; value: { threadId: string; updatedAt: number; doc: unknown } };
 }
 
-const known = new Map<string, Node>();
+const drafts = new Map<string, Node>();
 let opening: Promise<IDBPDatabase<DraftDb>> | undefined;
 
 function openComposerDraftDb(): Promise<IDBPDatabase<DraftDb>> {
@@ -31,21 +34,21 @@ function openComposerDraftDb(): Promise<IDBPDatabase<DraftDb>> {
   return opening;
 }
 
-/** At once, where this page has had it before. */
+/** The draft that this page had for a thread. Unlike `storedDraft`, it is there at once. */
 export function knownDraft(threadId: string): Node | undefined {
-  return known.get(threadId);
+  return drafts.get(threadId);
 }
 
-/** While an earlier question is being reworded, the draft waits under a name of its own. */
+/** The key for a thread's own draft while the person rewords an earlier question. */
 const asideOf = (threadId: string) => `${threadId}/aside`;
 const attachmentsAside = new Map<string, readonly AttachmentBlock[]>();
 
 /**
- * That of an earlier visit, where this page has had none, with what was put aside then. By the time it is read, more may
- * have been typed.
+ * Reads the draft of an earlier visit, including one that was put aside then. The person may have begun to type before
+ * it is there. Gives nothing if this page has a draft already.
  */
 export async function storedDraft(threadId: string): Promise<Node | undefined> {
-  if (known.has(threadId)) return undefined;
+  if (drafts.has(threadId)) return undefined;
   try {
     const db = await openComposerDraftDb();
     const records = await Promise.all([asideOf(threadId), threadId].map((key) => db.get("drafts", key)));
@@ -66,19 +69,19 @@ async function store(threadId: string, doc: Node): Promise<void> {
 }
 
 export function keepDraft(threadId: string, doc: Node): void {
-  known.set(threadId, doc);
+  drafts.set(threadId, doc);
   runUnobserved(() => store(threadId, doc));
 }
 
-/** What was being written makes room for something else, until `bringDraftBack`. */
+/** Clears the way for another text in the composer. `bringDraftBack` restores the draft. */
 export function putDraftAside(threadId: string, attachments: readonly AttachmentBlock[]): void {
-  const doc = known.get(threadId);
+  const doc = drafts.get(threadId);
   if (doc && doc.childCount > 0) keepDraft(asideOf(threadId), doc);
   attachmentsAside.set(threadId, attachments);
 }
 
 export function bringDraftBack(threadId: string): void {
-  const doc = known.get(asideOf(threadId));
+  const doc = drafts.get(asideOf(threadId));
   if (doc && doc.childCount > 0) {
     setPendingChatInsert({ threadId, text: composerTextOf(doc.content) });
     keepDraft(asideOf(threadId), schema.node("doc"));
@@ -87,14 +90,14 @@ export function bringDraftBack(threadId: string): void {
   attachmentsAside.delete(threadId);
 }
 
-/** Fails unless every draft of this page is known to be stored. */
+/** Stores all drafts before the page is loaded again. Throws when that fails or takes too long. */
 export async function saveDraftsForReload(): Promise<void> {
-  await withDeadline(Promise.all([...known].map(([threadId, doc]) => store(threadId, doc))), BACKUP_MS, () => {
+  await withDeadline(Promise.all([...drafts].map(([threadId, doc]) => store(threadId, doc))), BACKUP_MS, () => {
     throw new Error("Draft backup timed out");
   });
 }
 
-/** A thread that is deleted for good takes its draft with it. */
+/** Deletes the drafts of threads that were deleted for good. */
 export function followDrafts(): () => void {
   return onSocketEvent("thread_purged", ({ threadId }) => {
     for (const key of [threadId, asideOf(threadId)]) keepDraft(key, schema.node("doc"));

@@ -1,4 +1,4 @@
-/** Where a message is written: the editor, its drafts and suggestions, the toolbar and the queue. */
+/** The composer: the editor with its drafts and suggestions, the toolbar and the queue. */
 export { useChipVocabulary } from "./chip-vocabulary.ts";
 export { normalizeMentions, normalizeSkillPhrases } from "./clean-ups.ts";
 export { Composer } from "./composer.tsx";

@@ -1,4 +1,4 @@
-/** Short messages that were sent before, to finish a sentence that begins like one. */
+/** Remembers short messages, and suggests them as completions for messages that begin the same way. */
 import { z } from "zod";
 import { redactSensitiveText } from "../../rich-content/index.ts";
 import { storedState } from "../base/index.ts";
@@ -22,14 +22,14 @@ export function rememberInput(text: string, threadId: string): void {
   );
 }
 
-/** What was said in a thread that is deleted for good is never proposed again. */
+/** Forgets the messages of threads that were deleted for good. */
 export function followInputHistory(): () => void {
   return onSocketEvent("thread_purged", ({ threadId }) =>
     useHistory.setState((earlier) => earlier.filter((one) => one.threadId !== threadId), true),
   );
 }
 
-/** The rest of the latest one that begins with `typed`. */
+/** The rest of the latest remembered message that begins with `typed`. */
 export function useSuggestionAfter(typed: string): string {
   const history = useHistory();
   if (typed.length < MIN_TYPED) return "";

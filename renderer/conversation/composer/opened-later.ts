@@ -1,4 +1,4 @@
-/** What the composer shows only when it is asked to. The first screen doesn't wait for it. */
+/** The parts of the composer that open on demand. The first screen is shown before they are loaded. */
 export { ConnectorList } from "./connectors/connector-list.tsx";
 export { ConnectorPrompt } from "./connectors/connector-prompt.tsx";
 export { SkillList } from "./menus/skill-list.tsx";

@@ -9,7 +9,10 @@ import { reportErrorToast } from "../notices/index.ts";
 import styles from "./composer.module.css";
 import { t } from "./texts.ts";
 
-/** The socket brings each change of the queue, so the answers to these requests go unread. */
+/**
+ * The messages that wait in a thread's queue. Answers to its requests aren't read, because the socket reports every
+ * change of the queue.
+ */
 export function QueuePanel({ threadId: id, state }: { readonly threadId: string; readonly state: QueueState }) {
   const waiting = state.queue.filter(({ status }) => status === "queued");
   if (waiting.length === 0) return null;
@@ -54,7 +57,7 @@ export function QueuePanel({ threadId: id, state }: { readonly threadId: string;
             <IconButton
               icon="edit"
               size="sm"
-              // Only its caption would come back.
+              // Only the caption of such a message would return to the composer.
               disabled={entry.hasAgentContent}
               label={t.editQueued()}
               onClick={() => takeBack(entry).catch(reportErrorToast)}

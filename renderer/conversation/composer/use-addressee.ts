@@ -9,7 +9,7 @@ import { changeThread, useThread } from "../threads/index.ts";
 import { normalizeMentions } from "./clean-ups.ts";
 import { mentionOf } from "./menus/agent-options.ts";
 
-/** Whom the person has picked for what is being written, by draft. Like the draft it outlasts a reload. */
+/** The agent that the person has chosen for each draft. Like the draft, it survives a reload of the page. */
 const useChosen = storedState(
   "quorvel-chosen-agents",
   z.record(z.string(), z.string().optional()),
@@ -17,7 +17,10 @@ const useChosen = storedState(
   "sessionStorage",
 );
 
-/** Opens a new thread in which this agent answers. A prompt, which may have blanks, takes the place of what was there. */
+/**
+ * Opens a new thread in which this agent will answer. `prompt`, which can be a template with blanks, replaces the draft
+ * there.
+ */
 export function summonAgent(agentId: string, prompt?: string): void {
   chooseAddressee(NEW_THREAD, agentId);
   if (prompt !== undefined)
@@ -25,7 +28,7 @@ export function summonAgent(agentId: string, prompt?: string): void {
   navigateTo(PATHS.home);
 }
 
-/** Who answers what is being written, in a thread or for `NEW_THREAD`. Without one it is whoever usually does. */
+/** Chooses who will answer a draft. Without an agent, it is the one that usually answers there. */
 export function chooseAddressee(draftId: string, agentId: string | undefined): void {
   useChosen.setState({ [draftId]: agentId });
 }
@@ -34,7 +37,10 @@ export function useSummonedAgentId(): string | undefined {
   return useChosen((chosen) => chosen[NEW_THREAD]);
 }
 
-/** Who will answer the text: the first whom it mentions, else the person's choice, else as the backend would have it. */
+/**
+ * Finds out who will answer a text: the first agent that it mentions, or else the person's choice, or else the one that
+ * the backend would choose.
+ */
 export function useAddressee(threadId: string | undefined, text: string) {
   const agents = useAgents();
   const thread = useThread(threadId);
@@ -48,7 +54,7 @@ export function useAddressee(threadId: string | undefined, text: string) {
     agent: mentionedAgent(agents, text, usual) ?? usual,
     mentionTexts,
     mentionPattern,
-    /** Messages show an agent's name where its handle was written, and so it comes back when it is pasted. */
+    /** Turns agents' names back into handles. Messages show names, and so these come back when a message is pasted. */
     withHandles: (said: string) =>
       normalizeMentions(
         said,
@@ -59,9 +65,9 @@ export function useAddressee(threadId: string | undefined, text: string) {
       if (threadId) changeThread(threadId, { preferredAgentIds: [id] }).catch(reportErrorToast);
     },
     targetFor: (sent: string) => (mentionedAgent(agents, sent, usual) ?? chosen)?.id,
-    /** Until it is asked something, a team that was summoned can be sent away. */
+    /** Whether the choice of a team can be taken back, which is possible until it was asked something. */
     canSendAway: !threadId && chosen !== undefined && isTeam(chosen),
-    /** What was written has been sent. From now on the thread knows who answers. */
+    /** Drops the choice after a message was sent: from then on the thread itself knows who answers. */
     forgetChoice: () => chooseAddressee(draftId, undefined),
   };
 }

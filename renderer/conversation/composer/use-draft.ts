@@ -23,23 +23,29 @@ function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatI
   if (isTemplate) selectFirstBlank(view.dom);
 }
 
-/** The caret stays with what was typed in the box since it took the keys, which was at `place`. */
+/**
+ * Inserts text that the person typed before the editor had the focus. `place` is where they began to type in the
+ * editor, so that the caret stays behind what they have typed there.
+ */
 function withTypedAhead({ doc, tr }: EditorState, text: string, place: number): Transaction {
   return tr.insert(Math.min(place, doc.content.size), contentOf(text));
 }
 
-/** The caret stays with what has been typed since. */
+/** Puts the stored draft before what has been typed since. The caret stays where it is. */
 function withEarlier({ doc, tr }: EditorState, { content }: Node): Transaction {
   const earlier = doc.childCount > 0 ? content.append(contentOf("\n")) : content;
   return tr.insert(0, earlier).setMeta("addToHistory", false);
 }
 
-/** The editor's state for one thread: kept as it changes, brought back, and added to from elsewhere. */
+/**
+ * Holds the editor's state for a thread. Changes are stored, an earlier draft is restored, and texts from elsewhere are
+ * inserted.
+ */
 export function useDraft(threadId: string) {
   const viewRef = useRef<EditorView>(null);
   const [state, setState] = useState(() => createEditorState(knownDraft(threadId)));
   const kept = useRef(state.doc);
-  /** Where the last insert ended. */
+  /** The position at which the last inserted text ended. */
   const place = useRef(0);
 
   function onChange(next: EditorState) {

@@ -6,7 +6,7 @@ type OpenedLater = typeof import("./opened-later.ts");
 
 const useLoaded = create<{ readonly later?: OpenedLater }>(() => ({}));
 
-/** Fetches it when the first screen stands, so that it is there by the first press. */
+/** Loads these parts once the first screen is shown, so that they are there when they are first needed. */
 export function useLoadedLater(): void {
   useEffect(() => {
     const load = () => runUnobserved(async () => useLoaded.setState({ later: await import("./opened-later.ts") }));

@@ -1,4 +1,4 @@
-/** From what stands in the composer to a message. What could not be sent comes back. */
+/** Sends what is in the composer as a message. If that fails, text and attachments return. */
 import { closeHistory } from "prosemirror-history";
 import type { EditorView } from "prosemirror-view";
 import type { RefObject } from "react";
@@ -28,7 +28,7 @@ interface Sending {
   readonly addressee: ReturnType<typeof useAddressee>;
   readonly account: Pick<ComposerMessage, "model" | "accountRef">;
   readonly slides: SlidesChoice | undefined;
-  /** While the text is being reworded. */
+  /** True while the text is being reworded, which prevents sending. */
   readonly isBlocked: boolean;
   readonly hasSomething: boolean;
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
@@ -40,7 +40,7 @@ export function useSending({ draftId, viewRef, addressee, account, slides, isBlo
     restoreAttachments(draftId, attachments);
   }
 
-  /** Empties the composer for the time being. */
+  /** Empties the composer and hands its contents to `deliver`. If that fails, they return. */
   async function handOver(deliver: (said: Said) => Promise<boolean>) {
     const view = viewRef.current;
     const attachments = view && !isBlocked && takeAttachments(draftId);
@@ -50,13 +50,13 @@ export function useSending({ draftId, viewRef, addressee, account, slides, isBlo
     stopDictation(draftId);
     view.dispatch(closeHistory(replaceRange(view.state, 0, view.state.doc.content.size, contentOf(""))));
     if (!(await deliver({ content, attachments }).catch(() => false))) return putBack({ content, attachments });
-    // The home screen has opened the thread that it made.
+    // The home screen has created and opened the thread meanwhile.
     const threadId = draftId === NEW_THREAD ? openThreadId() : draftId;
     if (threadId) rememberInput(content, threadId);
   }
 
   async function send() {
-    // What was written stays in its place meanwhile, and goes off once there is somebody to read it.
+    // The draft stays in the composer while the person adds a model, and is sent after that.
     if (hasSomething && !isBlocked && hasNoModel() && !(await addFirstModel())) return;
     await handOver(async (said) => {
       const targetAgentId = addressee.targetFor(said.content);
@@ -65,7 +65,7 @@ export function useSending({ draftId, viewRef, addressee, account, slides, isBlo
       const isSent = await onSend(compact({ ...said, content, ...account, targetAgentId, slides }));
       if (isSent) addressee.forgetChoice();
       else {
-        // They went with the text, and come back with it.
+        // These choices were sent with the text, and so return with it.
         chooseForCreation(draftId, creation);
         if (slides) chooseForSlides(draftId, slides);
       }

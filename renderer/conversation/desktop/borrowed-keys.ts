@@ -1,6 +1,6 @@
 /**
- * A menu or dialog of the page takes the keys from the document beside it. Once it has closed, people go on there, unless
- * they have used the page itself since.
+ * Returns the focus to a document after a menu or dialog of the page had taken it. This is left out if the person has
+ * used the page itself since.
  */
 import type { MouseEvent } from "react";
 import { ended } from "../../../shared/index.ts";
@@ -23,22 +23,28 @@ export function followOwnUse(): () => void {
   return () => listening.abort();
 }
 
-/** For buttons that only lay the page out anew: who came from a document to press one goes on there. */
+/**
+ * Returns the focus to the document. Buttons that only change the page's layout call this, so that people can continue
+ * in the document after the click.
+ */
 export async function returnKeys(): Promise<void> {
   await ended(invokeDesktopChannel("window.returnKeys", { usedAt }));
 }
 
-/** A press beside all buttons, or on the tab that is in front, changes nothing: the keys stay with the open document. */
+/**
+ * Keeps the focus in the open document when a click changes nothing, because it hits no button, or the tab that is in
+ * front already.
+ */
 export function leaveKeys(event: MouseEvent<HTMLElement>): void {
   const pressed = event.target instanceof Element ? event.target.closest("a, button, input, [tabindex]") : null;
   if (!pressed || pressed.ariaCurrent === "true") event.preventDefault();
 }
 
-/** Gives what is to be called once the pop-up has gone. */
+/** Watches whether a pop-up takes the focus. Gives the function to call when the pop-up is gone. */
 export function followBorrowedKeys(overlay: HTMLElement): () => Promise<void> {
-  // It opened for a document that has the keys, such as one whose assistant needs a model.
+  // The pop-up was opened on behalf of a document, for instance because the document's assistant needs a model.
   const isForDocument = !document.hasFocus();
-  // The sidebar begins to float when its own button is pressed.
+  // The sidebar starts to float when its own button is clicked, and so has the focus already.
   let hadKeys = overlay.contains(document.activeElement);
   overlay.addEventListener("focusin", () => {
     hadKeys = true;

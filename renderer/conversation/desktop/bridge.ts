@@ -25,7 +25,7 @@ export function invokeDesktopChannel<Method extends DesktopMethod>(
 export async function invokeDesktopChannel(channel: DesktopMethod, payload?: unknown): Promise<unknown> {
   const bridge = getDesktopBridge();
   if (!bridge) throw new Error("desktop bridge unavailable");
-  // The signature above has paired method and payload.
+  // The signature ensures that method and payload match, which is lost in the union here.
   const result = await bridge.invoke({ channel, payload } as BridgeRequest);
   if (!result.ok) throw new CodedError(result.code, result.message || `${channel} failed: ${result.code}`);
   return result.data;
@@ -38,7 +38,7 @@ export function subscribeDesktopMessages<Type extends DesktopEventType>(
   return getDesktopBridge()?.subscribe(type, handler) ?? (() => {});
 }
 
-/** Where a dropped or picked file lies, if the desktop knows. */
+/** The path of a dropped or picked file, if the desktop knows it. */
 export async function resolveLocalFilePath(file: File): Promise<string | undefined> {
   const path = await getDesktopBridge()
     ?.localPathOfFile(file)

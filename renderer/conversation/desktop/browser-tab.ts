@@ -1,15 +1,15 @@
 import { isDesktopApp } from "./bridge.ts";
 
 /**
- * Opens an address in the system's browser. False when an ordinary browser, in which this page then stands, has blocked
- * the tab. The page that opens learns nothing of this one.
+ * Opens an address in the system's browser. The opened page gets no reference to this one. Gives false if this page
+ * runs in an ordinary browser that has blocked the new tab.
  */
 export function openInBrowser(url: string): boolean {
   if (isDesktopApp()) {
     window.open(url, "_blank", "noopener,noreferrer");
     return true;
   }
-  // With "noopener" the answer would be empty either way.
+  // With "noopener", `window.open` returns null whether or not the tab was blocked.
   const tab = window.open("", "_blank");
   if (!tab) return false;
   tab.opener = null;

@@ -1,4 +1,4 @@
-/** The desktop goes first: the browser refuses a page that has no focus. */
+/** Copies through the desktop if possible, because the browser refuses to copy for a page without focus. */
 import { invokeDesktopChannel } from "./bridge.ts";
 
 export async function writeClipboardText(text: string): Promise<boolean> {

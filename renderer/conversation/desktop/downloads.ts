@@ -7,13 +7,13 @@ const t = defineMessages({
   downloadFailed: ["{name} 未能保存到“下载”文件夹", "{name} could not be saved to your downloads"],
 });
 
-/** What Windows takes for something else than a letter of a name. Browsers replace it too. */
-const NO_LETTERS = /[\\/:*?"<>|\p{Cc}]/gu;
+/** Matches characters that Windows doesn't allow in file names. Browsers replace them, too. */
+const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]/gu;
 
-/** By then the browser has read it. */
+/** After this time the browser has surely read the data. */
 const DOWNLOAD_MS = 60_000;
 
-/** As a browser does it by itself, and the desktop's does not. */
+/** Saves a file as browsers usually do. The desktop's browser has no downloads of its own. */
 export function downloadInBrowser(name: string, content: Blob): void {
   const url = URL.createObjectURL(content);
   const link = document.createElement("a");
@@ -21,13 +21,13 @@ export function downloadInBrowser(name: string, content: Blob): void {
   setTimeout(() => URL.revokeObjectURL(url), DOWNLOAD_MS);
 }
 
-/** Puts what exists in a page alone among the person's downloads, and tells them. */
+/** Saves data from the page in the person's downloads folder, and tells them. */
 export async function saveToDownloads(name: string, content: Blob): Promise<void> {
   if (!isDesktopApp()) return downloadInBrowser(name, content);
   try {
     const bytes = new Uint8Array(await content.arrayBuffer());
     const { path } = await invokeDesktopChannel("download.save", {
-      name: name.replace(NO_LETTERS, "_"),
+      name: name.replace(FORBIDDEN, "_"),
       content: bytes,
     });
     toast(t.downloaded({ name: fileNameOf(path) }), { tone: "success" });

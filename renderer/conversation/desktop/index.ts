@@ -1,4 +1,4 @@
-/** The page's one way to the desktop. In an ordinary browser there is none. */
+/** The page's only connection to the desktop. In an ordinary browser there is none. */
 export { followOwnUse, leaveKeys, returnKeys } from "./borrowed-keys.ts";
 export { invokeDesktopChannel, isDesktopApp, resolveLocalFilePath, subscribeDesktopMessages } from "./bridge.ts";
 export { openInBrowser } from "./browser-tab.ts";

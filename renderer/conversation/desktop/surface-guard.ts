@@ -1,6 +1,7 @@
 /**
- * An editor's view lies over the page, and would cover its pop-ups. So their shapes are cut out of the view, which a
- * modal one also dims; and it makes way altogether for what covers its slot whole.
+ * Keeps the page's pop-ups visible above editors, which the desktop lays over the page. The shape of each pop-up is cut
+ * out of the editor's view, and a modal one also dims it. If a pop-up covers an editor's slot completely, the view is
+ * hidden.
  */
 
 import { create } from "zustand";
@@ -12,17 +13,17 @@ import { followBorrowedKeys } from "./borrowed-keys.ts";
 /** The attribute of an element over which the desktop lays a view. */
 export const NATIVE_SURFACE_SLOT = "data-native-surface-slot";
 
-/** A release must not overtake its hold. */
+/** Keeps requests in order, so that the release of a pop-up can't arrive before its registration. */
 const requests = new AsyncMutex();
 
 const useHolds = create(() => 0);
 
-/** For views that the page hides by itself. */
+/** Whether a pop-up covers a slot. This is for views that the page hides by itself. */
 export function useIsSlotCovered(): boolean {
   return useHolds((count) => count > 0);
 }
 
-/** What a pop-up hides of the slots: nothing, a part, or one of them whole. */
+/** What a pop-up covers of the slots: nothing, a part, or a whole slot. */
 function coverOf(popup: HTMLElement): SurfaceCutout | "whole" | undefined {
   const own = popup.getBoundingClientRect();
   const style = getComputedStyle(popup);
@@ -43,7 +44,10 @@ function coverOf(popup: HTMLElement): SurfaceCutout | "whole" | undefined {
   return cutout;
 }
 
-/** The page doesn't see a press on a view, which takes the focus from its window and should close what is open. */
+/**
+ * Imitates a click beside the pop-up, so that it closes. The page doesn't see clicks on a view, but only that its
+ * window loses the focus.
+ */
 function pressOutside(): void {
   if (!document.querySelector(`[${NATIVE_SURFACE_SLOT}]`)) return;
   for (const type of ["pointerdown", "mousedown", "click"]) {
@@ -51,7 +55,7 @@ function pressOutside(): void {
   }
 }
 
-/** Watches an overlay until the function that it gives is called. */
+/** Watches an overlay until the returned function is called. */
 export function guardNativeSurfaces(overlay: HTMLElement): () => void {
   const { pptxSurface, xlsxSurface } = globalThis as DesktopGlobals;
   if (!pptxSurface) return () => {};
@@ -60,7 +64,8 @@ export function guardNativeSurfaces(overlay: HTMLElement): () => void {
     ...(xlsxSurface?.mode === "embedded" ? [xlsxSurface] : []),
   ];
   const popup = overlay.querySelector<HTMLElement>("[data-ui-popup], [role=tooltip]") ?? overlay;
-  // A web page would go whenever the pointer rests on a button near it.
+  // Tooltips don't count as covering a slot, or a web page would disappear whenever the pointer rests on a button near
+  // it.
   const isInPassing = popup.role === "tooltip";
   const overlayToken = crypto.randomUUID();
   let held = "";
@@ -81,9 +86,9 @@ export function guardNativeSurfaces(overlay: HTMLElement): () => void {
   }
   const look = () => hold(coverOf(popup));
   const resized = new ResizeObserver(look);
-  // Toasts are moved by the comings and goings of others, which change the size of what they stand in.
+  // Toasts move when others come and go, which changes the size of their container.
   for (const element of [popup, overlay.parentElement, document.body]) if (element) resized.observe(element);
-  // A pop-up is moved to its place after it has appeared.
+  // A pop-up appears first, and is then moved to its place.
   const changed = new MutationObserver(look);
   changed.observe(overlay, { attributeFilter: ["style", "data-ending-style"] });
   if (popup.hasAttribute("data-ui-popup")) window.addEventListener("blur", pressOutside);
@@ -93,7 +98,7 @@ export function guardNativeSurfaces(overlay: HTMLElement): () => void {
     resized.disconnect();
     changed.disconnect();
     hold(undefined);
-    // Not before the view has been released.
+    // The focus can return only after the view was released.
     void requests.run(returnKeys);
   };
 }

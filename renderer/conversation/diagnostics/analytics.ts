@@ -1,4 +1,4 @@
-/** Nothing is collected unless the edition's policy switches analytics on. */
+/** Collects events about the use of the program, only if the edition's policy switches that on. */
 import { useEffect } from "react";
 import { z } from "zod";
 import { routePath } from "../../../shared/conversation/index.ts";
@@ -17,7 +17,7 @@ interface AnalyticsEvent {
 
 const RefusalSchema = z.object({ details: z.array(z.object({ path: z.array(z.unknown()) })) });
 
-/** A batch that is refused for some of its events is sent again without them. */
+/** Sends a batch of events. If some are refused, the others are sent again without them. */
 export async function reportBatch<Event>(
   events: readonly Event[],
   post: (events: readonly Event[]) => Promise<Response>,

@@ -1,10 +1,12 @@
 import { useEffect, useRef } from "react";
 import { trackAnalyticsEvent } from "./analytics.ts";
 
-/** A card that only scrolls by was not seen. */
+/** A card must be visible for this long to count as seen, and not only scroll by. */
 const SEEN_MS = 500;
 
-/** Calls once half of the element has been in view for a moment. Answers how to stop. */
+/**
+ * Calls `onExposed` once half of the element has been visible for a moment. Gives a function that ends the watching.
+ */
 export function watchExposure(element: Element, onExposed: () => void): () => void {
   if (typeof IntersectionObserver === "undefined") return () => {};
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -27,7 +29,7 @@ export function watchExposure(element: Element, onExposed: () => void): () => vo
   return stop;
 }
 
-/** For the element of a card that is worth knowing whether anybody sees it. It tells once. */
+/** Reports once that a card was seen. Gives the `ref` for the card's element. */
 export function useTrackExposure<Card extends Element>(contentType: string, contentKey: string) {
   const card = useRef<Card>(null);
   const isExposed = useRef(false);

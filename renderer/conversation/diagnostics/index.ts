@@ -1,4 +1,4 @@
-/** What the page observes of itself. Nothing here changes what it does, and no failure gets out. */
+/** Observations of the page itself. They don't change its behaviour, and their failures go unnoticed. */
 export { trackAnalyticsEvent, useTrackPageView } from "./analytics.ts";
 export { BUILD_VERSION, compareVersions } from "./build-version.ts";
 export { useTrackExposure } from "./exposure.ts";

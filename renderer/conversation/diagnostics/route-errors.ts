@@ -12,7 +12,9 @@ const MASKS: readonly (readonly [RegExp, string])[] = [
   [/\bsk-[\w-]{8,}/g, "[REDACTED]"],
 ];
 
-/** A text as a log may have it. It is cut last, so that no half of a secret escapes its mask. */
+/**
+ * Makes a text safe for logs. It is cut after the secrets were masked, so that no half of a secret escapes the mask.
+ */
 export function redactDiagnosticText(text: string | null | undefined, maxLength: number): string {
   const plain = (text ?? "").replace(URLS, (url) => url.replace(/\/\/[^/?#]*@/, "//[REDACTED]@").replace(/[?#].*/, ""));
   return MASKS.reduce((masked, [pattern, mask]) => masked.replace(pattern, mask), plain).slice(0, maxLength);

@@ -1,6 +1,7 @@
 /**
- * For tracing a conversation's trouble. Put "on" under `quorvel-debug-capture` in either storage, or
- * `{"enabled": true, "size": 200, "ttlMs": 60000, "expiresAt": …}`; reload, and call `quorvelDebugCapture()`.
+ * Records socket events, to trace problems of a conversation. To switch this on, store "on" under
+ * `quorvel-debug-capture` in either storage, or `{"enabled": true, "size": 200, "ttlMs": 60000, "expiresAt": …}`. Then
+ * load the page again, and call `quorvelDebugCapture()` for the recording.
  */
 import { z } from "zod";
 import { compact } from "../../../shared/index.ts";
@@ -13,7 +14,7 @@ const ifValid = <Schema extends z.ZodType>(schema: Schema) => schema.optional().
 const text = ifValid(z.string());
 const flag = ifValid(z.boolean());
 
-/** Only these fields are kept, so nothing that was said gets into it. */
+/** Only these fields are recorded, so that the recording contains nothing that was said. */
 const RecordSchema = z.object({
   event: z.string(),
   timestamp: z.number().catch(() => Date.now()),
@@ -21,7 +22,7 @@ const RecordSchema = z.object({
   action: text,
   mode: text,
   reason: text,
-  /** The thread on screen, which needn't be the event's. */
+  /** The thread on screen, which can be another one than the event's. */
   routeThreadId: text,
   agentId: text,
   messageId: text,
@@ -54,7 +55,7 @@ function settingIn(storage: Storage): Setting | undefined {
     if (!found.enabled || found.expiresAt > Date.now()) return found;
     storage.removeItem(KEY);
   } catch {
-    // What is unreadable is no setting.
+    // An unreadable setting counts as none.
   }
   return undefined;
 }
@@ -66,7 +67,7 @@ function held(): typeof records {
   return records;
 }
 
-/** Says whether the capture is on. */
+/** Reads the setting, and gives whether the capture is on. */
 export function applyDebugCaptureSetting(): boolean {
   setting = settingIn(sessionStorage) ?? settingIn(localStorage);
   if (setting?.enabled) Object.assign(globalThis, { quorvelDebugCapture: held });

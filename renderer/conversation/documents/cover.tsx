@@ -1,4 +1,4 @@
-/** A small picture of what a document begins with. */
+/** A small picture of a document's first page. */
 import { useEffect, useRef, useState } from "react";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
@@ -8,7 +8,7 @@ import styles from "./documents.module.css";
 type Cover = DesktopData<"documents.cover">;
 type Source = DesktopPayload<"documents.cover">;
 
-/** By the document and its last change, so that what was seen before has its picture at once. */
+/** Covers by document and time of the last change, so that a cover that was seen before appears at once. */
 const known = new Map<string, Promise<Cover>>();
 
 function load(key: string, source: Source): Promise<Cover> {
@@ -33,7 +33,7 @@ const COLUMNS = 5;
 const ROWS = 10;
 const NUMBER = /^[-+(]?[¥$€]?[\d,.]+%?\)?$/;
 
-/** Empty cells fill the sheet up to its edge. */
+/** The first cells of a sheet, padded with empty ones up to the edge. */
 function SheetCover({ cells }: { readonly cells: readonly (readonly string[])[] }) {
   const shown = Array.from(
     { length: ROWS * COLUMNS },

@@ -1,4 +1,4 @@
-/** One front door for presentations and workbooks. Those that are open have a tab beside it. */
+/** The page for presentations and workbooks of the person's own, with a tab for each open document. */
 import type { SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { Button, EmptyState, Icon, toast } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
@@ -27,7 +27,10 @@ function FrontDoor() {
   );
 }
 
-/** The editor then offers what a crash had left unsaved, also of a document that never had a file. */
+/**
+ * Opens a document again whose editor is gone. The editor then offers what was unsaved at a crash, even if the document
+ * never had a file.
+ */
 async function reopen(editors: DocumentEditors, surface: SurfaceSnapshot): Promise<void> {
   const { kind, client } = editors;
   try {
@@ -40,7 +43,7 @@ async function reopen(editors: DocumentEditors, surface: SurfaceSnapshot): Promi
   }
 }
 
-/** In place of an editor that is no more. */
+/** Stands in for an editor that is gone. */
 function Closed({ surface, onReopen }: { readonly surface: SurfaceSnapshot; readonly onReopen: () => void }) {
   const [title, description] = hasDied(surface) ? [t.died(), t.diedHint()] : [t.closed(), t.reclaimed()];
   const action = <Button onClick={onReopen}>{t.reopen()}</Button>;

@@ -54,7 +54,7 @@ test("recovered work comes to the front, but fetches nobody back who has gone el
   await new Promise((resolve) => setTimeout(resolve));
   expect(usePath.getState()).toBe("/thread/a");
 
-  // What is opened by itself later is shown again.
+  // A document that opens by itself later is shown again.
   show("waited-for", "late", "double-clicked");
   await expect.poll(usePath.getState).toBe(PATHS.slides);
 });

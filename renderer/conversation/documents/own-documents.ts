@@ -1,4 +1,6 @@
-/** Documents from the person's own disk, which belong to no thread: new, picked, or opened by the system. */
+/**
+ * Documents that belong to no thread: new ones, and files from the person's disk that they or the system have opened.
+ */
 
 import { z } from "zod";
 import { create } from "zustand";
@@ -16,18 +18,18 @@ const EDITORS = [deckEditors, workbookEditors];
 
 type OwnDocuments = Partial<Readonly<Record<DocumentEditors["kind"], readonly string[]>>>;
 
-/** The ids of their surfaces, absent until the page has looked. */
+/** The ids of these documents' surfaces, by kind. Absent until the first snapshot. */
 const useOwnDocuments = create<OwnDocuments>(() => ({}));
 
 interface Shown {
   readonly id?: string | undefined;
-  /** Whether the page has shown any since its window opened. */
+  /** Whether the page has shown any document since its window opened. */
   readonly wasShown: boolean;
 }
 
 /**
- * Without an id, the page shows the way to all documents. It is kept over a reload, since whoever was typing into a
- * document goes on with that.
+ * The document that is shown. Without an id, the page shows the overview of all documents. This survives a reload, so
+ * that people can go on typing.
  */
 const useShown = storedState<Shown>(
   "quorvel:shown-document",
@@ -45,7 +47,7 @@ export function showOwnDocument(id: string | undefined): void {
   useShown.setState({ id, wasShown: true });
 }
 
-/** From elsewhere people come back to the document that they left, and from there to the way to all of them. */
+/** Leads to the document that was shown last, and from there to the overview of all documents. */
 export function goToDocuments(): void {
   if (usePath.getState() === PATHS.slides) showOwnDocument(undefined);
   else navigateTo(PATHS.slides);
@@ -56,8 +58,9 @@ interface Recovery {
 }
 
 /**
- * Where the person was when they wanted a document back from an earlier run. It takes some seconds to open, and who has
- * gone elsewhere meanwhile is left there: what they type would end up in it.
+ * Where the person was when they asked for a document to be recovered from an earlier run, by the document's kind.
+ * Opening it takes some seconds. If they are elsewhere by then, the document isn't brought to the front, or their
+ * typing would end up in it.
  */
 const recoveries = new Map<DocumentEditors["kind"], Recovery>();
 
@@ -69,7 +72,7 @@ async function followRecovery({ kind, client }: DocumentEditors, isUnderWay: boo
     return;
   }
   const finished = recoveries.get(kind);
-  // The page may not have heard of the document yet.
+  // The latest snapshot may not contain the recovered document yet.
   await client.refresh().catch(() => {});
   if (recoveries.get(kind) === finished) recoveries.delete(kind);
 }
@@ -84,10 +87,13 @@ function tellOfRecovered({ surfaceId, title }: SurfaceSnapshot): void {
 
 const isOpen = (surface: SurfaceSnapshot) => isResident(surface) && surface.lifecycle !== "opening-access";
 
-/** Its editor has died, and can't go on where it was. */
+/** Whether the editor has crashed for good. */
 export const hasDied = ({ lifecycle }: SurfaceSnapshot) => lifecycle === "failed-terminal";
 
-/** It was closed to free memory, or has died, and nobody has opened its file since. The tab stays. */
+/**
+ * Whether a document has no editor any more, but keeps its tab: the editor was closed to free memory or has crashed,
+ * and the file hasn't been opened again since.
+ */
 function isAsleep(surface: SurfaceSnapshot, surfaces: readonly SurfaceSnapshot[]): boolean {
   const { reclaimed, path } = surface;
   if (path === undefined) return hasDied(surface);
@@ -96,8 +102,9 @@ function isAsleep(surface: SurfaceSnapshot, surfaces: readonly SurfaceSnapshot[]
 }
 
 /**
- * The page learns of such a document only from the snapshot: a surface that no thread has asked for. A new one is shown
- * at once. While a thread's file is being opened, its surface can't be told from one.
+ * Updates the list of documents from the latest snapshot, and shows a new one at once. A document of the person's own
+ * is known by having a surface that belongs to no thread. While a thread's file is being opened the two look alike, so
+ * the update waits.
  */
 function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
   const host = client.useHost.getState();
@@ -119,19 +126,19 @@ function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
   }
   const wasReloaded = !before && useShown.getState().wasShown;
   if (!wasReloaded) showOwnDocument(added.surfaceId);
-  // After a reload they are new only to the page.
+  // Right after a reload all documents are new to the page, but not to the person.
   const isElsewhere = !before && usePath.getState() !== PATHS.home;
   if (!isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
 }
 
-/** The person has chosen a file that an editor shows already. */
+/** Shows a document whose file the person has tried to open again. */
 function showAgain({ threadOf, isOpening }: DocumentEditors, event: SurfaceControlEvent): void {
   if (event.kind !== "opened-again" || isOpening() || threadOf(event.surface.surfaceId)) return;
   showOwnDocument(event.surface.surfaceId);
   navigateTo(PATHS.slides);
 }
 
-/** Of one that was closed already or has died, only the tab goes. */
+/** Closes a document. If it has no editor any more, only its tab is removed. */
 export async function closeOwnDocument({ kind, close }: DocumentEditors, surface: SurfaceSnapshot): Promise<void> {
   const { surfaceId, reclaimed } = surface;
   if (reclaimed || hasDied(surface))
@@ -142,7 +149,7 @@ export async function closeOwnDocument({ kind, close }: DocumentEditors, surface
 /** The ids of surfaces with changes that nobody has saved. */
 const unsaved = new Set<string>();
 
-/** To make room, such a document is saved unasked, which its person may not have wanted. */
+/** Tells the person when a document was closed to free memory: it was saved then, which they may not have wanted. */
 function tellOfSaving(surfaces: readonly SurfaceSnapshot[]): void {
   for (const { surfaceId, title, dirty, lifecycle, reclaimed } of surfaces) {
     if (reclaimed && unsaved.has(surfaceId)) toast(t.savedUnasked({ name: title }));
@@ -152,7 +159,7 @@ function tellOfSaving(surfaces: readonly SurfaceSnapshot[]): void {
   }
 }
 
-/** For as long as somebody is logged in. Answers how to stop. */
+/** Runs while somebody is logged in. The function that it gives ends that. */
 export function followOwnDocuments(): () => void {
   return stopAll([
     subscribeDesktopMessages("document-recovery", ({ kind, isUnderWay }) => {
@@ -174,7 +181,7 @@ interface OpenDocument {
   readonly surface: SurfaceSnapshot;
 }
 
-/** The one that is shown may have gone: its neighbour then takes its place. */
+/** The open documents, and the id of the one to show. When that one is gone, the page shows its neighbour instead. */
 export function useOpenDocuments(): {
   readonly documents: readonly OpenDocument[];
   readonly shownId: string | undefined;

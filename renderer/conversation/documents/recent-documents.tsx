@@ -1,4 +1,4 @@
-/** The documents that the person had open last, to go on with. Those of a thread open beside it. */
+/** Lists the documents that the person had open last. Those of a thread open beside their thread. */
 import { useEffect, useState } from "react";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
@@ -21,7 +21,10 @@ function isThere(thread: Thread | undefined): boolean {
   return thread !== undefined && thread.deletedAt === undefined;
 }
 
-/** Absent until they are known. `open` are the paths of those that are open now, the latest of which join them. */
+/**
+ * The recent documents, absent until the desktop has answered. `open` holds the paths of all open documents, and is
+ * only there to read the list again when it changes.
+ */
 function useRecentDocuments(open: string): readonly RecentDocument[] | undefined {
   const [documents, setDocuments] = useState<readonly RecentDocument[]>();
   const threads = useThreadList((list) => list.threads);

@@ -1,4 +1,7 @@
-/** Paints a slide as the editors do, but small, and without the fonts that a document brings along. */
+/**
+ * Paints a small picture of a slide with the editors' own drawing code, but without the fonts that are embedded in the
+ * document.
+ */
 import { renderSlideWireSchemaV1 } from "../../../pptx-runtime/contract/index.ts";
 import {
   type Bitmap,
@@ -21,7 +24,7 @@ function contextOf(canvas: HTMLCanvasElement | OffscreenCanvas) {
   return context as CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 }
 
-/** Nothing for the formats that only the editor can draw. */
+/** Gives nothing for image formats that only the editor can draw. */
 async function decode(url: string): Promise<Bitmap | null> {
   const image = new Image();
   image.src = url;

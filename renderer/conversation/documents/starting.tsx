@@ -1,4 +1,4 @@
-/** The ways to a document that need no model: a new presentation, a new workbook, or a file. */
+/** Buttons for a new presentation, a new workbook, or an existing file. None of these needs a model. */
 import { useState } from "react";
 import { Button } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS } from "../base/index.ts";
@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 
 type Start = "pptx" | "xlsx" | "open";
 
-/** A file that no editor opens goes to a new conversation. */
+/** Lets the person pick a file. One that no editor can open is attached to a new conversation. */
 async function open(): Promise<void> {
   const picked = await invokeDesktopChannel("documents.open");
   if (typeof picked === "boolean") return;
@@ -18,7 +18,7 @@ async function open(): Promise<void> {
   navigateTo(PATHS.home);
 }
 
-/** The page shows the document when it is there. */
+/** Starts a document. The page shows it by itself as soon as it is there. */
 function start(what: Start): Promise<unknown> {
   const started = what === "open" ? open() : invokeDesktopChannel("documents.create", { kind: what });
   return started.catch((error) =>

@@ -1,4 +1,4 @@
-/** What a person does to an expert. The deletion reports its own failure. */
+/** The actions on experts. The deletion reports its own failure. */
 import type { AgentRecord } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { confirm, toast } from "../../ui-kit/index.ts";
@@ -9,7 +9,10 @@ import { t } from "./texts.ts";
 
 const REMOVED_MS = 2600;
 
-/** The change is made once the backend has it. A list that can't be loaded then comes with the next connection. */
+/**
+ * Waits for a change of the experts, and loads them again. If the list can't be loaded now, that happens with the next
+ * connection.
+ */
 export async function changeExperts<Answer>(change: Promise<Answer>): Promise<Answer> {
   const answer = await change;
   await Promise.all([ended(refreshAgents()), teamCatalogue.load()]);
@@ -23,7 +26,10 @@ function whatItMeansFor(teams: readonly AgentRecord[]): string[] {
   return [left && t.leavesTeams({ names: left }), emptied && t.emptiesTeams({ names: emptied })].filter(Boolean);
 }
 
-/** Whether it is gone. One of the market is only taken away, and can be added again. */
+/**
+ * Deletes an expert, and gives whether it is gone. One from the market is only removed from the person's experts, and
+ * can be added again.
+ */
 export async function deleteExpert({ id, displayName: name, expert: isOfMarket }: AgentRecord): Promise<boolean> {
   const text = isOfMarket ? t.removeText({ name }) : t.deleteText({ name });
   const question = {

@@ -11,12 +11,12 @@ function ExpertTag({ expert }: { readonly expert: AgentRecord }) {
   return expert.source === "seed" ? <Tag>{t.seed()}</Tag> : <Tag color="blue">{categoryLabel(categoryOf(expert))}</Tag>;
 }
 
-/** One of the market stays as it is there. What the person wants otherwise becomes an expert of their own. */
+/** Opens the form for changing an expert. Those from the market can't be changed, so the form creates a copy. */
 export function changeExpert({ id, marketId }: AgentRecord): void {
   navigateTo(marketId === undefined ? editExpertPath(id) : newExpertPath(marketId));
 }
 
-/** All of it but its buttons leads to the expert's page. */
+/** The card of an expert. A click anywhere but on its buttons opens the expert's page. */
 export function ExpertCard({ expert }: { readonly expert: AgentRecord }) {
   const { id, displayName, roleDescription, source, expert: isOfMarket } = expert;
   return (

@@ -105,7 +105,7 @@ function Expert({ expert }: { readonly expert: AgentRecord }) {
   );
 }
 
-/** Also a team's, which is an agent too. */
+/** The page of an expert or a team. */
 export function ExpertScreen() {
   const { expertId } = useParams();
   const team = useAgents().find((agent) => agent.id === expertId && isTeam(agent));

@@ -86,7 +86,7 @@ function Experts() {
   const found = agents.filter((expert) => !isTeam(expert) && isFound(filter, expert));
   const builtIn = found.filter(({ source }) => source === "seed");
   const own = found.filter((expert) => !builtIn.includes(expert)).reverse();
-  // Whoever answers without being named comes first.
+  // The default agent comes first.
   builtIn.sort((a, b) => Number(b.id === DEFAULT_AGENT_ID) - Number(a.id === DEFAULT_AGENT_ID));
   const isFiltered = filter.query.trim() !== "" || filter.source !== "all" || filter.category !== "all";
   return (

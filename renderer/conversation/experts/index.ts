@@ -1,4 +1,4 @@
-/** The screens on which a person makes, finds and changes experts. */
+/** The screens for creating, finding and changing experts. */
 export { ExpertScreen } from "./expert-screen.tsx";
 export { ExpertsScreen } from "./experts-screen.tsx";
 export { EditExpertScreen, NewExpertScreen } from "./form/form-screens.tsx";

@@ -1,4 +1,4 @@
-/** An expert of the market as the draft of one's own. */
+/** Turns an expert from the market into a draft for an expert of the person's own. */
 import {
   EXPERT_MAX_CONNECTORS,
   EXPERT_MAX_SKILLS,
@@ -10,7 +10,7 @@ import type { ExpertRecord } from "../agents/index.ts";
 
 type Copy = Partial<ExpertDraft> & Pick<ExpertDraft, "displayName">;
 
-/** Its model is the person's own of that name. Without one, that of the conversation answers. */
+/** Uses the person's own models of the same names. Without such a model, the expert uses that of the conversation. */
 export function draftFromMarket(expert: ExpertRecord, models: readonly ModelConfig[]): Copy {
   const { displayName, avatar, category, roleDescription, personality, skills, requiredConnectors } = expert;
   const model = findModel(models, expert.defaultModel, expert.providerProfileId);
@@ -30,7 +30,7 @@ export function draftFromMarket(expert: ExpertRecord, models: readonly ModelConf
   };
 }
 
-/** The name of a copy that the person is about to change. */
+/** A free name for a copy that the person is about to change. */
 export function customizedExpertName(name: string, taken: readonly string[]): string {
   const base = `${name.trim()} - 自定义`;
   let free = base;

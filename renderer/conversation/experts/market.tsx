@@ -1,4 +1,4 @@
-/** The experts of the market. One that is added is among the person's, and answers like any. */
+/** The experts of the market. When the person adds one, it becomes one of their own experts and can answer. */
 import { useEffect, useState } from "react";
 import type { AgentRecord } from "../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../shared/index.ts";
@@ -24,12 +24,17 @@ import { draftFromMarket } from "./market-copy.ts";
 import { Item } from "./section.tsx";
 import { t } from "./texts.ts";
 
-/** Also one of the person's own that only has the same name: a mention must say who is meant. */
+/**
+ * The person's own expert that stands for one of the market. One with the same name counts too, because mentions must
+ * be unique.
+ */
 function ownOf({ expertId, displayName }: ExpertRecord, agents: readonly AgentRecord[]): AgentRecord | undefined {
   return agents.find((agent) => agent.marketId === expertId || agent.displayName === displayName);
 }
 
-/** A failure is told. */
+/**
+ * Adds an expert of the market to the person's own. Gives nothing if that has failed; the person has then been told.
+ */
 async function add(expert: ExpertRecord): Promise<AgentRecord | undefined> {
   const { expertId: marketId, nickname } = expert;
   const body = { ...draftFromMarket(expert, useModels.getState().models), nickname, marketId };
@@ -41,7 +46,10 @@ async function add(expert: ExpertRecord): Promise<AgentRecord | undefined> {
   }
 }
 
-/** It is among the person's from then on. Nothing where that failed, which has been told. */
+/**
+ * The person's own copy of an expert of the market, which is added if necessary. Gives nothing if that has failed; the
+ * person has then been told.
+ */
 export async function takeFromMarket(expert: ExpertRecord): Promise<AgentRecord | undefined> {
   return ownOf(expert, useAgentCatalogue.getState().agents) ?? add(expert);
 }

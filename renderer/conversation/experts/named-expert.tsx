@@ -7,7 +7,7 @@ import { navigateTo, PATHS } from "../base/index.ts";
 import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 
-/** The expert that the address names. */
+/** Finds the expert that the page's address names. */
 export function NamedExpert({ children }: { readonly children: (expert: AgentRecord) => ReactNode }) {
   const { expertId } = useParams();
   const { agents, status } = useAgentCatalogue();

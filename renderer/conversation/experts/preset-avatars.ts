@@ -1,6 +1,9 @@
 import type { IconName } from "../../ui-kit/index.ts";
 
-/** The pictures that an expert can have without an upload, each an icon on a colour. The build draws them. */
+/**
+ * The pictures from which the person can choose without an upload, each an icon on a colour. They are drawn by the
+ * build.
+ */
 export const PRESET_AVATARS: Readonly<Record<string, readonly [icon: IconName, color: string]>> = {
   "/avatars/expert-pen.svg": ["pen", "#2F6FDE"],
   "/avatars/expert-chart.svg": ["chart", "#0F8A7E"],
@@ -14,7 +17,7 @@ export const PRESET_AVATARS: Readonly<Record<string, readonly [icon: IconName, c
   "/avatars/expert-star.svg": ["star", "#A8487F"],
 };
 
-/** Another one than it is now. */
+/** A random picture other than the current one. */
 export function randomAvatar(current?: string): string {
   const others = Object.keys(PRESET_AVATARS).filter((address) => address !== current);
   return others[Math.floor(Math.random() * others.length)] ?? "";

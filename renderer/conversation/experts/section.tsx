@@ -1,4 +1,4 @@
-/** The parts of an expert's or a team's page. */
+/** The building blocks of the pages for experts and teams. */
 import type { ReactNode } from "react";
 import styles from "./experts.module.css";
 

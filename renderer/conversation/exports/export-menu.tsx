@@ -12,15 +12,18 @@ const FACES = {
 
 interface ExportMenuProps<Format extends DocumentFormat> {
   readonly formats: readonly Format[];
-  /** Its name, without an ending, and what it holds as the desktop takes it. Nothing once nobody wants it any more. */
+  /**
+   * Builds the file: its name without an extension, and its contents in the form that the desktop expects. Gives
+   * nothing if the export was cancelled.
+   */
   readonly build: (format: Format) => Promise<{ readonly name: string; readonly content: string } | undefined>;
-  /** Given what is under way. */
+  /** Renders the menu's button. `running` is the text for an export that is under way. */
   readonly trigger: (running: string | undefined) => ReactElement;
-  /** Other ways to hand it on. */
+  /** Further entries for other ways of sharing. */
   readonly more?: readonly Command<unknown>[];
 }
 
-/** Saves what was said as a file of the person's choice. */
+/** Offers to save messages as a file in one of several formats. */
 export function ExportMenu<Format extends DocumentFormat>(props: ExportMenuProps<Format>) {
   const { formats, build, trigger, more = [] } = props;
   const [exporting, setExporting] = useState<Format>();

@@ -1,4 +1,4 @@
-/** Files made of what was said, and the mark that answers carry in them. */
+/** Saves messages as files, with the note that answers were written by AI. */
 export { readAiMark, withAiMark } from "./ai-mark.ts";
 export { ExportMenu } from "./export-menu.tsx";
 export { saveDocument } from "./save-document.ts";

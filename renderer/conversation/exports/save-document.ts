@@ -9,12 +9,15 @@ export type DocumentFormat = SavedDocument["format"];
 
 const MEDIA_TYPES: Partial<Record<DocumentFormat, string>> = { html: "text/html", md: "text/markdown" };
 
-/** Only the desktop prints, and asks where to save. A browser puts texts among its downloads. */
+/** Whether a format can be saved here. Printing needs the desktop, while a browser can only download texts. */
 export function canSave(format: DocumentFormat): boolean {
   return isDesktopApp() || MEDIA_TYPES[format] !== undefined;
 }
 
-/** Says `done` once the file is there, and offers to open it. Nothing is said when the person cancels. */
+/**
+ * Saves a file where the person chooses. When it is saved, the message `done` offers to open it. Cancelling gives no
+ * message.
+ */
 export async function saveDocument(file: SavedDocument, done: string): Promise<void> {
   if (isDesktopApp()) {
     const { savedId } = await invokeDesktopChannel("document.save", file);

@@ -14,18 +14,18 @@ interface View<Item> {
 interface ExtensionCardsProps<Item> {
   readonly items: readonly Item[];
   readonly label: string;
-  /** The first one is open at first. */
+  /** The views between which the person can switch, beginning with the default. */
   readonly views: readonly [View<Item>, ...View<Item>[]];
   readonly searchLabel: string;
-  /** By which an item can be found. */
+  /** The texts in which the search looks for an item. */
   readonly textsOf: (item: Item) => readonly string[];
   readonly buttons: ReactNode;
-  /** Stands in a view that holds nothing. */
+  /** Is shown in a view without any items. */
   readonly empty: (view: string) => ReactNode;
   readonly children: (item: Item) => ReactNode;
 }
 
-/** The cards of a tab, narrowed by a view and a search. */
+/** The cards of a tab, filtered by a view and a search. */
 export function ExtensionCards<Item>(props: ExtensionCardsProps<Item>) {
   const { items, label, views, searchLabel, textsOf, buttons, empty, children } = props;
   const [value, setValue] = useState(views[0].value);
@@ -63,7 +63,7 @@ interface ExtensionPageActionsProps<Value extends string> {
   readonly search: string;
   readonly onSearchChange: (search: string) => void;
   readonly searchLabel: string;
-  /** Buttons at the row's end. */
+  /** Buttons at the end of the row. */
   readonly children: ReactNode;
 }
 
@@ -71,7 +71,7 @@ function ExtensionPageActions<Value extends string>(props: ExtensionPageActionsP
   const { label, items, value, onChange, search, onSearchChange, searchLabel, children } = props;
   return (
     <div className={styles.actions}>
-      <SegmentedControl {...{ label, items, value, onChange }} itemWidth={88} />
+      <SegmentedControl label={label} items={items} value={value} onChange={onChange} itemWidth={88} />
       <SearchField label={searchLabel} placeholder={t.searchHint()} query={search} onChange={onSearchChange} />
       {children}
     </div>

@@ -12,7 +12,7 @@ import { t } from "./texts.ts";
 const TAB_IDS = ["skills", "connectors", "team"] as const;
 type TabId = (typeof TAB_IDS)[number];
 
-/** Its address says which tab is open, and which skill. */
+/** The screen for everything that extends agents. Its address says which tab or skill is open. */
 export function ExtensionScreen() {
   const [search, setSearch] = useSearchParams();
   const wanted = search.get("tab");
@@ -53,7 +53,7 @@ interface ExtensionPageHeaderProps<Id extends string> {
   readonly tabs: readonly ExtensionTab<Id>[];
   readonly activeTabId: Id;
   readonly onTabChange: (id: Id) => void;
-  /** Its tab carries a red dot. */
+  /** The id of the tab that has a red dot. */
   readonly badgedTabId?: Id | undefined;
 }
 

@@ -1,4 +1,4 @@
-/** What widens the things that agents can do: skills and connectors, and the centre in which they are looked after. */
+/** Everything that extends what agents can do: skills and connectors, and the screen to manage them. */
 
 export { ConnectorCallbackScreen } from "./connectors/catalogue/callback-screen.tsx";
 export { serviceCatalogue, serviceNamed } from "./connectors/catalogue/catalogue-store.ts";

@@ -4,16 +4,16 @@ import { fileIconOf } from "./file-kinds.ts";
 
 interface FileFaceProps {
   readonly name: string;
-  /** Seen in place of the name. */
+  /** Is shown in place of the file's name. */
   readonly title?: string;
   readonly iconSize?: number;
-  /** In place of the icon of its kind. */
+  /** Is shown in place of the icon for the file's kind. */
   readonly icon?: ReactNode;
-  /** The line under the name. */
+  /** The line below the name. */
   readonly children: ReactNode;
 }
 
-/** What every card of a file shows. */
+/** The part that the cards of all files have in common: the icon, the name and a line of details. */
 export function FileFace({ name, title = name, iconSize = 36, icon, children }: FileFaceProps) {
   return (
     <span className={styles.face}>

@@ -48,7 +48,7 @@ const t = defineMessages({
   other: ["文件", "File"],
 });
 
-/** What an office would call it. */
+/** The name of the file's kind in everyday words. */
 export function fileKindName(path: string): string {
   return t[fileKindOf(path)]();
 }
@@ -57,13 +57,16 @@ export function fileIconOf(path: string): string {
   return fileKindOf(path) === "image" ? "/icons/files-image.svg" : fileIconForName(path);
 }
 
-/** Without its ending, unless that is all that tells what it is. */
+/** The file's name without its extension, unless the extension alone tells what it is. */
 export function fileTitle(name: string): string {
   const kind = fileKindOf(name);
   return kind === "code" || kind === "other" ? name : stemOf(name);
 }
 
-/** A "#" begins the fragment of an address, but is a letter like any other in a file's name. */
+/**
+ * The kind of a file by its name. "#" is an ordinary character in file names, although it begins the fragment of an
+ * address.
+ */
 export function fileKindOf(path: string): FileKind {
   const name = fileNameOf(path).toLowerCase();
   return kindOfName(name) ?? kindOfName(name.replace(/[?#].*/, "")) ?? "other";

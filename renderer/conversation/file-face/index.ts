@@ -1,4 +1,4 @@
-/** How people see a file of any kind: its icon and name, and its kind and size in words. */
+/** How files are shown to people: by icon and name, and with their kind and size in words. */
 export { FileFace } from "./file-face.tsx";
 export {
   type FileKind,

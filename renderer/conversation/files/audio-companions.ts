@@ -9,8 +9,8 @@ interface AudioCompanions {
 const COVER = /^(cover|folder|front|封面)/i;
 
 /**
- * Gives each audio file, by its path, a cover and lyrics from its folder. Those then have no cards of their own, so
- * a picture has to say by its name that it is a cover.
+ * Finds a cover and lyrics in the folder of each audio file. These get no cards of their own, so a picture counts as a
+ * cover only if its name says so.
  */
 export function pairAudioCompanions(entries: readonly GeneratedFileEntry[]) {
   const companions = new Map<string, AudioCompanions>();

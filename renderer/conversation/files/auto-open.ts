@@ -1,4 +1,4 @@
-/** The newest delivery of the thread on screen opens by itself, once. */
+/** Opens the newest delivery of the thread on screen automatically, but only once. */
 import { useEffect } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { useThreadState } from "../chat/index.ts";
@@ -18,7 +18,7 @@ export function useAutoOpenDeliveredFile(threadId: string): void {
     if (!delivery) return;
     const eventKey = `${delivery.timestamp}:${delivery.path}`;
     const consumed = getPanel(threadId).autoOpenConsumedKey ?? "";
-    // When the newest reply is deleted, an earlier delivery becomes the latest again.
+    // After the newest reply was deleted, an earlier delivery is the latest again. It must not open a second time.
     if (eventKey === consumed || delivery.timestamp < Number.parseFloat(consumed)) return;
     changePanel(threadId, { autoOpenConsumedKey: eventKey });
     const { site, path } = delivery;

@@ -4,11 +4,14 @@ import { pagesWrittenIn } from "./slide-pages.ts";
 interface Candidate {
   readonly path: string;
   readonly timestamp: number;
-  /** In place of a file. */
+  /** The delivered site. Absent for a file. */
   readonly site?: SiteDelivery;
 }
 
-/** A deck of pages counts by the first that the reply wrote, so that each further page doesn't open it again. */
+/**
+ * The deliveries of a reply. A deck of HTML pages counts by its first page only, or each further page would open it
+ * again.
+ */
 function candidatesOf(message: ChatMessage, projectPath: string): Candidate[] {
   if (message.type !== "assistant") return [];
   const { sendFileReady, siteDelivery = [] } = message.extra ?? {};

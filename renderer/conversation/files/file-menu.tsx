@@ -28,7 +28,7 @@ async function saveCopy(path: string): Promise<void> {
   }
 }
 
-/** For a page of a deck that is written as HTML, the whole of that. */
+/** Opens a new thread with a copy of the file. For a page of an HTML deck, all pages are copied. */
 async function continueInNewThread(threadId: string, path: string): Promise<void> {
   const projectPath = findThread(threadId)?.projectPath;
   const deck = pagedDecksOf(getThreadState(threadId)?.messages ?? [], projectPath).find(({ slides }) =>
@@ -69,7 +69,7 @@ function commandsFor(threadId: string, path: string): Command<unknown>[] {
       id: "file.copy",
       label: t.saveCopy,
       icon: "save",
-      // What lies in a folder of the person's own is there already.
+      // Files in the person's own folder needn't be saved anywhere else.
       hidden: () => isUpload || !isDesktopApp() || findThread(threadId)?.isOwnFolder === true,
       run: () => saveCopy(path),
     },
@@ -92,7 +92,7 @@ interface FileContextMenuProps extends Omit<FileMenuProps, "name"> {
   readonly children: ReactNode;
 }
 
-/** The same on the right button, over the whole of a card. An upload has an address in place of a path. */
+/** The same menu as a context menu for a whole card. For an upload, `path` is its address. */
 export function FileContextMenu({ threadId, path, children }: FileContextMenuProps) {
   return (
     <ContextMenu items={() => commandsFor(threadId, path)} className={styles.area}>

@@ -1,4 +1,4 @@
-/** The files that replies have produced. */
+/** Lists the files that replies have produced. */
 import type { ChatMessage, Delivery, Thread } from "../../../shared/conversation/index.ts";
 import { fileNameOf, folderOf, isSamePath, normalizePath, resolveInProject, stemOf } from "../../../shared/index.ts";
 import { type FileKind, fileKindOf } from "../file-face/index.ts";
@@ -10,9 +10,12 @@ export interface GeneratedFileEntry {
   readonly path: string;
   readonly kind: FileKind;
   readonly fallbackGeneratedAt: number;
-  /** Of a presentation. */
+  /** The role of a presentation, for instance as the source of a copy. */
   readonly role?: NonNullable<Delivery["metadata"]>["pptxArtifactRole"] | "source";
-  /** It stands for a deck of HTML pages, which has no file. `path` is then that of its first page. */
+  /**
+   * The folder of a deck that consists of HTML pages, and has no file of its own. `path` is then that of its first
+   * page.
+   */
   readonly pptPagesDir?: string;
 }
 
@@ -20,7 +23,7 @@ export function fileEntry(path: string, fallbackGeneratedAt: number): GeneratedF
   return { name: fileNameOf(path) || t.unnamed(), path, kind: fileKindOf(path), fallbackGeneratedAt };
 }
 
-/** A file keeps the place of its first mention, and what the last one says of it. */
+/** Removes duplicates. A file keeps the position of its first delivery, and gets the details of its last one. */
 export function mergeGeneratedFiles(entries: readonly GeneratedFileEntry[]): GeneratedFileEntry[] {
   return [...new Map(entries.map((entry) => [normalizePath(entry.path), entry])).values()];
 }
@@ -32,13 +35,16 @@ function deliveredIn({ type, extra }: ChatMessage): GeneratedFileEntry[] {
   );
 }
 
-/** It lies beside the pages' folder, or is named after the folder around them. */
+/**
+ * Whether a presentation was made from a deck's pages: it lies beside their folder, or is named after the folder around
+ * them.
+ */
 function isFileOfDeck({ kind, path }: GeneratedFileEntry, { pagesDir }: PagedDeck): boolean {
   const home = folderOf(pagesDir);
   return kind === "ppt" && (isSamePath(folderOf(path), home) || stemOf(path) === fileNameOf(home));
 }
 
-/** It has the name of the folder around its pages. */
+/** The name of a deck, which is that of the folder around its pages. */
 export function pagedDeckName({ pagesDir }: PagedDeck, projectPath = ""): string {
   const home = folderOf(pagesDir);
   const isUnnamed = isSamePath(home, projectPath) || fileNameOf(home) === "output";
@@ -53,7 +59,10 @@ function virtualDeckEntry(deck: PagedDeck, projectPath: string | undefined): Gen
   return { name, path: first.htmlPath, kind: "ppt", fallbackGeneratedAt: first.updatedAt, pptPagesDir: pagesDir };
 }
 
-/** Decks that have only pages so far, and then what was delivered. A page is never listed on its own. */
+/**
+ * All files of these messages: first the decks that have only pages so far, and then the delivered files. Pages of
+ * decks aren't listed on their own.
+ */
 export function collectGeneratedFiles(
   messages: readonly ChatMessage[],
   projectPath: string | undefined,
@@ -68,7 +77,7 @@ export function collectGeneratedFiles(
   return [...virtual, ...delivered.filter((entry) => !isPage(entry))];
 }
 
-/** The copy around which a thread was made, for the message that announces it. */
+/** The presentation for which a thread was created, if this message announces it. */
 export function coWritingFileEntry({ extra }: ChatMessage, thread: Thread | undefined) {
   if (thread?.origin !== "ai-co-writing") return undefined;
   const binding = thread.coWritingCopies?.find(({ requestId }) => requestId === extra?.coWritingRequestId);

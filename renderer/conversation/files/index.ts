@@ -1,4 +1,4 @@
-/** What agents have made: the cards under a reply, opening a delivery by itself, and the list of a thread's files. */
+/** Files that agents have made: their cards below replies, the automatic opening, and the list of a thread's files. */
 export { useAutoOpenDeliveredFile } from "./auto-open.ts";
 export { CoWritingFile } from "./cards/co-writing-file.tsx";
 export { TurnFiles } from "./cards/turn-files.tsx";

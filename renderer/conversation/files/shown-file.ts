@@ -7,7 +7,7 @@ export function useShownTab(threadId: string): PreviewTab | undefined {
   );
 }
 
-/** Of the file that the panel shows, in a preview or an editor. Empty when it shows none. */
+/** The path of the file that the panel shows in a preview or an editor. Empty if it shows none. */
 export function useShownPath(threadId: string): string {
   const tab = useShownTab(threadId);
   return useShownDeckPath(threadId) ?? (tab?.type === "local" ? tab.path : "");

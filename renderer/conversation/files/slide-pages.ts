@@ -1,4 +1,4 @@
-/** A deck that an agent writes as HTML, a file a page: `NAME/pages/page-1.html` and so on. */
+/** Finds presentations that an agent writes as HTML, with a file for each page: `NAME/pages/page-1.html` and so on. */
 import type { ChatMessage, ToolEvent } from "../../../shared/conversation/index.ts";
 import { folderOf, getOrCreate, groupBy, normalizePath, resolveInProject } from "../../../shared/index.ts";
 import { slidePageNumber } from "../../previews/index.ts";
@@ -15,7 +15,10 @@ export interface PagedDeck {
 }
 
 const WRITING_TOOLS = ["write_file", "edit_file"];
-/** The result is read and not the call, which may have been refused, and whose input arrives cut off. */
+/**
+ * Matches the results of the writing tools. The calls aren't used, because they may have been refused, and their input
+ * arrives cut off.
+ */
 const WRITTEN_FILE = /^(?:Wrote|Edited) (.+)\.$/;
 
 const pagesByEvents = new WeakMap<readonly ToolEvent[], readonly SlidePage[]>();
@@ -27,7 +30,7 @@ function writtenPage({ type, label, detail = "", timestamp }: ToolEvent): SlideP
   return pageNumber === undefined ? [] : { htmlPath, pageNumber, updatedAt: timestamp };
 }
 
-/** In the order in which they were written, by their absolute paths. */
+/** The pages that a reply has written, by their absolute paths, in the order of writing. */
 export function pagesWrittenIn({ toolEvents }: ChatMessage, projectPath: string | undefined): SlidePage[] {
   if (!toolEvents) return [];
   return getOrCreate(pagesByEvents, toolEvents, () => toolEvents.flatMap(writtenPage)).flatMap((page) => {
@@ -36,7 +39,7 @@ export function pagesWrittenIn({ toolEvents }: ChatMessage, projectPath: string 
   });
 }
 
-/** One for each page, the one written last, in the order of the pages. */
+/** The latest version of each page, in the order of the pages. */
 function dedupePptStudioSlides(slides: readonly SlidePage[]): SlidePage[] {
   const byAge = slides.toSorted((one, other) => one.updatedAt - other.updatedAt);
   const newest = new Map(byAge.map((slide) => [slide.pageNumber, slide]));

@@ -1,13 +1,13 @@
-/** Why something can't be added to the running turn. Each rule gives "" when it can. */
+/** Finds out why a message can't be added to the running turn. The reason is empty if it can. */
 import { type Attachment, chipsIn, FOLLOW_UP_MAX_LENGTH, type QueueEntry } from "../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
 export interface FollowUpSituation {
   readonly busy: boolean;
-  /** Nobody knows yet whether the last one arrived. */
+  /** It is unknown whether the last follow-up has arrived. */
   readonly unresolved: boolean;
   readonly active: boolean;
-  /** The running turn, once its reply has begun. */
+  /** The running turn. Absent until its reply has begun. */
   readonly selected?: { readonly invocationId: string; readonly agentId: string | undefined } | undefined;
 }
 

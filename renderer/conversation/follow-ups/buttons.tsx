@@ -7,12 +7,12 @@ import { useFollowUpSituation } from "./situation.ts";
 import { t } from "./texts.ts";
 
 interface AddButtonProps {
-  /** Asked again at the click. */
+  /** Gives the reason why nothing can be added now. It is called again on the click. */
   readonly whyNot: () => string;
   readonly onAdd: () => void;
 }
 
-/** One that is unavailable stays within reach, to say why. */
+/** A button that stays clickable when it is unavailable, and then says why. */
 function AddButton({ whyNot, onAdd }: AddButtonProps) {
   const reason = whyNot();
   function onClick() {
@@ -27,7 +27,8 @@ function AddButton({ whyNot, onAdd }: AddButtonProps) {
         aria-disabled={reason !== ""}
         className={styles.add}
         onMouseDown={keepFocus}
-        // The next row moves under the pointer, and the second half of a double click would send that one too.
+        // After a click the next row moves under the pointer, and the second half of a double click would send that
+        // message, too.
         onClick={({ detail }) => detail < 2 && onClick()}
       >
         {t.add()}

@@ -1,4 +1,4 @@
-/** What the person adds to a turn while it runs, past the queue. */
+/** Follow-ups: messages that the person adds to a running turn, past the queue. */
 export { FollowUpButton, QueuedFollowUpButton } from "./buttons.tsx";
 export type { Said } from "./pending.ts";
 export { FollowUpRecovery } from "./recovery.tsx";

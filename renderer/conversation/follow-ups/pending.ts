@@ -1,4 +1,7 @@
-/** For each thread, the follow-up that is not known to have arrived. It outlives a reload, lest its text be lost. */
+/**
+ * Stores, for each thread, the follow-up that may not have arrived. It is kept after a reload, so that its text isn't
+ * lost.
+ */
 import { z } from "zod";
 import { AttachmentBlockSchema } from "../../../shared/conversation/index.ts";
 import { storedState } from "../base/index.ts";
@@ -9,7 +12,7 @@ const pendingSchema = z.object({
   content: z.string(),
   attachments: z.array(AttachmentBlockSchema),
   queueEntryId: z.string().optional(),
-  /** "sending" and "querying" are never read back: the answer went with the page that had asked. */
+  /** After a reload, "sending" and "querying" become "unknown", because the answer to the request is lost. */
   status: z
     .enum(["sending", "querying", "unknown", "not_applied"])
     .transform((status): typeof status => (status === "not_applied" ? status : "unknown")),

@@ -11,7 +11,10 @@ interface FollowUpRecoveryProps {
   readonly onRestore: (said: Said) => void;
 }
 
-/** Tells of a follow-up whose answer was lost, and gives its text back once it is known not to have arrived. */
+/**
+ * Tells the person when it is unknown whether a follow-up has arrived. If it hasn't, they can put its text back into
+ * the composer.
+ */
 export function FollowUpRecovery({ threadId, onRestore }: FollowUpRecoveryProps) {
   const pending = usePendingFollowUps((all) => all[threadId]);
   const isInDoubt = pending?.status === "unknown" || pending?.status === "querying";
@@ -37,7 +40,7 @@ export function FollowUpRecovery({ threadId, onRestore }: FollowUpRecoveryProps)
           {t.query()}
         </Button>
       )}
-      {/* One from the queue is still there. */}
+      {/* A follow-up from the queue is still in the queue, so its text isn't lost. */}
       {!isInDoubt && !pending.queueEntryId && (
         <Button variant="link" onClick={() => restore(pending)}>
           {t.restore()}

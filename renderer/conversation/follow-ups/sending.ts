@@ -10,8 +10,9 @@ const SEND_TIMEOUT_MS = 20_000;
 const QUERY_TIMEOUT_MS = 10_000;
 
 /**
- * False when it was surely not taken, and the reason has been shown. One in doubt is kept until that is cleared up. The
- * waiting message of `queueEntryId` leaves the queue if it is taken.
+ * Sends a follow-up. Gives false if it was certainly not accepted; the person has then been told why. If that is
+ * unknown, the follow-up is kept until it is settled. `queueEntryId` names the waiting message that it comes from,
+ * which leaves the queue if the follow-up is accepted.
  */
 export async function sendFollowUp(id: string, said: Said, queueEntryId?: string): Promise<boolean> {
   const invocationId = runningInvocationId(id);
@@ -35,13 +36,13 @@ export async function sendFollowUp(id: string, said: Said, queueEntryId?: string
   }
 }
 
-/** Brings the follow-up's message in the thread up to date. */
+/** Updates the follow-up's message in the thread with its present status. */
 export async function queryFollowUpReceipt(id: string, invocationId: string, clientMessageId: string): Promise<void> {
   const params = { id, invocationId, clientMessageId };
   upsertSteeringMessage(id, await callBackend("getFollowUp", { params }, { timeoutMs: QUERY_TIMEOUT_MS }));
 }
 
-/** Finds out whether one in doubt has arrived. */
+/** Asks the backend whether a follow-up in doubt has arrived. */
 export async function settlePendingFollowUp(threadId: string): Promise<void> {
   const pending = usePendingFollowUps.getState()[threadId];
   if (pending?.status !== "unknown") return;

@@ -8,11 +8,14 @@ const REQUERY_MS = 5000;
 
 interface Query {
   readonly phase: "asking" | "waiting" | "given-up";
-  /** The last one that has ended. */
+  /** The last follow-up has failed. */
   readonly failed: boolean;
 }
 
-/** The socket brings each change. Asking as well finds out when the backend no longer answers. */
+/**
+ * Keeps a follow-up's status up to date. The socket reports each change, but asking as well reveals when the backend no
+ * longer answers.
+ */
 function useFollowUpStatusTracker(threadId: string, { status, invocationId, clientMessageId }: Steering) {
   const isFinal = status !== "accepted";
   const [{ phase, failed }, setQuery] = useState<Query>({ phase: "asking", failed: false });

@@ -1,4 +1,4 @@
-/** What the desktop tells the page, and what it needs to hear back. */
+/** Connects the page to the desktop: handles its messages, and reports what it needs to know. */
 import { create } from "zustand";
 import { QUICK_ACTIONS, quickActionToken } from "../../../shared/conversation/index.ts";
 import { ended, runUnobserved } from "../../../shared/index.ts";
@@ -21,7 +21,7 @@ export const useDesktopTrouble = create(() => ({ backendGaveUp: false, diskLow: 
 
 const handledResumes = new Set<string>();
 
-/** Until it hears this after a crash or a sleep, the desktop suspects a blank page. */
+/** Reports that the page has drawn itself. Without this, the desktop assumes a blank page after a crash or sleep. */
 function reportHandshake(): void {
   runUnobserved(async () => {
     const { rendererGeneration } = await invokeDesktopChannel("recovery.getState");
@@ -42,7 +42,7 @@ async function answerResume(desktopRecoveryId: string | undefined): Promise<void
   reportHandshake();
 }
 
-/** To be called once the page has drawn something. */
+/** Must be called after the page has drawn something. */
 export function wireDesktop(): (() => void) | undefined {
   if (!isDesktopApp()) return undefined;
   setOverlayGuard(guardNativeSurfaces);

@@ -1,4 +1,4 @@
-/** What stands around every screen. */
+/** The frame around every screen. */
 export { NotFoundScreen } from "./error-screens.tsx";
 export { Offered } from "./offered.tsx";
 export { PageRoot } from "./page-root.tsx";

@@ -6,7 +6,7 @@ import { RouteErrorBoundary } from "./error-screens.tsx";
 
 const FILE_TYPES = ["Files", "application/x-moz-file", "public.file-url"];
 
-/** Stands around every screen, signed in or not. */
+/** Wraps every screen, whether or not somebody is signed in. */
 export function PageRoot({ children }: { readonly children: ReactNode }) {
   useEffect(loadDistributionPolicy, []);
   useEffect(wireDesktop, []);
@@ -26,7 +26,7 @@ function refuse(event: DragEvent): void {
   dataTransfer.dropEffect = "none";
 }
 
-/** A file dropped where nothing takes it would be opened by the browser, in place of the page. */
+/** Ignores files that are dropped where nothing accepts them. The browser would open them in place of the page. */
 function refuseStrayDrops(): () => void {
   window.addEventListener("dragover", refuse);
   window.addEventListener("drop", refuse);

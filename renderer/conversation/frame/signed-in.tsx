@@ -27,7 +27,7 @@ import { followWorkbooks } from "../workbooks/index.ts";
 import styles from "./frame.module.css";
 import { TroubleBars } from "./trouble-bars.tsx";
 
-/** All that runs while someone is signed in. */
+/** Starts everything that runs while someone is signed in. */
 function followBackend(): () => void {
   return stopAll([
     followThreads(),
@@ -54,7 +54,7 @@ function followBackend(): () => void {
   ]);
 }
 
-/** Stands around every screen behind the `LoginGuard`. */
+/** Wraps every screen behind the `LoginGuard`. */
 export function SignedIn({ children }: { readonly children: ReactNode }) {
   useEffect(followBackend, []);
   const policy = useDistributionPolicy(({ status }) => status);
@@ -68,7 +68,7 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
   );
 }
 
-/** The frame of every signed-in screen. */
+/** The layout of every screen for signed-in people. */
 function AppLayoutShell({ children }: { readonly children: ReactNode }) {
   return (
     <div className={styles.frame}>

@@ -1,4 +1,4 @@
-/** What stands in the way of working, above every screen. */
+/** Bars above every screen that tell of problems, such as a lost connection. */
 import { useEffect, useRef, useState } from "react";
 import { runUnobserved } from "../../../shared/index.ts";
 import { Button } from "../../ui-kit/index.ts";
@@ -11,9 +11,9 @@ import { useDesktopTrouble } from "./desktop-wiring.ts";
 import styles from "./frame.module.css";
 import { t } from "./texts.ts";
 
-/** A connection that is back sooner is not worth a word. */
+/** A connection that returns sooner isn't mentioned. */
 const PATIENCE_MS = 1500;
-/** At the start everything comes at once, and nothing has been lost. */
+/** At the start the connection takes longer, and nothing was lost yet. */
 const FIRST_PATIENCE_MS = 8000;
 
 function useIsOffline(): boolean {
@@ -29,7 +29,10 @@ function useIsOffline(): boolean {
   return isLong;
 }
 
-/** The backend may have been replaced under an open page. One that doesn't tell its version counts as the same. */
+/**
+ * Whether page and backend have the same version. The backend may have been replaced while the page was open. If it
+ * doesn't report its version, that counts as the same.
+ */
 function useVersionMatch(): boolean {
   const [version, setVersion] = useState(BUILD_VERSION);
   useEffect(() => {

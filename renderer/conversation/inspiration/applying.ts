@@ -15,7 +15,7 @@ import { pickTemplateLeadMember } from "./lead-member.ts";
 import { PRODUCT_TYPES } from "./product-types.ts";
 import { categoryOf } from "./tags.ts";
 
-/** With the chips for what is to be made and how, and with the template's blanks. */
+/** The text for the composer: the chips for the kind of work and the skills, and the prompt with its blanks. */
 function composerText({ prompt, skills, products: [product] }: InspirationTemplate): string {
   const action = product && PRODUCT_TYPES[product.type].action;
   return [action && quickActionToken(action), ...skills.map(({ id }) => `[[skill:${id}]]`), prompt]
@@ -25,11 +25,11 @@ function composerText({ prompt, skills, products: [product] }: InspirationTempla
 
 interface Lead {
   readonly agent?: AgentRecord | undefined;
-  /** It couldn't be taken from the market, which the person has been told. */
+  /** The expert couldn't be added from the market. The person has been told. */
   readonly isMissing?: boolean;
 }
 
-/** An expert of the market answers once it is among the person's. */
+/** Finds the agent for a template. An expert of the market is first added to the person's own. */
 async function leadOf(template: InspirationTemplate): Promise<Lead> {
   const { getState } = expertCatalogue.useCatalogue;
   if (offers("expertMarket") && getState().status !== "ready") await expertCatalogue.load();
@@ -49,8 +49,8 @@ async function leadOf(template: InspirationTemplate): Promise<Lead> {
 }
 
 /**
- * The composer then holds the request, in place of what was there, for whoever does such work best: that of a new
- * thread, or of the one that is named. Whether it does; a failure has been told.
+ * Puts a template's request into the composer of a new thread, or of the given one, in place of the draft there. It
+ * also chooses the agent for the work. Gives false if that has failed; the person has then been told.
  */
 export async function applyTemplate(template: InspirationTemplate, threadId: string = NEW_THREAD): Promise<boolean> {
   const { agent, isMissing } = await leadOf(template);
@@ -68,7 +68,7 @@ export async function applyTemplate(template: InspirationTemplate, threadId: str
     summonAgent(agent?.id ?? DEFAULT_AGENT_ID, text);
     return true;
   }
-  // Who usually answers there still does if nothing is sent.
+  // This chooses the agent for the next message only. If nothing is sent, the thread's usual agent stays.
   if (agent) chooseAddressee(threadId, agent.id);
   setPendingChatInsert({ threadId, text, replaceAll: true, isTemplate: true });
   navigateTo(threadPath(threadId));

@@ -14,11 +14,11 @@ import { t } from "./texts.ts";
 interface CaseDialogProps {
   readonly template: InspirationTemplate;
   readonly onClose: () => void;
-  /** In a new thread, unless one is named. */
+  /** Puts the request into the composer of a thread, or of a new one if none is given. */
   readonly onCreateSame: (threadId?: string) => void;
 }
 
-/** What comes of a request, beside the request itself. */
+/** Shows a template's result beside its request. */
 export function CaseDialog({ template, onClose, onCreateSame }: CaseDialogProps) {
   const [hasDetails, setDetails] = useState(true);
   const thread = useThread(useLastThreadId());
@@ -113,7 +113,7 @@ function Details({ summary, prompt, tags, agents: members, skills }: Inspiration
   );
 }
 
-/** With its blanks marked. One that begins empty stands there by its name. */
+/** The prompt of a template with its blanks marked. Empty blanks are shown by their label. */
 function Prompt({ template }: { readonly template: string }) {
   return (
     <p className={styles.prompt}>

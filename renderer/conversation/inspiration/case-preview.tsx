@@ -1,4 +1,4 @@
-/** What comes of a request: the pages of a presentation, a picture, or a file as it is shown beside a thread. */
+/** Shows a template's result: the pages of a presentation, a picture, or a file as in a thread's panel. */
 import { type SyntheticEvent, useMemo } from "react";
 import type { InspirationProduct } from "../../../shared/conversation/index.ts";
 import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../previews/index.ts";
@@ -58,7 +58,7 @@ function FeaturedCaseDocumentPreview({ product: { name, path } }: OfProduct) {
       copyText: writeClipboardText,
       saveFile: saveToDownloads,
       openLink: openOutside,
-      // An example names no other file, and belongs to no thread.
+      // Example files don't link to others, and belong to no thread.
       openFile() {},
       sendMessage: async () => false,
     }),

@@ -1,6 +1,6 @@
 import { routePath } from "../../../shared/conversation/index.ts";
 
-/** For a picture or a frame. */
+/** The address of an example's file, for a picture or a frame. */
 export function fileAddress(path: string): string {
   return routePath("streamFile", { query: { path } });
 }

@@ -12,11 +12,11 @@ import { t } from "./texts.ts";
 
 interface GalleryProps {
   readonly filter: GalleryFilter;
-  /** The first so many. */
+  /** Shows only this many templates. */
   readonly limit?: number;
-  /** Stands where nothing was found. */
+  /** Is shown when nothing was found. */
   readonly none?: ReactNode;
-  /** The request is in the composer. */
+  /** Is called when the request is in the composer. */
   readonly onApplied?: () => void;
 }
 
@@ -25,7 +25,7 @@ export function Gallery({ filter, limit, none, onApplied }: GalleryProps) {
   const [opened, setOpened] = useState<InspirationTemplate>();
   const isApplying = useRef(false);
   async function createSame(template: InspirationTemplate, threadId?: string) {
-    // An expert may have to be added first, and a second press would add it again.
+    // Applying a template may add an expert, which a second click would add again.
     if (isApplying.current) return;
     isApplying.current = true;
     const isApplied = await applyTemplate(template, threadId).finally(() => {
@@ -74,7 +74,7 @@ interface TemplateCardProps {
   readonly onCreateSame: () => void;
 }
 
-/** All of it but the second button opens the preview. */
+/** The card of a template. A click anywhere but on the second button opens the preview. */
 function TemplateCard({ template, onPreview, onCreateSame }: TemplateCardProps) {
   const { title: name, summary, cover, products } = template;
   const [product] = products;

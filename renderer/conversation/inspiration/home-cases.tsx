@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 const SHOWN = 8;
 
 export interface HomeCasesProps {
-  /** Only what makes this. */
+  /** Shows only templates for this kind of result. */
   readonly productType?: ProductType | undefined;
 }
 

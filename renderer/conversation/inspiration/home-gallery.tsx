@@ -6,7 +6,10 @@ const LONGEST_WAIT_MS = 1000;
 
 const HomeCases = lazy(async () => ({ default: (await import("./home-cases.tsx")).HomeCases }));
 
-/** Below the composer of the home screen, which doesn't wait for it: it is fetched when that stands, into its own room. */
+/**
+ * The templates below the home screen's composer. They are loaded after the composer is shown, and their room is
+ * reserved until then.
+ */
 export function HomeGallery(props: HomeCasesProps) {
   const [isTime, setTime] = useState(false);
   useEffect(() => {

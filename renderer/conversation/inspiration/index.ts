@@ -1,3 +1,3 @@
-/** Ready-made requests, with an example of what comes of each. */
+/** Templates for requests, each with an example of its result. */
 export { HomeGallery } from "./home-gallery.tsx";
 export { InspirationScreen } from "./inspiration-screen.tsx";

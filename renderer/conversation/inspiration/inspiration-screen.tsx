@@ -42,7 +42,7 @@ export function InspirationScreen() {
   );
 }
 
-/** The first stands for all. */
+/** The categories, beginning with a tab for all of them. */
 function categoryTabs() {
   return [{ value: "", label: t.all() }, ...INSPIRATION_CATEGORIES.map((value) => ({ value, label: value }))];
 }

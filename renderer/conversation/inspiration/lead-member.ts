@@ -2,7 +2,7 @@ import type { TemplateMember } from "../../../shared/conversation/index.ts";
 
 const EXPERT_PREFIX = "expert-";
 
-/** An agent that the backend runs, or an expert of the market. */
+/** The agent that a template names: one that the backend runs, or an expert of the market. */
 interface PendingExpert {
   readonly kind: "expert" | "agent";
   readonly id: string;
@@ -17,7 +17,7 @@ interface Known {
 
 type Lookup = (id: string) => Known | undefined;
 
-/** Who is asked: the first member that has an id, as the lists know it by now. */
+/** The agent to ask: the template's first member with an id, completed by what the catalogues know about it. */
 export function pickTemplateLeadMember(
   members: readonly TemplateMember[],
   getExpertById: Lookup,

@@ -1,4 +1,4 @@
-/** What a request can give: how that is called, its icon, and the chip that asks for it. */
+/** The kinds of results that templates have: their names, icons and quick actions. */
 import type { ProductType, QuickAction } from "../../../shared/conversation/index.ts";
 
 interface Look {

@@ -1,6 +1,6 @@
 import { INSPIRATION_CATEGORIES } from "../../../shared/conversation/index.ts";
 
-/** The one of its tags that says for which occasion it is. */
+/** The tag that names a template's category. */
 export function categoryOf(tags: readonly string[]): string | undefined {
   return INSPIRATION_CATEGORIES.find((category) => tags.includes(category));
 }

@@ -3,7 +3,7 @@ import { type InspirationTemplate, type ProductType, routePath } from "../../../
 import { compact, errorMessage, mapValues } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 
-/** What is absent or empty narrows nothing. */
+/** A filter for templates. Absent and empty fields have no effect. */
 export interface GalleryFilter {
   readonly category?: string;
   readonly keyword?: string;
@@ -15,10 +15,13 @@ interface Found {
   readonly total: number;
 }
 
-/** By filter, so that a list which was seen before is there at once. */
+/** The results by filter, so that a list that was loaded before appears at once. */
 const known = new Map<string, Found>();
 
-/** What is found stays until the next answer. Only the one to the latest filter counts. */
+/**
+ * The templates that match a filter. The previous ones stay until the answer is there, and only the latest filter's
+ * answer counts.
+ */
 export function useInspirationTemplates({ category = "", keyword = "", productType = "" }: GalleryFilter) {
   const query = useMemo(() => {
     const wanted = { category, keyword: keyword.trim(), productType };

@@ -1,4 +1,4 @@
-/** What the person does about a request, on its way to the backend. */
+/** Sends the person's answers to agents' requests to the backend. */
 import type { AuthorizationAnswer, QuestionAnswer } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
@@ -28,7 +28,10 @@ export async function submitInteractionAction(action: InteractionAction): Promis
 
 const reporting = new Set<string>();
 
-/** The person has begun to answer. The countdown shows until the backend has stopped it; the next touch tries again. */
+/**
+ * Tells the backend that the person has begun to answer, which stops the countdown. It stays visible until the backend
+ * confirms that. If this fails, the next input tries again.
+ */
 export async function reportAskUserInteraction(requestId: string): Promise<void> {
   const request = findInteraction(requestId);
   if (request?.kind !== "ask-user-question" || request.record.timerState === "stopped") return;

@@ -7,14 +7,16 @@ import { t } from "./texts.ts";
 interface CardFrameProps {
   readonly icon: IconName;
   readonly title: string;
-  /** At the end of the title's line. */
+  /** Is shown at the end of the title's line. */
   readonly aside?: ReactNode;
   readonly failure: string | undefined;
   readonly actions: ReactNode;
   readonly children: ReactNode;
 }
 
-/** The next card or question comes in the same place, where the second half of a double click would answer it unread. */
+/**
+ * Ignores the second half of a double click. The next question appears in the same place, and would be answered unread.
+ */
 function dropSecondClick(event: MouseEvent): void {
   if (event.detail > 1) event.stopPropagation();
 }
@@ -45,7 +47,7 @@ export function CardFrame({ icon, title, aside, failure, actions, children }: Ca
 
 interface CountdownProps {
   readonly request: Timed;
-  /** Says what happens then. */
+  /** Words the remaining time, and what happens after it. */
   readonly left: (values: { readonly n: number }) => string;
 }
 

@@ -1,20 +1,20 @@
-/** What the person has chosen and typed so far. It is kept while they look at another thread. */
+/** The person's unsent answers to questions. They are kept while another thread is on screen. */
 import { create } from "zustand";
 import type { Question, QuestionAnswer } from "../../../shared/conversation/index.ts";
 import { findInteraction, type PendingQuestions } from "./store.ts";
 
 export interface Choice {
-  /** Places among the options, whose labels need not differ. */
+  /** The positions of the picked options, because their labels need not be unique. */
   readonly picked: readonly number[];
   readonly typed: string;
 }
 
-/** By the question's place. */
+/** The answers by the question's position. */
 export type Choices = Readonly<Record<number, Choice>>;
 
 export const NO_CHOICE: Choice = { picked: [], typed: "" };
 
-/** Where there is one answer only, an option and the person's own words take each other's place. */
+/** Picks or unpicks an option. If only one answer is allowed, it replaces the person's own text, and vice versa. */
 export function withPick({ multi_select }: Question, { picked, typed }: Choice, place: number): Choice {
   if (!multi_select) return { picked: [place], typed: "" };
   return { picked: picked.includes(place) ? picked.filter((one) => one !== place) : [...picked, place], typed };

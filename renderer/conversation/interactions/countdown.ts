@@ -5,7 +5,10 @@ const TICK_MS = 250;
 
 export type Timed = Pick<PendingQuestions, "record" | "receivedAt">;
 
-/** Absent once it is stopped. Only differences on each clock count, so the two need not agree. */
+/**
+ * The remaining seconds, or undefined if the countdown was stopped. Only differences on the same clock are used, so
+ * that the backend's and the page's clocks need not agree.
+ */
 export function interactionCountdown({ record, receivedAt }: Timed, now: number): number | undefined {
   if (record.timerState === "stopped") return undefined;
   return Math.max(0, Math.ceil((record.deadlineAt - record.serverNow - (now - receivedAt)) / 1000));

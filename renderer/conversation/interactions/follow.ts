@@ -28,7 +28,7 @@ function onQuestionsEnded({ requestId, resolutionReason }: SocketEvent<"ask_user
   if (resolutionReason === "timed_out") toast(t.expiredText(), { title: t.expired(), duration: 5000 });
 }
 
-/** For as long as someone is logged in. */
+/** Runs while someone is signed in. */
 export function followInteractions(): () => void {
   let isAlive = true;
   return stopAll([

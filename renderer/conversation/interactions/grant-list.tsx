@@ -1,4 +1,4 @@
-/** The permissions that agents were given for longer than once, to be taken back. */
+/** Lists the lasting permissions that the person has given to agents, and lets them be revoked. */
 import { useEffect } from "react";
 import { Link } from "react-router";
 import type { Grant } from "../../../shared/conversation/index.ts";
@@ -69,7 +69,7 @@ export function GrantList() {
   );
 }
 
-/** What agents may do without asking, as the settings list it. */
+/** Revokes a permission, so that agents must ask again. */
 async function revokeGrant(id: string): Promise<void> {
   catalogue.show({ grants: useGrants.getState().grants.filter((grant) => grant.id !== id) });
   try {

@@ -1,4 +1,4 @@
-/** Where a turn waits for the person: for leave to do something, or for the answer to questions. */
+/** Requests by which an agent waits for the person: for permission to do something, or for answers to questions. */
 export { reportAskUserInteraction, submitInteractionAction } from "./answering.ts";
 export { CardFrame, Countdown } from "./card-frame.tsx";
 export { pickedAnswers } from "./choices.ts";

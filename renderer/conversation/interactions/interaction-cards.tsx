@@ -8,7 +8,7 @@ import { t } from "./texts.ts";
 
 interface InteractionCardsProps {
   readonly threadId: string;
-  /** Asks about the outline of a reply, which is more than a question with answers to pick. */
+  /** Renders the question about the outline that a reply proposes. It is more than a question with options. */
   readonly OutlineQuestion: ComponentType<{
     readonly request: PendingQuestions;
     readonly name: string;
@@ -16,7 +16,10 @@ interface InteractionCardsProps {
   }>;
 }
 
-/** One request at a time, the oldest first. It never takes the focus: a key meant for the composer must not answer it. */
+/**
+ * Shows one request at a time, the oldest first. It never takes the focus, so that a key press meant for the composer
+ * can't answer it.
+ */
 export function InteractionCards({ threadId, OutlineQuestion }: InteractionCardsProps) {
   const request = useInteractions((state) => oldestOf(state, threadId));
   const name = useAgent(request?.agentId)?.displayName ?? t.agent();

@@ -9,8 +9,8 @@ export interface PendingLists {
 let latestRead = 0;
 
 /**
- * Catches up with what was asked and answered while the page wasn't listening. A read that news has overtaken is made
- * again, however often: a request that is missed would keep its turn waiting for good.
+ * Loads the open requests, since some may have come or gone while the page wasn't connected. If news arrives meanwhile,
+ * they are loaded again, as often as necessary: the turn of a missed request would wait forever.
  */
 export async function fetchPendingInteractions(lists: PendingLists, isAlive: () => boolean): Promise<void> {
   const read = ++latestRead;

@@ -1,4 +1,4 @@
-/** The cards alone, without what draws agents' texts. */
+/** The cards without the renderer for agents' texts. */
 export { AuthorizationCard } from "./authorization-card.tsx";
 export { CardFrame } from "./card-frame.tsx";
 export { QuestionCard } from "./question-card.tsx";

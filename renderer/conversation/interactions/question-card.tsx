@@ -11,11 +11,11 @@ import { useSubmission } from "./use-submission.ts";
 interface QuestionCardProps {
   readonly request: Pick<PendingQuestions, "requestId" | "questions" | "record" | "receivedAt">;
   readonly name: string;
-  /** Without it, questions stand alone. */
+  /** Renders the text that a question is about. Without it, only the questions are shown. */
   readonly Preview?: QuestionPreview;
 }
 
-/** Its questions come one after the other, and any of them may be left open. */
+/** Asks one question after the other. Each of them can be skipped. */
 export function QuestionCard({ request, name, Preview }: QuestionCardProps) {
   const { requestId, questions } = request;
   const choices = useChoices((all) => all[requestId]) ?? {};

@@ -13,13 +13,13 @@ interface QuestionFieldsProps {
   readonly question: Question;
   readonly choice: Choice;
   readonly disabled: boolean;
-  /** Draws the text that a question is about. */
+  /** Renders the text that the question is about. */
   readonly Preview: QuestionPreview | undefined;
   readonly onChange: (choice: Choice) => void;
   readonly onEnter: () => void;
 }
 
-/** The same fields serve one question after the other, so that the focus stays among them. */
+/** The fields for a question. They are reused for the next one, so that the focus stays in them. */
 export function QuestionFields({ question, choice, disabled, Preview, onChange, onEnter }: QuestionFieldsProps) {
   const { header, options, multi_select, preview } = question;
   const group = useId();

@@ -1,4 +1,4 @@
-/** What the agents of all threads are waiting for. The backend holds it; this is the page's copy. */
+/** The open requests of all threads' agents. The backend has the original; this is the page's copy. */
 import { create } from "zustand";
 import type {
   AskUserQuestionRecord,
@@ -12,16 +12,16 @@ export interface PendingAuthorization extends AuthorizationRequest {
 
 export interface PendingQuestions extends QuestionRequest {
   readonly kind: "ask-user-question";
-  /** When its `record` came, on the page's clock. */
+  /** When `record` arrived, by the page's clock. */
   readonly receivedAt: number;
 }
 
 export type Interaction = PendingAuthorization | PendingQuestions;
 
 interface Interactions {
-  /** Oldest first. */
+  /** The open requests, the oldest first. */
   readonly pending: readonly Interaction[];
-  /** Rises with all news, also of a request that is not known here: a list that is being read may not have it yet. */
+  /** Increases with all news, even about unknown requests: a list that is being loaded may lack them. */
   readonly revision: number;
 }
 

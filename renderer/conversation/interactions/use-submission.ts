@@ -1,14 +1,14 @@
 import { createContext, useContext, useState } from "react";
 import { type InteractionAction, submitInteractionAction } from "./answering.ts";
 
-/** How answers reach the backend. A card outside the conversation page has a way of its own. */
+/** The function that sends answers to the backend. Cards outside the conversation page have another one. */
 export const AnswerRoad = createContext(submitInteractionAction);
 
-/** One answer at a time, known by the name of its button. When it is taken, the card goes. */
+/** Sends one answer at a time. It is identified by the name of its button. When it is accepted, the card disappears. */
 export function useSubmission<Name extends string>() {
   const send = useContext(AnswerRoad);
   const [{ underWay, failure }, setState] = useState<{ underWay?: Name; failure?: string }>({});
-  /** Answers whether it was taken. */
+  /** Gives whether the answer was accepted. */
   async function submit(name: Name, action: InteractionAction): Promise<boolean> {
     if (underWay) return false;
     setState({ underWay: name });

@@ -26,7 +26,7 @@ interface OfMessage {
   readonly message: ChatMessage;
 }
 
-/** Draws what the members of a team did for its reply. */
+/** Shows what the members of a team did for its reply. */
 export type TeamWorkView = ComponentType<OfMessage>;
 
 interface AssistantBubbleProps extends OfMessage {

@@ -6,14 +6,14 @@ import { copyOrSayWhyNot } from "../notices/index.ts";
 import { answerOf } from "./activity/timeline.ts";
 import { t } from "./texts.ts";
 
-/** The right button offers to copy what is selected, or else the text of the message that it has hit. */
+/** A context menu that copies the selected text, or else the text of the message under the pointer. */
 export function useCopyMenu(
   rows: readonly ChatMessage[],
 ): readonly [open: (event: MouseEvent) => void, menu: ReactNode] {
   const [offer, setOffer] = useState<{ readonly x: number; readonly y: number; readonly text: string }>();
   function open(event: MouseEvent) {
     const { currentTarget, target, clientX: x, clientY: y } = event;
-    // A card may have a menu of its own, and a dialog's events come by here too.
+    // The click may have opened a card's own menu already, or come from a dialog, whose events React passes on to here.
     if (event.defaultPrevented || !(target instanceof Element) || !currentTarget.contains(target)) return;
     const hit = target.closest("[data-message-id]");
     const message = rows.find(({ id }) => id === hit?.getAttribute("data-message-id"));

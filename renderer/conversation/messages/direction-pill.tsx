@@ -13,7 +13,7 @@ function inkOf(color: string | undefined): CSSProperties {
   return { color: color ?? UNKNOWN_AGENT_COLOR };
 }
 
-/** Whom a message went to, unless that goes without saying. */
+/** Shows to whom a message was sent, unless that is obvious. */
 export function DirectionPill({ message }: { readonly message: ChatMessage }): ReactNode {
   const faces = useAgentFaces();
   const direction = resolveMessageDirection(message, useAgents());
@@ -39,7 +39,7 @@ function showMessage(id: string): void {
   setTimeout(() => delete message.dataset.pointedAt, RING_MS);
 }
 
-/** What the message answers. A press shows it, where the list has it. */
+/** Shows which message this one answers. A click scrolls there, if the list has that message. */
 export function ReplyChip({ message: { replyPreview, replyTo } }: { readonly message: ChatMessage }): ReactNode {
   const agent = useAgent(replyPreview?.senderAgentId);
   const { userName } = useUser();

@@ -1,10 +1,10 @@
-/** Whom a message went to, or where it came from. */
+/** Finds out to whom a message was sent, and where it came from. */
 import { type AgentRecord, agentMentionPattern, type ChatMessage } from "../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
 export interface Direction {
   readonly type: "whisper" | "crossPost" | "mention";
-  /** Ids of agents, or the short name of a thread. */
+  /** The ids of agents, or the short id of a thread. */
   readonly targets: readonly string[];
   readonly arrow: "→" | "↗";
 }
@@ -25,7 +25,7 @@ export function resolveMessageDirection(message: ChatMessage, agents: readonly M
   return targets.length > 0 ? { type: "mention", targets, arrow: "→" } : undefined;
 }
 
-/** Of a message that was not written in this window. */
+/** Says where a message was written, unless that was in this window. */
 export function describeMessageOrigin({ origin, source }: ChatMessage): string | undefined {
   if (origin === "device-link") return t.fromPhone();
   if (origin === "addin") return t.fromAddin();
@@ -33,7 +33,7 @@ export function describeMessageOrigin({ origin, source }: ChatMessage): string |
   return [source?.label?.trim() || t.fromOutside(), source?.sender?.name?.trim()].filter(Boolean).join(" · ");
 }
 
-/** Each once, in the order of the text. */
+/** The ids of the agents that a text mentions, each once, in the order of the text. */
 function mentionedIn(text: string, agents: readonly Mentionable[]): string[] {
   const ids = new Map(
     agents.flatMap(({ id, mentionPatterns }) => mentionPatterns.map((own) => [own.toLowerCase(), id])),

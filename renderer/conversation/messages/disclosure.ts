@@ -1,7 +1,10 @@
-/** What has been opened or closed by hand. A row that scrolls out of sight is taken down, so this is kept outside it. */
+/**
+ * Remembers what the person has opened or closed by hand. It is kept outside the rows, since those are unmounted when
+ * they scroll out of sight.
+ */
 import { create } from "zustand";
 
-/** On the window: the person has acted on the list, which must now stay where it is. */
+/** An event on the window: the person has acted on something in the list, which must stop following its end. */
 export const SUPPRESS_SCROLL_FOLLOW = "quorvel:suppress-scroll-follow";
 
 export function suppressFollowing(): void {

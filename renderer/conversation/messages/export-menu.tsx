@@ -6,7 +6,7 @@ import { startSharing } from "../picked-messages/index.ts";
 import { findThread, threadTitle } from "../threads/index.ts";
 import { t } from "./texts.ts";
 
-/** The answer's first heading, or else the thread's name. */
+/** The name of the exported file: the answer's first heading, or else the thread's title. */
 function titleOf(threadId: string, content: string): string {
   const heading = /^#{1,6}\s+(.+)$/m.exec(plainMessageText(content))?.[1]?.replace(/[*_`#]/g, "");
   return heading?.trim() || threadTitle(findThread(threadId));
@@ -18,7 +18,7 @@ interface AnswerExportProps {
   readonly content: string;
 }
 
-/** An answer as a file of its own, or the first of several messages for one. */
+/** Offers to save an answer as a file. The person can also pick more messages for the file. */
 export function AnswerExport({ threadId, messageId, content }: AnswerExportProps) {
   const { fileUrl, basePath, webFiles } = useContext(RichContentProvider);
   const pickMore: Command<unknown> = {
@@ -38,7 +38,9 @@ export function AnswerExport({ threadId, messageId, content }: AnswerExportProps
           content: await exportMessages(format, {
             messages: [{ content: marked }],
             title: name,
-            ...{ fileUrl, basePath, webFiles },
+            fileUrl,
+            basePath,
+            webFiles,
           }),
         };
       }}

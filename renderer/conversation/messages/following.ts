@@ -1,4 +1,7 @@
-/** Whether the list keeps its end in sight. It does until the person leaves the end, and again once they are back. */
+/**
+ * Decides whether the list follows its end as messages grow. It stops when the person scrolls up, and starts again when
+ * they are back at the end.
+ */
 import { type RefObject, useEffect, useState } from "react";
 import { SUPPRESS_SCROLL_FOLLOW } from "./disclosure.ts";
 
@@ -12,14 +15,15 @@ export function useFollowing(scroller: RefObject<HTMLElement | null>): readonly 
     let last = { top: element.scrollTop, height: element.scrollHeight };
     const onScroll = () => {
       const { scrollTop: top, scrollHeight: height, clientHeight } = element;
-      // When rows shrink, the position moves up by itself.
+      // When rows above shrink, the browser reduces the scroll position by itself. That doesn't count as scrolling.
       const moved = top - last.top + Math.max(0, last.height - height);
       const distance = height - clientHeight - top;
       if (moved < -1 && distance > 1) setFollowing(false);
       else if (top > last.top && distance <= NEAR_END) setFollowing(true);
       last = { top, height };
     };
-    // A stream may add more in a frame than a gentle turn of the wheel takes away.
+    // A stream may add more height per frame than a slow turn of the wheel scrolls up, so scroll events alone would
+    // miss it.
     const onWheel = ({ deltaY }: WheelEvent) => deltaY < 0 && element.scrollTop > 0 && setFollowing(false);
     const listening = new AbortController();
     const options = { passive: true, signal: listening.signal };

@@ -1,4 +1,4 @@
-/** What a press can do after a reply that isn't what the person waited for. */
+/** Buttons for continuing after a reply that broke off or failed. */
 import { useTransition } from "react";
 import { Button, type IconName } from "../../ui-kit/index.ts";
 import { isRunning, useThreadState } from "../chat/index.ts";
@@ -12,7 +12,7 @@ interface NextStepProps {
   readonly icon: IconName;
   readonly label: string;
   readonly send: () => Promise<unknown>;
-  /** Messages that wait have a button of their own to go on with. */
+  /** Shows the button even when messages wait in the queue. Otherwise the queue's own button is the way to continue. */
   readonly passesQueue?: boolean;
 }
 
@@ -33,7 +33,7 @@ function NextStep({ threadId, icon, label, send, passesQueue }: NextStepProps) {
   );
 }
 
-/** Has the same agent go on where its last reply was cut short. */
+/** Has the same agent continue a reply that was cut short. */
 export function GoOnButton({
   threadId,
   agentId,

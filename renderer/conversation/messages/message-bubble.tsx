@@ -15,7 +15,10 @@ interface MessageBubbleProps {
   readonly TeamWork: TeamWorkView;
 }
 
-/** Drawn again only when its own message changes, however fast another streams. One that can't be takes no other along. */
+/**
+ * Draws a message again only when it has changed, however fast another one streams. If drawing it fails, the other
+ * messages stay.
+ */
 export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
   const { message } = props;
   const written = (
@@ -55,7 +58,7 @@ function Bubble(props: MessageBubbleProps) {
   return (
     <>
       <SystemNote id={id} variant={variant} text={content} />
-      {/* The reply that a restart has cut short stands above such a note. */}
+      {/* The note stands below a reply that a restart has cut short. */}
       {isLast && agentId && <GoOnButton threadId={threadId} agentId={agentId} />}
     </>
   );

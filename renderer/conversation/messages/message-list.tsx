@@ -1,4 +1,7 @@
-/** A thread's messages. Only those in sight are drawn, and earlier ones are fetched as the top comes near. */
+/**
+ * The messages of a thread. Only visible ones are rendered, and older ones are loaded when the person scrolls near the
+ * top.
+ */
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
@@ -18,10 +21,9 @@ import { splitAtSteeringBoundaries } from "./steering-split.ts";
 import { t } from "./texts.ts";
 
 const OVERSCAN_ROWS = 2;
-/** The page before is asked for when a row this near the first is drawn. */
+/** Older messages are loaded when a row this close to the first one is rendered. */
 const PAGE_BACK_ROWS = 6;
-/** Room for the line that tells of earlier messages. */
-/** A toast lies there, above the first message. */
+/** Leaves room for the line about earlier messages, and for a toast above the first message. */
 const TOP_PADDING = 72;
 const BOTTOM_PADDING = 16;
 const FAR_FROM_END = 120;
@@ -34,7 +36,8 @@ interface MessageListProps {
 export function MessageList({ threadId, TeamWork }: MessageListProps) {
   const { messages, outgoing, hasMore, olderStatus } = useThreadState(threadId, (state) => state);
   const rows = useMemo(() => [...splitAtSteeringBoundaries(messages), ...outgoing], [messages, outgoing]);
-  // What was added to a reply and came too late stands after it, and takes nothing from what can be done about it.
+  // A follow-up that came too late for its reply is shown after it. The reply still counts as the last message, and
+  // keeps its buttons.
   const last = rows.findLastIndex(({ extra }) => !extra?.steering);
   const scroller = useRef<HTMLElement>(null);
   const [following, setFollowing] = useFollowing(scroller);
@@ -60,7 +63,7 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
   const isSharing = useIsSharing(threadId);
   const sought = useSoughtHere();
 
-  // The list has less room when the composer grows.
+  // The list gets smaller when the composer grows, and must then scroll to stay at its end.
   useLayoutEffect(() => {
     if (!following || !scroller.current) return;
     const observer = new ResizeObserver(() => list.scrollToEnd());
@@ -136,7 +139,7 @@ function OlderMessages({ threadId, failed }: { readonly threadId: string; readon
   );
 }
 
-/** Lines of about 40 characters, and what stands around them. */
+/** Estimates a row's height from its text, at about 40 characters per line, and the parts around that. */
 function estimateHeight(message: ChatMessage | undefined): number {
   const text = Math.ceil((message?.content.length ?? 0) / 40) * 26;
   return message?.type === "assistant" ? 84 + text : 48 + Math.min(text, 260);

@@ -13,18 +13,18 @@ import { WaitingTime } from "./waiting-time.tsx";
 interface ReplyProps {
   readonly speaker: ComponentProps<typeof AgentAvatar>["agent"];
   readonly message: ChatMessage;
-  /** Behind the speaker's name. */
+  /** Is shown beside the speaker's name. */
   readonly subject?: ReactNode;
-  /** Between what it did and what it says. */
+  /** Is shown between the agent's activity and its answer. */
   readonly work?: ReactNode;
-  /** Given what it says. They are there once it has ended. */
+  /** Gives the buttons for the answer with this text. They appear when the reply has ended. */
   readonly tools: (text: string) => ReactNode;
-  /** Otherwise the tools show when the pointer is near. */
+  /** Shows the buttons all the time, and not only when the pointer is near. */
   readonly showsTools?: boolean;
   readonly children?: ReactNode;
 }
 
-/** Who speaks, what it did, and what it says: the bubble of whatever an agent writes. */
+/** The bubble for everything that agents write: the speaker, their activity and their answer. */
 export function Reply({ speaker, message, subject, work, tools, showsTools = false, children }: ReplyProps) {
   const { id, isStreaming = false } = message;
   const name = speaker.displayName;
@@ -58,13 +58,13 @@ export function saidNothing(message: ChatMessage): boolean {
   return !message.content && !hasActivity(message) && runStatusOf(message) === "done";
 }
 
-/** A part of it is there, and its agent can go on from that. */
+/** Whether a reply broke off after it had begun, so that its agent can continue it. */
 export function isCutShort(message: ChatMessage): boolean {
   const { content, toolEvents = [], extra } = message;
   return canGoOn(message) || (extra?.errorFallback !== undefined && (content !== "" || toolEvents.length > 0));
 }
 
-/** Says where a reply stands, when no card of activity does. */
+/** Shows the state of a reply that has no activity card to show it. */
 function Progress({ message }: { readonly message: ChatMessage }) {
   if (hasActivity(message)) return null;
   const run = runStatusOf(message);

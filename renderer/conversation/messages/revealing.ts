@@ -1,4 +1,4 @@
-/** Leading the list to a place: to what a search has found, or to what was picked elsewhere. */
+/** Scrolls the list to a place: to what a search has found, or to a message or task that was picked elsewhere. */
 import type { Virtualizer } from "@tanstack/react-virtual";
 import { useEffect, useRef, useState } from "react";
 import { create } from "zustand";
@@ -9,7 +9,7 @@ import { disclose, suppressFollowing, taskFoldKey } from "./disclosure.ts";
 
 interface Place {
   readonly messageId: string;
-  /** Of an element in its bubble. Without such a one, the bubble's top is meant. */
+  /** Selects an element in the message's bubble. If there is no such element, the list scrolls to the bubble's top. */
   readonly selector: string;
 }
 
@@ -36,12 +36,12 @@ interface Awaited {
 
 const useAwaited = create<Awaited>(() => ({}));
 
-/** The thread opens at that message next, however far back it is. */
+/** Has the thread scroll to a message when it opens, however far back that message is. */
 export function awaitMessage(threadId: string, key: string): void {
   useAwaited.setState({ threadId, key });
 }
 
-/** Scrolls towards the place. Answers where on the screen it was, or NaN while it isn't drawn. */
+/** Scrolls towards a place. Gives the place's position on screen before that, or NaN while it isn't rendered. */
 function approach(place: Place, rows: readonly ChatMessage[], list: Virtualizer<HTMLElement, Element>): number {
   const scroller = list.scrollElement;
   const row = scroller?.querySelector(`[data-message-id="${CSS.escape(place.messageId)}"]`);
@@ -70,8 +70,8 @@ export function useRevealing(
   useEffect(() => {
     latestRows.current = rows;
   });
-  // Over several frames: a row that is out of sight has no elements yet, rows move as they are measured, and a scroll
-  // that was under way can take the list back to its end.
+  // Scrolling takes several frames: a row out of sight has no elements yet, rows move as they are measured, and a
+  // scroll that was under way can take the list back to its end.
   useEffect(() => {
     if (!place) return;
     let [frames, steadyFrames, lastTop] = [0, 0, Number.NaN];
@@ -105,8 +105,8 @@ function useAwaitedMessage(threadId: string, rows: readonly ChatMessage[]): void
 }
 
 /**
- * A thread that a search has found opens at the latest message with those words, however far back that is. Each further
- * step leads to the one before it, and from the first back to the latest.
+ * Scrolls to the latest message with the words of the search, however far back it is. Each further step goes to the
+ * match before, and from the first match back to the latest.
  */
 function useSoughtMessage(threadId: string, rows: readonly ChatMessage[]): void {
   const sought = useSoughtHere()?.toLowerCase();

@@ -1,4 +1,7 @@
-/** A question can be asked anew in other words. The last one then goes with its answer, unless its person wants to keep it. */
+/**
+ * Lets the person edit a question and ask it again. The new question replaces the last one and its answer, unless the
+ * person wants to keep these.
+ */
 import { create } from "zustand";
 import { attachmentsOf, type ChatMessage, displayBlocksOf, opensExchange } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -11,20 +14,20 @@ import { t } from "./texts.ts";
 
 interface Reworded {
   readonly question: ChatMessage;
-  /** What came after an earlier question builds on its answer, so that one stays. */
+  /** Whether the old question is replaced. An earlier question stays, because later messages build on its answer. */
   readonly isReplaced: boolean;
-  /** Its person has read what becomes of the old question. */
+  /** The person has read that the old question stays. */
   readonly isUnderstood?: boolean;
-  /** The composer is empty because the new wording is on its way. */
+  /** The new wording is being sent. The composer is empty for that reason, and not because the person has given up. */
   readonly isLeaving?: boolean;
 }
 
-/** By thread: the question that stands in the composer again. */
+/** The questions that are being reworded, by thread. */
 const useReworded = create<Readonly<Record<string, Reworded | undefined>>>(() => ({}));
 
 /**
- * Whether the agent was told just what the person sees, or that within more. Of a form or a fact check, only the caption
- * could be edited, which asks for nothing.
+ * Whether a question can be reworded: the agent must have been sent the text that the person sees, if only as a part of
+ * more. Forms and fact checks show only a caption, and editing that would ask for nothing.
  */
 export function canReword(message: ChatMessage): boolean {
   const { agentContent } = message.extra ?? {};
@@ -33,7 +36,7 @@ export function canReword(message: ChatMessage): boolean {
 }
 
 export function editAgain(threadId: string, question: ChatMessage): void {
-  // What stood there for this thread's last edit is still in the thread.
+  // Attachments from the composer are in the thread already, if they came from the question that was edited before.
   const attachments = takeAttachments(threadId);
   if (!attachments) return;
   if (!useReworded.getState()[threadId]) putDraftAside(threadId, attachments);
@@ -44,7 +47,7 @@ export function editAgain(threadId: string, question: ChatMessage): void {
   useReworded.setState({ [threadId]: { question, isReplaced: isLast && !isRunning(state) } });
 }
 
-/** The person has thought better of it, and goes on with what was being written before. */
+/** Ends the rewording without sending, and restores the earlier draft. */
 export function stopRewording(threadId: string): void {
   const reworded = useReworded.getState()[threadId];
   if (!reworded || reworded.isLeaving) return;
@@ -69,18 +72,21 @@ export function RewordedQuestion({ threadId }: { readonly threadId: string }) {
   );
 }
 
-/** What the program had put around the old words, such as the shapes that they were about, stands around the new ones. */
+/**
+ * Puts the new words in the place of the old ones, so that what the program had added for the agent is kept, such as
+ * the shapes that the question is about.
+ */
 function withNewWords(message: OutgoingMessage, question: ChatMessage): OutgoingMessage {
   const { agentContent } = question.extra ?? {};
   if (agentContent === undefined) return message;
   const { pptxSurface, toolVisibilityProfile } = besidesOf(question) ?? {};
   const told = agentContent.replace(saidIn(question), () => message.content);
-  // Of what was shown with the old words, a picture of what they were about still holds.
+  // Of the blocks that were shown with the question, only pictures of its subject still fit the new words.
   const displayContentBlocks = displayBlocksOf(question).filter(({ type }) => type === "image");
   return compact({ ...message, pptxSurface, toolVisibilityProfile, displayContentBlocks, agentContent: told });
 }
 
-/** Sends what the composer holds, as the new wording if it is one. */
+/** Sends the composer's message. If a question is being reworded, the message is its new wording. */
 export async function sendReworded(
   threadId: string,
   message: OutgoingMessage,
@@ -91,7 +97,7 @@ export async function sendReworded(
   useReworded.setState({ [threadId]: { ...reworded, isLeaving: true } });
   const said = withNewWords(message, reworded.question);
   const isSent = await send(reworded.isReplaced ? { ...said, rewords: reworded.question.id } : said);
-  // If not, the words come back into the composer, and are the same question's again.
+  // If sending has failed, the text returns to the composer, and still belongs to the same question.
   useReworded.setState({ [threadId]: isSent ? undefined : reworded });
   if (isSent) bringDraftBack(threadId);
   return isSent;

@@ -10,7 +10,7 @@ interface SelectionRewrite {
   readonly action: RewriteAction;
 }
 
-/** A request to rewrite a passage is shown as that passage, quoted, an empty line, and what is to be done. */
+/** Recognises a request to rewrite a passage. It is shown as the quoted passage, an empty line, and the instruction. */
 export function parseSelectionRewrite(blocks: readonly ContentBlock[] = []): SelectionRewrite | undefined {
   const shown = blocks.filter((block) => block.type === "text").find(({ displayOnly }) => displayOnly);
   const lines = shown?.text.split(/\r\n?|\n/) ?? [];

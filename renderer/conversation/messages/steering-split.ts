@@ -1,10 +1,13 @@
-/** A follow-up is stored after the reply that it steered, and shown at the place where that reply took it up. */
+/**
+ * Moves follow-ups into the reply that they steered. They are stored after the reply, but shown where the agent took
+ * them up.
+ */
 import type { ChatMessage, TaskRuns } from "../../../shared/conversation/index.ts";
 
 const PIECE_MARK = ":before-steering:";
 
-/** By the reply, so that the pieces of one that has not changed are not drawn again. */
-const cut = new WeakMap<ChatMessage, readonly (ChatMessage | string)[]>();
+/** The pieces of each reply. They are cached, so that an unchanged reply isn't drawn again. */
+const piecesByReply = new WeakMap<ChatMessage, readonly (ChatMessage | string)[]>();
 
 export function splitAtSteeringBoundaries(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   if (!messages.some(({ extra }) => extra?.steeringSegments)) return messages;
@@ -13,7 +16,7 @@ export function splitAtSteeringBoundaries(messages: readonly ChatMessage[]): rea
   return [...new Set(placed)];
 }
 
-/** The id of the message that a row shows, or shows a piece of. */
+/** The id of the message of which a row shows the whole or a piece. */
 export function sourceIdOf({ id }: ChatMessage): string {
   return id.split(PIECE_MARK)[0] ?? id;
 }
@@ -22,11 +25,14 @@ function followUpOr(piece: ChatMessage | string, followUps: ReadonlyMap<string, 
   return typeof piece === "string" ? followUps.get(piece) : piece;
 }
 
-/** With the follow-ups' ids between them. The last piece keeps the reply's id, and all that it did. */
+/**
+ * Cuts a reply at its follow-ups, whose ids stand between the pieces. The last piece keeps the reply's id and its
+ * activity.
+ */
 function piecesOf(message: ChatMessage): readonly (ChatMessage | string)[] {
   const { id, type, agentId, content, extra } = message;
   if (!extra?.steeringSegments) return [message];
-  const known = cut.get(message);
+  const known = piecesByReply.get(message);
   if (known) return known;
 
   const pieces: (ChatMessage | string)[] = [];
@@ -40,7 +46,7 @@ function piecesOf(message: ChatMessage): readonly (ChatMessage | string)[] {
   }
   const taskRuns = extra.taskRuns && withoutFirstText(extra.taskRuns, start);
   pieces.push({ ...message, content: content.slice(start), timestamp, extra: { ...extra, taskRuns } });
-  cut.set(message, pieces);
+  piecesByReply.set(message, pieces);
   return pieces;
 }
 

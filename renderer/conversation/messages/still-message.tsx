@@ -1,4 +1,4 @@
-/** A message as it looks, with nothing to click: for a document that is read elsewhere. */
+/** A message without any controls, for documents that are read elsewhere. */
 import { attachmentsOf, type ChatMessage, displayBlocksOf } from "../../../shared/conversation/index.ts";
 import { fileNameOf } from "../../../shared/index.ts";
 import { InlineText, MarkdownContent } from "../../rich-content/index.ts";
@@ -23,12 +23,12 @@ export function StillMessage({ message }: { readonly message: ChatMessage }) {
   );
 }
 
-/** What the person is shown to have said. */
+/** The text that is shown as the person's message. */
 export function saidIn({ content, contentBlocks }: ChatMessage): string {
   return contentBlocks?.find((block) => block.type === "text")?.text ?? content;
 }
 
-/** Such as what of a slide it is about. */
+/** Pictures that were shown with a message, for instance of the part of a slide that it is about. */
 function picturesShownWith(message: ChatMessage) {
   return displayBlocksOf(message).filter((block) => block.type === "image");
 }
@@ -72,7 +72,7 @@ function DeliveredFiles({ message }: { readonly message: ChatMessage }) {
   });
 }
 
-/** Where the files lie that came with a message. */
+/** The paths of the files that were delivered with a message. */
 export function deliveredPaths({ extra }: ChatMessage): string[] {
   return [...new Set(extra?.sendFileReady?.events.flatMap(({ paths }) => paths))];
 }

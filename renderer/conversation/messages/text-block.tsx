@@ -12,7 +12,7 @@ interface TextBlockProps {
   readonly isStreaming: boolean;
 }
 
-/** A long text comes a moment after everything else, so that it holds nothing up. */
+/** Renders a text. Long ones follow a moment later, so that they don't hold up the rest of the page. */
 export const TextBlock = memo(function TextBlock(props: TextBlockProps) {
   const isDue = useDeferredValue(true, props.content.length <= DEFERRED_LENGTH);
   const sought = useSoughtHere();

@@ -24,7 +24,7 @@ import { parseSelectionRewrite, QuotedRewrite } from "./selection-rewrite.tsx";
 import { saidIn } from "./still-message.tsx";
 import { t } from "./texts.ts";
 
-/** A text that is only a little higher than the folded bubble is shown whole. */
+/** Texts that are only slightly higher than a folded bubble are shown whole. */
 const OVERFLOW_HEIGHT = 312;
 
 export function UserBubble({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
@@ -80,7 +80,7 @@ function Origin({ message, ink }: { readonly message: ChatMessage; readonly ink:
   );
 }
 
-/** What of a slide the message is about. */
+/** A picture of the part of a slide that the message is about. */
 function ShownRegion({ message: { contentBlocks = [] } }: { readonly message: ChatMessage }) {
   const [isOpen, setOpen] = useState(false);
   const region = contentBlocks.find((block) => block.type === "image" && block.displayOnly);
@@ -116,7 +116,7 @@ function Folded({ foldKey, children }: { readonly foldKey: string; readonly chil
 
   function onToggle() {
     toggle();
-    // What is left of the bubble would otherwise lie far above.
+    // After folding, the rest of the bubble would be far above the visible part of the list.
     if (expanded) content.current?.firstElementChild?.scrollIntoView({ block: "nearest" });
   }
   return (

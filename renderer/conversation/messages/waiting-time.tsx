@@ -8,10 +8,10 @@ import { t } from "./texts.ts";
 const SHOWN_AFTER_MS = 5_000;
 const LONG_MS = 30_000;
 
-/** How long a model has been silent, and what can be done about it. */
+/** Shows how long the model has been silent, and after a while what the person can do about it. */
 export function WaitingTime({ since }: { readonly since: number }) {
   const [now, setNow] = useState(Date.now);
-  // Until then, the person was waited for.
+  // When a document was last being closed. Until then the answer waited for the person, which isn't the model's time.
   const [decidedAt, setDecidedAt] = useState(0);
   useEffect(() => {
     const timer = setInterval(() => {

@@ -1,4 +1,4 @@
-/** The model that the next message goes to. */
+/** The model that answers the next message. */
 import { findModel, type ModelConfig } from "../../../shared/conversation/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";

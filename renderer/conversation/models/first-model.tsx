@@ -1,4 +1,4 @@
-/** The first model is added when something is to be sent, over whatever the person has written. */
+/** Lets the person add their first model when they want to send something. The draft stays as it is meanwhile. */
 import { useState } from "react";
 import type { ModelConfig } from "../../../shared/conversation/index.ts";
 import { defineMessages, later, showDialog } from "../../ui-kit/index.ts";
@@ -23,7 +23,7 @@ export function hasNoModel(): boolean {
   return status === "ready" && models.length === 0;
 }
 
-/** Answers whether there is one now. */
+/** Asks the person for a model, and gives whether there is one now. */
 export async function addFirstModel(): Promise<boolean> {
   await showDialog((close) => <FirstModel onClose={close} />);
   return !hasNoModel();

@@ -1,4 +1,4 @@
-/** The person's models: the list, the one in use, and how one is shown. */
+/** The person's models: the list, the active one, and how a model is shown. */
 export { chooseModel, useActiveModel } from "./active-model.ts";
 export { addFirstModel, hasNoModel } from "./first-model.tsx";
 export { ModelBadge, ModelIcon } from "./model-badge.tsx";

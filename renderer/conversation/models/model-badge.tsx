@@ -13,7 +13,7 @@ export function ModelIcon({ model, size = 16 }: ModelIconProps) {
   return <img src={model.icon} alt="" width={size} height={size} draggable={false} className={styles.picture} />;
 }
 
-/** Names the model that wrote a message, also one that has been deleted since. */
+/** Names the model that wrote a message, even if it was deleted since. */
 export function ModelBadge({ modelId }: { readonly modelId: string }) {
   const model = useModels(({ models }) => models.find(({ name }) => name === modelId));
   return (

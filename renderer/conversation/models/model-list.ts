@@ -4,11 +4,11 @@ import { stopAll } from "../base/index.ts";
 import { registerReconnectCallback } from "../socket/index.ts";
 
 interface ModelList {
-  /** Oldest first. */
+  /** All models, the oldest first. */
   readonly models: readonly ModelConfig[];
-  /** Without it, keys last until the backend stops. */
+  /** Whether keys are stored on disk. Otherwise they are lost when the backend stops. */
   readonly keysPersist: boolean;
-  /** The one that was chosen last, which new threads begin with. */
+  /** The id of the model that was chosen last. New threads begin with it. */
   readonly chosenId?: string | undefined;
 }
 
@@ -17,7 +17,9 @@ const catalogue = createCatalogue<ModelList>(() => callBackend("listModels"), { 
 export const useModels = catalogue.useCatalogue;
 export const loadModels = catalogue.load;
 
-/** A backend that was restarted may have lost its keys. */
+/**
+ * Loads the models, and loads them again after a lost connection, since a restarted backend may have lost their keys.
+ */
 export function followModels(): () => void {
   return stopAll([catalogue.follow(), registerReconnectCallback(loadModels)]);
 }

@@ -5,7 +5,7 @@ import { t } from "./texts.ts";
 
 interface AlertBarProps {
   readonly mode?: "info" | "success" | "warning" | "error";
-  /** A button at its end. */
+  /** A button at the end of the bar. */
   readonly action?: ReactNode;
   readonly closable?: boolean;
   readonly onClose?: () => void;

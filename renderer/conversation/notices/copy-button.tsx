@@ -6,7 +6,7 @@ import { t } from "./texts.ts";
 const FEEDBACK_MS = 2000;
 
 interface CopyButtonProps {
-  /** The function form is asked at the click. */
+  /** The text to copy. A function is called on the click. */
   readonly text: string | (() => string);
   readonly label?: string;
   readonly size?: "xs" | "sm";
@@ -20,7 +20,7 @@ export async function copyOrSayWhyNot(text: string): Promise<boolean> {
 }
 
 export function CopyButton({ text, label = t.copy(), size = "sm" }: CopyButtonProps) {
-  // Counted, so that another click begins the time anew.
+  // Counts the clicks, so that each of them restarts the time for which the success is shown.
   const [copies, setCopies] = useState(0);
   useEffect(() => {
     if (copies === 0) return;

@@ -11,14 +11,14 @@ interface ErrorToastOptions {
   readonly titleAction?: { readonly label: string; readonly run: () => void };
 }
 
-/** What is meant for people is written in their language. Anything else a program has said to itself. */
+/** Whether a message is meant for people, which shows by its language. All others are technical. */
 function isForPeople(message: string): boolean {
   return currentLanguage() !== "zh" || /\p{Script=Han}/u.test(message);
 }
 
 /**
- * A sentence for whatever was thrown. Where that has none, or the backend itself has failed, there is a detail besides,
- * for a report; what the person can put right needs none.
+ * Describes any thrown value in a sentence. There is also a technical detail for a report, if the value has no such
+ * sentence or the backend itself has failed. Problems that the person can solve need none.
  */
 export function describeError(
   error: unknown,
@@ -43,7 +43,7 @@ export function reportErrorToast(error: unknown, options: ErrorToastOptions = {}
   });
 }
 
-/** What a program has said to itself is there to be copied. Who wants to read it rests on the line. */
+/** A technical message, which can be copied. It is shown in full in a tooltip. */
 export function TechnicalDetail({ text }: { readonly text: string }) {
   return (
     <>
@@ -58,7 +58,7 @@ interface ErrorTextProps {
   readonly fallback: string;
 }
 
-/** In the place of what could not be shown. The detail is there for whoever rests on it. */
+/** Takes the place of something that couldn't be loaded. The technical detail is shown in a tooltip. */
 export function ErrorText({ error, fallback }: ErrorTextProps) {
   const { message, detail } = describeError(error, { fallbackMessage: fallback });
   return <span title={detail}>{message}</span>;

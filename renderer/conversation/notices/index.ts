@@ -1,4 +1,4 @@
-/** How the page tells a person of something: in passing, in place, or through the system. */
+/** Tells people about events and problems: in toasts, on the page, and through the system. */
 export { AlertBar } from "./alert-bar.tsx";
 export { CopyButton, copyOrSayWhyNot } from "./copy-button.tsx";
 export { describeError, ErrorText, reportErrorToast, TechnicalDetail } from "./error-toast.tsx";

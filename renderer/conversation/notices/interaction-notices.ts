@@ -1,4 +1,4 @@
-/** An agent waits for the person, who may be looking elsewhere. Each request is announced once. */
+/** Notifies the person when an agent waits for them. Each request is announced once. */
 import { runUnobserved } from "../../../shared/index.ts";
 import { findAgent } from "../agents/index.ts";
 import { browserPermission, type Notice, requestDesktopNotice, showBrowserNotice } from "./system-notices.ts";
@@ -7,7 +7,7 @@ import { t } from "./texts.ts";
 const BLINK_MS = 1000;
 const QUESTION_MAX_LENGTH = 80;
 
-/** With those for which the browser is still asking its permission. */
+/** The ids of announced requests, including those for which the browser is still asking for permission. */
 const announced = new Set<string>();
 let isBlinking = false;
 
@@ -21,7 +21,10 @@ function announce(key: string, notice: Notice): void {
   });
 }
 
-/** One blink serves all requests: a second would take the first one's alert for the title to bring back. */
+/**
+ * Makes the window's title blink. All requests share one blinking, because a second one would restore the first one's
+ * text as the title.
+ */
 function blinkTitleForApproval(name: string): void {
   if (!document.hidden || isBlinking) return;
   isBlinking = true;

@@ -1,4 +1,4 @@
-/** Notices outside the page: through the desktop, or else through the browser. */
+/** Shows notifications outside the page, through the desktop or else through the browser. */
 import { ended } from "../../../shared/index.ts";
 import { navigateTo, threadPath } from "../base/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
@@ -8,14 +8,20 @@ export interface Notice {
   readonly title: string;
   readonly body: string;
   readonly type?: "info" | "success" | "error";
-  /** The thread that a click opens. */
+  /** The thread that opens on a click. */
   readonly threadId?: string;
-  /** What a click on the desktop's notice opens in its place: what is proposed for skills, or what was changed in one. */
+  /**
+   * What opens on a click instead of a thread: the suggestions for skills, or the changes of one. Only the desktop
+   * supports this.
+   */
   readonly action?: "evolution-suggestions" | "evolution-changelog";
   readonly skillName?: string;
 }
 
-/** Unless it is forced, the desktop keeps it back while its window has focus. */
+/**
+ * Shows a notification through the desktop. Unless it is forced, the desktop suppresses it while its window has the
+ * focus.
+ */
 export function requestDesktopNotice({ type = "info", ...notice }: Notice, force = false): boolean {
   if (!isDesktopApp()) return false;
   const request = { ...notice, type, ...(force && { force }) };
@@ -37,7 +43,7 @@ export function showBrowserNotice({ title, body, threadId }: Notice): Notificati
   return shown;
 }
 
-/** Says nothing of what the person is looking at. */
+/** Notifies the person, unless they see the same thing on screen already. */
 export function notifyUser(notice: Notice, isShown = false): void {
   const { threadId } = notice;
   function record(action: string) {

@@ -1,4 +1,4 @@
-/** Picked messages, and what came with them, as a page of the cloud's. */
+/** Publishes picked messages and their files as a web page in the cloud. */
 import { useState } from "react";
 import { fileNameOf } from "../../../shared/index.ts";
 import { Checkbox, Dialog, Field, TextInput } from "../../ui-kit/index.ts";
@@ -10,7 +10,7 @@ import { t } from "./texts.ts";
 export interface ConversationShareProps {
   readonly threadId: string;
   readonly messageIds: readonly string[];
-  /** The files that came with these messages. */
+  /** The paths of the files that were delivered with these messages. */
   readonly paths: readonly string[];
   readonly title: string;
   readonly close: () => void;

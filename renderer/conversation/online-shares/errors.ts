@@ -1,25 +1,25 @@
-/** Why something could not be put online, in words for people. */
+/** The reasons why something couldn't be published, worded for people. */
 import type { CreatedShare } from "../../../shared/conversation/index.ts";
 import { errorMessage, isRecord } from "../../../shared/index.ts";
 import { t } from "./texts.ts";
 
 export class ShareError extends Error {}
 
-/** It was refused in review, or taken down. */
+/** The page was refused in its review, or has been taken down. */
 export class ShareOfflineError extends ShareError {
   constructor() {
     super(t.refused());
   }
 }
 
-/** Nobody can tell whether anything came of it. */
+/** It is unknown whether the page was created. */
 export class ShareUnavailableError extends Error {
   constructor(options?: ErrorOptions) {
     super(t.unavailable(), options);
   }
 }
 
-/** It is there, but whether it went online could not be found out. */
+/** The page was created, but it is unknown whether it has gone online. */
 export class SharePendingError extends Error {
   readonly created: CreatedShare;
   readonly accountKey: string;
@@ -31,7 +31,7 @@ export class SharePendingError extends Error {
   }
 }
 
-/** The cloud's own sentence for people stands behind this code. */
+/** Refusals with this code contain a sentence for people. */
 const EXPLAINED = "Drosset.08052225";
 
 const TEXTS: Readonly<Record<string, () => string>> = {

@@ -1,4 +1,4 @@
-/** Sharing by link, in editions whose cloud offers that. */
+/** Publishes conversations and files under a link, in editions whose cloud offers that. */
 export { MyShares } from "./my-shares.tsx";
 export { buildShareQrSvg } from "./qr-svg.ts";
 export { ShareButton } from "./share-button.tsx";

@@ -1,4 +1,4 @@
-/** What the person has put online, to be copied, opened and taken back. */
+/** Lists what the person has published. They can copy and open the links, and withdraw the pages. */
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { ShareKind } from "../../../shared/conversation/index.ts";
 import {
@@ -67,7 +67,7 @@ function State({ share }: { readonly share: ShareListItem }) {
 
 const DAY = new Intl.DateTimeFormat("zh-CN", { dateStyle: "medium" });
 
-/** The cloud may have given none. */
+/** The day of publication, if the cloud has told it. */
 function Day({ time }: { readonly time: number }) {
   return Number.isNaN(time) ? "—" : <time title={formatListTime(time)}>{DAY.format(time)}</time>;
 }

@@ -1,4 +1,4 @@
-/** The codes of a share card as PNGs. Each step gives up once its signal is aborted. */
+/** Renders the codes of a share as PNG files. Each step stops when its signal is aborted. */
 import { deferred } from "../../../shared/index.ts";
 import { QR_MARGIN, QR_SIDE } from "./qr-svg.ts";
 import { t } from "./texts.ts";
@@ -38,7 +38,10 @@ async function drawPng(
   return png;
 }
 
-/** The margin is painted again, since a scanner needs it clear of whatever the overlay drew. */
+/**
+ * Renders a code as PNG. Its margin is painted white again, because scanners need it free of the picture in the code's
+ * middle.
+ */
 export async function rasterizeQrSvg(svg: string, signal: AbortSignal): Promise<Blob> {
   const image = await loadSvgImage(svg, signal);
   return drawPng({ width: QR_SIDE, height: QR_SIDE }, signal, (context) => {
@@ -54,12 +57,12 @@ function decodeBase64(code: string): string {
   try {
     if (base64) return atob(base64);
   } catch {
-    // Its length is none that Base64 can have.
+    // The text has a length that Base64 can't have.
   }
   throw new Error(t.badCode());
 }
 
-/** A code that came in another format keeps its own bytes as the preview. */
+/** Decodes the code for a mini program. If it isn't a PNG it is converted, and `preview` holds the original. */
 export async function decodeMiniProgramCode(code: string, signal: AbortSignal): Promise<{ png: Blob; preview?: Blob }> {
   stopIfAborted(signal);
   const binary = decodeBase64(code);

@@ -1,10 +1,10 @@
-/** A picture leaves the page: through the desktop, or else by what the browser offers. */
+/** Copies and saves pictures, through the desktop or else by the browser's own means. */
 import { ended } from "../../../shared/index.ts";
 import { dataUrlOf } from "../../rich-content/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 import { t } from "./texts.ts";
 
-/** Not every browser has it. */
+/** This function doesn't exist in every browser. */
 declare const showSaveFilePicker: ((options: object) => Promise<FileSystemFileHandle>) | undefined;
 
 export async function copyPngImage(png: Blob): Promise<void> {
@@ -13,7 +13,7 @@ export async function copyPngImage(png: Blob): Promise<void> {
   else await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
 }
 
-/** False when the person cancelled. */
+/** Saves a picture, and gives false if the person has cancelled. */
 export async function savePngImage(png: Blob, filename: string): Promise<boolean> {
   if (!isDesktopApp()) return saveByPicker(png, filename);
   const answer = await invokeDesktopChannel("image.savePng", { dataUrl: await dataUrlOf(png), filename });

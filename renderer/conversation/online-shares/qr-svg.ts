@@ -6,7 +6,7 @@ export const QR_MARGIN = 48;
 const INK = "#252525";
 const FINDER = 7;
 
-/** The share of the code's side that a picture in its middle takes. Error correction makes up for that much. */
+/** The part of the code's width that a picture in its middle may cover. Error correction makes up for that. */
 const OVERLAY_SHARE = 0.2;
 
 function square(x: number, y: number, side: number, radius: number, fill?: string): string {
@@ -21,7 +21,9 @@ function overlayOf(pictureUrl: string): string {
   return square(at, at, side, 12, "#fff") + picture;
 }
 
-/** The overlay is a data address, since an SVG that is loaded as an image fetches nothing. */
+/**
+ * Draws a QR code. `overlayUrl` must be a data address, because an SVG that is used as an image can't load anything.
+ */
 export function buildShareQrSvg(text: string, overlayUrl?: string): string {
   const { data, size } = encode(text, { ecc: "H", border: 0 });
   const far = size - FINDER;

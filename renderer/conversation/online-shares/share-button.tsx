@@ -1,4 +1,4 @@
-/** Sharing the presentation in front, where the edition offers it. */
+/** Publishes the presentation that is shown in the panel, in editions that offer that. */
 import { fileNameOf } from "../../../shared/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import { useOffers } from "../backend-access/index.ts";

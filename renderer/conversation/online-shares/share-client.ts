@@ -1,4 +1,4 @@
-/** Messages and files of a thread become a web page of the cloud's, which reviews it before it goes online. */
+/** Publishes messages and files as a web page. The cloud reviews each page before it goes online. */
 import {
   type CreatedShare,
   CreatedShareSchema,
@@ -33,7 +33,10 @@ export interface ShareResult {
   readonly content: unknown;
 }
 
-/** The cloud's refusals have a form of their own, so each answer is read here. */
+/**
+ * Sends a request. The cloud words its refusals in a form of its own, so answers are read here and not by
+ * `callBackend`.
+ */
 function request<Name extends RouteName>(name: Name, input: RouteInput<Name>, signal?: AbortSignal): Promise<Response> {
   const { method } = ROUTES[name];
   return apiFetch(routePath(name, input), { method, ...routeBody(name, input.body), ...(signal && { signal }) });
@@ -46,7 +49,7 @@ function checkAccount(key: string): void {
   if (accountKey() !== key) throw new ShareError(t.otherAccount());
 }
 
-/** A review that takes long is not waited for: the link begins to work when it ends. */
+/** Creates a share. If its review takes long, this doesn't wait for it, and the link works later. */
 export async function createShare(share: ShareRequest, signal: AbortSignal): Promise<ShareResult> {
   signal.throwIfAborted();
   const key = accountKey();
@@ -69,7 +72,10 @@ export async function createShare(share: ShareRequest, signal: AbortSignal): Pro
   return finishShareCreation(created, key, signal);
 }
 
-/** `key` names the account that has created it: another is never told of it. */
+/**
+ * Waits until a share is online. `key` is the account that has created it. If another one has signed in since, that
+ * account isn't told about the share.
+ */
 export async function finishShareCreation(
   created: CreatedShare,
   key: string,
@@ -101,7 +107,7 @@ async function waitForShareOnline(id: string, first: string | undefined, signal:
   isOnline(status);
 }
 
-/** Throws where it will never be. */
+/** Whether a share is online. Throws if it never will be. */
 function isOnline(status: string | undefined): boolean {
   if (status === "offline" || status === "deleted") throw new ShareOfflineError();
   if (status !== undefined && !isOneOf(status, SHARE_STATUSES)) throw new ShareError(t.unknownStatus());
@@ -118,7 +124,7 @@ async function readStatus(id: string, signal: AbortSignal): Promise<string> {
   return typeof body.status === "string" ? body.status : "";
 }
 
-/** A PNG as a data address. */
+/** The code for a mini program that opens the share, as the data address of a PNG. */
 export async function requestShareMiniProgramCode(id: string, signal?: AbortSignal): Promise<string> {
   if (!SHARE_ID.test(id)) throw new Error(t.badId());
   const body = { qrcode: true, url_link: false } as const;

@@ -1,4 +1,4 @@
-/** Puts something online, and shows its link and codes. */
+/** Publishes something, and shows its link and codes. */
 import { type ReactNode, useEffect, useState } from "react";
 import { Button, Dialog, EmptyState, IconButton, Spinner, TextInput, toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
@@ -19,10 +19,10 @@ import { t } from "./texts.ts";
 
 interface ShareDialogProps {
   readonly request: ShareRequest;
-  /** For the names of its pictures. */
+  /** The name for the files of the codes. */
   readonly name: string;
   readonly intro: string;
-  /** Shows what is shared. */
+  /** Shows what is being published. */
   readonly subject?: ReactNode;
   readonly close: () => void;
 }
@@ -99,7 +99,9 @@ function Code({ label, png, name }: { readonly label: string; readonly png: Blob
 
 type Outcome = { readonly share: ShareResult; readonly codes: ShareCodes } | { readonly failure: Error };
 
-/** Shares once it is told what, and anew with each retry. What is online already is not shared twice. */
+/**
+ * Publishes what `request` names, and again after each retry. Something that is online already isn't published twice.
+ */
 function useShare(request: ShareRequest | undefined): [outcome: Outcome | undefined, retry: () => void] {
   const [outcome, setOutcome] = useState<Outcome>();
   const [pending, setPending] = useState<SharePendingError>();
@@ -126,10 +128,10 @@ function useShare(request: ShareRequest | undefined): [outcome: Outcome | undefi
   return [outcome, () => setAttempt(attempt + 1)];
 }
 
-/** Pictures that lead to a share. */
+/** Pictures of codes that lead to the share. */
 interface ShareCodes {
   readonly qrCode: Blob;
-  /** Not every share gets one. */
+  /** Undefined if the share has no such code. */
   readonly miniProgramCode: Blob | undefined;
 }
 

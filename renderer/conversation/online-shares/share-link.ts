@@ -6,7 +6,7 @@ export async function copyShareLink(url: string): Promise<void> {
   if (await writeClipboardText(url)) toast(t.copied(), { tone: "success" });
 }
 
-/** In the system's browser, where others will see it too. */
+/** Opens a share in the system's browser, where it looks as it does for others. */
 export function openShareLink(url: string): void {
   if (!openInBrowser(url)) toast(t.tabBlocked(), { tone: "error" });
 }

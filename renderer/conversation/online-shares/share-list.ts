@@ -1,4 +1,4 @@
-/** What the person has put online, as the cloud lists it. */
+/** Loads the list of what the person has published. */
 import {
   ROUTES,
   routePath,
@@ -12,8 +12,8 @@ import { toShareError } from "./errors.ts";
 import { t } from "./texts.ts";
 
 export const PAGE_SIZE = 20;
-/** One press asks for no more pages than this, even when all on them is hidden. */
-const MOST_EXTRA_PAGES = 5;
+/** The number of pages that are loaded in addition when all shares on a page are hidden. */
+const MAX_EXTRA_PAGES = 5;
 const HIDDEN: readonly ShareStatus[] = ["deleted"];
 
 export interface ShareListItem {
@@ -21,7 +21,7 @@ export interface ShareListItem {
   readonly name: string;
   readonly kind: ShareKind;
   readonly status: ShareStatus;
-  /** Not a number where the cloud gave no date. */
+  /** NaN if the cloud has given no date. */
   readonly sharedAt: number;
   readonly expiresAt: string;
   readonly revokedAt: string | null;
@@ -31,7 +31,7 @@ export interface ShareListItem {
 interface SharePage {
   readonly items: readonly ShareListItem[];
   readonly total: number;
-  /** With those that are hidden. */
+  /** The number of shares on the page, including hidden ones. */
   readonly receivedCount: number;
 }
 
@@ -56,7 +56,10 @@ function toItem(record: ShareRecord): ShareListItem {
   };
 }
 
-/** One bad record spoils the page: a share that is missing from the list could not be taken back. */
+/**
+ * Loads a page of the list. If one record is invalid, the whole page fails: a share that is missing from the list
+ * couldn't be withdrawn.
+ */
 export const listShares: ShareListService = async ({ kind, limit, offset }, signal) => {
   const answer = await apiFetch(routePath("listShares", { query: { type: kind, limit, offset } }), { signal });
   const body: unknown = await answer.json().catch(() => undefined);
@@ -67,7 +70,10 @@ export const listShares: ShareListService = async ({ kind, limit, offset }, sign
   return { items, total: list.total, receivedCount: list.data.length };
 };
 
-/** The latest first. A share that moved to the next page while the list was read is shown once. */
+/**
+ * Sorts shares, the latest first, and removes duplicates. They occur when a share moves to the next page while the list
+ * is being loaded.
+ */
 function normalized(items: readonly ShareListItem[]): ShareListItem[] {
   const byId = new Map(items.map((item) => [item.shareId, item]));
   return [...byId.values()].sort((one, other) => (other.sharedAt || 0) - (one.sharedAt || 0));
@@ -78,19 +84,19 @@ interface Collection {
   readonly kind: ShareKind;
   readonly offset: number;
   readonly signal: AbortSignal;
-  /** What is shown already. */
+  /** The shares that are shown already. */
   readonly seed: readonly ShareListItem[];
-  /** False once another list is wanted. */
+  /** Gives false when another list was requested meanwhile. */
   readonly isCurrent: () => boolean;
 }
 
 interface Collected {
   readonly items: readonly ShareListItem[];
-  /** Where the next page begins, if there is one. */
+  /** The offset of the next page, if there is one. */
   readonly nextOffset: number | undefined;
 }
 
-/** As many pages as it takes until there is something to see. */
+/** Loads pages until there is something to show. */
 export async function collectSharePage(collection: Collection): Promise<Collected | undefined> {
   const { service, kind, signal, seed, isCurrent } = collection;
   let { offset } = collection;
@@ -100,7 +106,7 @@ export async function collectSharePage(collection: Collection): Promise<Collecte
     if (!isCurrent()) return undefined;
     items = normalized([...items, ...page.items]);
     const nextOffset = page.receivedCount === PAGE_SIZE ? offset + PAGE_SIZE : undefined;
-    if (items.length > 0 || nextOffset === undefined || extraPages >= MOST_EXTRA_PAGES) return { items, nextOffset };
+    if (items.length > 0 || nextOffset === undefined || extraPages >= MAX_EXTRA_PAGES) return { items, nextOffset };
     offset = nextOffset;
   }
 }

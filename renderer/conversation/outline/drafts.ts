@@ -1,4 +1,7 @@
-/** What the person has changed in an outline and not sent yet. It outlives the page, and the turn that asked. */
+/**
+ * Stores the changes that the person has made to an outline but not sent yet. They are kept after a reload, and after
+ * the end of the turn that has proposed the outline.
+ */
 import { z } from "zod";
 import type { Outline } from "../../../shared/conversation/index.ts";
 import { storedState } from "../base/index.ts";
@@ -6,16 +9,16 @@ import { storedState } from "../base/index.ts";
 const KEPT_DRAFTS = 20;
 
 const draftSchema = z.object({
-  /** The text that was proposed. The draft of another one counts no more. */
+  /** The outline's text as it was proposed. If a new text is proposed, the draft no longer applies. */
   proposed: z.string(),
   text: z.string(),
   wish: z.string(),
-  /** They have asked for the presentation after the turn that proposed it had ended. */
+  /** The person has requested the presentation after the proposing turn had ended. */
   isSent: z.boolean(),
 });
 type OutlineDraft = Readonly<z.infer<typeof draftSchema>>;
 
-/** By the id of the reply. */
+/** The drafts by the id of the reply that proposes the outline. */
 const useDrafts = storedState<Readonly<Record<string, OutlineDraft>>>(
   "quorvel:outline-drafts",
   z.record(z.string(), draftSchema),

@@ -1,4 +1,4 @@
-/** The outline's place in the panel beside a thread. */
+/** Opens and closes an outline in the panel beside its thread. */
 import { create } from "zustand";
 import { changePanel, isConversationCovered, type Opening, setRightPanelMode } from "../panel/index.ts";
 import { unaskedOpening } from "../surfaces/index.ts";
@@ -16,8 +16,8 @@ export function closeOutline(threadId: string): void {
 const agreed = new Set<string>();
 
 /**
- * The outline stays in sight until the presentation opens in its place, or the agent has ended without one, so that the
- * panel doesn't close and open again. Where it hides the conversation, that comes back at once.
+ * Keeps the outline open after the person has agreed, until the presentation takes its place or the agent has ended
+ * without one. Otherwise the panel would close and open again. If it covers the conversation, it is closed at once.
  */
 export async function leaveOutline(threadId: string, messageId: string, agree: () => Promise<boolean>): Promise<void> {
   agreed.add(messageId);
@@ -32,12 +32,12 @@ export function closeIfAgreed(threadId: string, messageId: string): void {
 
 const offered = new Set<string>();
 
-/** By itself, and only once: who has closed it knows the way back. */
+/** Opens an outline automatically, but only once. People who have closed it can open it from its card. */
 export function offerOutline(threadId: string, messageId: string, requestId: string): void {
   if (offered.has(requestId)) return;
   offered.add(requestId);
   void unaskedOpening(threadId).then((opening) => openOutline(threadId, messageId, opening));
 }
 
-/** The reply whose outline is in sight. In a narrow window the panel may be open and have no room. */
+/** The reply whose outline is visible. In a narrow window the panel can be open without being shown. */
 export const useOutlineInSight = create<{ readonly messageId?: string }>(() => ({}));

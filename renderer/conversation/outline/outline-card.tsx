@@ -6,7 +6,7 @@ import styles from "./outline.module.css";
 import type { OfOutline } from "./submitting.ts";
 import { t } from "./texts.ts";
 
-/** The way back to the outline of a reply, once nothing waits for it. */
+/** A card in the thread that opens the outline of a reply, when no question about it is open any more. */
 export function OutlineCard({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
   const { id, isStreaming, extra } = message;
   if (!extra?.outline || (isStreaming && !extra.outline.isAgreed)) return null;

@@ -10,11 +10,11 @@ const TITLE_MAX_LENGTH = 200;
 
 interface OutlinePagesProps {
   readonly pages: readonly OutlinePage[];
-  /** One for each page. */
+  /** A key for each page, which the page keeps when it moves. */
   readonly keys: readonly number[];
-  /** Without it, there is nothing to change any more. */
+  /** Without this function, the outline can't be changed. */
   readonly onRetitle: ((page: OutlinePage, title: string) => void) | undefined;
-  /** Given the places of the pages that stay, in their new order. */
+  /** Is called with the previous positions of the remaining pages, in their new order. */
   readonly onArrange: (places: readonly number[]) => void;
 }
 

@@ -18,7 +18,7 @@ import { t } from "./texts.ts";
 
 const WISH_MAX_LENGTH = 2000;
 
-/** Where the person checks what each page will say, and has the presentation made. */
+/** Shows what each page of a presentation will say. The person can change it and then have the presentation made. */
 export function OutlinePane(props: OfOutline) {
   const { threadId, messageId, outline } = props;
   const { text, wish, isSent } = useOutlineDraft(messageId, outline);
@@ -28,9 +28,9 @@ export function OutlinePane(props: OfOutline) {
     messages.some((one) => one.id === messageId && one.isStreaming),
   );
   const { isUnderWay, failure, submitOutline } = useOutlineSubmission(props, request);
-  // A page keeps its key when it moves, and so the focus that it has.
+  // The pages' keys. A page that moves keeps its key, and thereby the focus.
   const [keys, setKeys] = useState<readonly number[]>();
-  /** Brings back what the last step took away, until something else is changed. */
+  /** Undoes the last removal. It is offered until something else is changed. */
   const [undo, setUndo] = useState<{ readonly offer: string; readonly run: () => void }>();
   useEffect(() => undo && toast(undo.offer, { action: { label: t.undo(), run: undo.run } }), [undo]);
   const isOpen = !outline.isAgreed && !isSent;

@@ -12,17 +12,19 @@ import { t } from "./texts.ts";
 
 interface OutlineQuestionProps {
   readonly request: PendingQuestions;
-  /** The agent's. */
+  /** The agent's name. */
   readonly name: string;
-  /** Of the reply with the outline. */
+  /** The id of the reply that proposes the outline. */
   readonly messageId: string;
 }
 
-/** Where an agent waits to hear what becomes of its outline. One click goes on. */
+/** The card on which an agent asks whether to use its outline. One click agrees. */
 export function OutlineQuestion({ request, name, messageId }: OutlineQuestionProps) {
   const { threadId } = request;
   const outline = useThreadState(threadId, outlineIn(messageId));
-  return outline && <Question {...{ threadId, messageId, outline, request, name }} />;
+  return (
+    outline && <Question threadId={threadId} messageId={messageId} outline={outline} request={request} name={name} />
+  );
 }
 
 function Question(props: OfOutline & Pick<OutlineQuestionProps, "request" | "name">) {

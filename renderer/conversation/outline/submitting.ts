@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 
 export interface OfOutline {
   readonly threadId: string;
-  /** Of the reply that proposes it. */
+  /** The id of the reply that proposes the outline. */
   readonly messageId: string;
   readonly outline: Outline;
 }
@@ -24,7 +24,10 @@ function outlineAnswers({ questions }: PendingQuestions, messageId: string, outl
   }));
 }
 
-/** What the person has picked in the card or changed in the outline. It goes with an answer that they write instead. */
+/**
+ * The options that the person has picked in the card, or the changes that they have made to the outline. These are sent
+ * even when the person answers in the composer instead.
+ */
 export function answersSoFar(request: PendingQuestions): QuestionAnswer[] {
   const { threadId, outlineOf: messageId } = request;
   const state = getThreadState(threadId);
@@ -32,7 +35,10 @@ export function answersSoFar(request: PendingQuestions): QuestionAnswer[] {
   return messageId && outline ? outlineAnswers(request, messageId, outline) : pickedAnswers(request);
 }
 
-/** Sends the outline as it stands: as the answer, or as a message where the turn that asked has ended. */
+/**
+ * Submits the outline in its present state. It is the answer to the agent's question, or a new message if the proposing
+ * turn has ended.
+ */
 export function useOutlineSubmission(
   { threadId, messageId, outline }: OfOutline,
   request: PendingQuestions | undefined,

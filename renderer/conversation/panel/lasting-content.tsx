@@ -1,7 +1,7 @@
 /**
- * A page loses all that was entered in it as soon as its frame leaves the document. So what a tab has to keep is drawn in
- * an element of its own, above all screens, and that element moves: into the panel, and out of sight when the panel
- * closes or another screen comes. It goes with its tab.
+ * Keeps the contents of a panel tab alive, since a frame loses all that was entered in it as soon as it leaves the
+ * document. Such contents are rendered in an element of their own, outside all screens. The element is moved into the
+ * panel while the tab is shown, and out of sight otherwise. It is removed when the tab is closed.
  */
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
@@ -31,7 +31,10 @@ function forgetClosed(): void {
   if (left.length < before.length) useLasting.setState(left, true);
 }
 
-/** Unlike any other way into another place, this keeps the frames in it as they are. Browsers before 2025 lack it. */
+/**
+ * Moves the element with `moveBefore`, which alone keeps the frames in it as they are. Browsers from before 2025 lack
+ * it.
+ */
 function moveInto(place: HTMLElement, home: HTMLElement): void {
   if (home.isConnected && "moveBefore" in place) place.moveBefore(home, null);
   else place.append(home);
@@ -41,7 +44,7 @@ interface LastingContentProps extends Owner {
   readonly children: ReactNode;
 }
 
-/** The place in a tab of the file preview where such content is seen. */
+/** The place in a preview tab where such contents are shown. */
 export function LastingContent({ threadId, tabId, children }: LastingContentProps) {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -67,7 +70,7 @@ export function LastingContent({ threadId, tabId, children }: LastingContentProp
   return <div ref={place} className={styles.tabContent} />;
 }
 
-/** Stands beside all screens, for as long as someone is signed in. */
+/** Renders the contents of all such tabs. It is mounted outside all screens while someone is signed in. */
 export function LastingContents() {
   const all = useLasting();
   useLayoutEffect(() => {

@@ -1,4 +1,7 @@
-/** The conversation with its panel beside it, or over it where the window is too narrow for both. */
+/**
+ * Lays out the conversation and its panel: side by side, or with the panel on top where the window is too narrow for
+ * both.
+ */
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { z } from "zod";
 import { create } from "zustand";
@@ -13,12 +16,15 @@ import type { PanelTab } from "./panel-tab.ts";
 import { TabbedPanel } from "./tabbed-panel.tsx";
 import { t } from "./texts.ts";
 
-/** A window of 800 pixels has room for both. */
+/** These two widths together fit into a window of 800 pixels. */
 const MIN_CONVERSATION_PX = 320;
 const MIN_PANEL_PX = 400;
 const FIXED_PANE_PX = 264;
 
-/** As a share of the room, so that it follows the window. An editor wants more of it than a page of text. */
+/**
+ * The panel's width as a share of the room, so that it follows the window. Editors begin with a wider panel than
+ * previews.
+ */
 const FIRST_SHARES = { editor: 0.68, preview: 0.54 };
 const useShares = storedState(
   "quorvel:right-panel-shares",
@@ -26,7 +32,7 @@ const useShares = storedState(
   FIRST_SHARES,
 );
 
-/** Where an editor would lie if it were opened beside the conversation now. Absent where there is no such place. */
+/** Where an editor would be placed if it were opened now. Absent while no conversation is on screen. */
 export function likelyEditorBounds(): SurfaceBounds | undefined {
   const layout = document.querySelector(`.${styles.layout}`);
   if (!layout) return undefined;
@@ -41,12 +47,12 @@ const exitFullScreen = () => useFullScreen.setState(false);
 
 let isCovered = false;
 
-/** By the panel, which lies over it in full screen and in a narrow window. */
+/** Whether the panel covers the conversation, as in full screen and in narrow windows. */
 export function isConversationCovered(): boolean {
   return isCovered;
 }
 
-/** Leaves the full screen for it. Answers whether there is room for the conversation at all. */
+/** Makes the conversation visible by leaving full screen. Gives false if the window is too narrow for that. */
 export function uncoverConversation(): boolean {
   if (isCovered && !useFullScreen.getState()) return false;
   exitFullScreen();
@@ -65,13 +71,15 @@ const FULL_SCREEN_COMMANDS: readonly Command<boolean>[] = [
 
 interface PanelLayoutProps {
   readonly threadId: string;
-  /** Another thread is being worked in, and the panel is its. */
+  /** The person works in another thread, to which the panel belongs. */
   readonly isAside: boolean;
   readonly tabs: readonly PanelTab[];
   readonly activeId: string | undefined;
-  /** Asked only while there is room for it, or the person has called for it. */
+  /**
+   * Renders the narrow pane beside the conversation. It is called only when the pane fits, or the person has opened it.
+   */
   readonly fixedPane: () => ReactNode;
-  /** The conversation. While there are tabs out of sight, it is given the button that shows them. */
+  /** Renders the conversation. While the panel is closed but has tabs, `showPanel` is the button that opens it. */
   readonly children: (showPanel: ReactNode) => ReactNode;
 }
 
@@ -88,7 +96,7 @@ function useWidth() {
   return [ref, width] as const;
 }
 
-/** The sidebar steps aside for it. */
+/** Marks the document as full screen, which hides the sidebar. */
 export function usePreviewFullscreenMarker(isOn: boolean): void {
   useLayoutEffect(() => {
     if (!isOn) return;
@@ -110,7 +118,7 @@ export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, chil
   const isOpen = room > 0 && !isAside && rightPanelMode !== "status" && (userInitiated || !isCompact);
   const covers = isOpen && (isCompact || isFullScreen);
   const isPaneWanted = fixedRightPanel !== "none" && (fixedRightPanel === "files" || taskPanelOrigin === "user");
-  // A pane that the person has called for takes its room from the panel, while that has some to give.
+  // A pane that the person has opened takes its room from the panel, as long as the panel keeps its minimum width.
   const spare = room - MIN_CONVERSATION_PX;
   const max = isPaneWanted && spare - FIXED_PANE_PX >= MIN_PANEL_PX ? spare - FIXED_PANE_PX : spare;
   const width = clamp(Math.round(room * share), MIN_PANEL_PX, max);
@@ -176,12 +184,12 @@ export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, chil
   );
 }
 
-/** Its tooltip is the browser's own: one of ours would lie under a web page in the panel. */
+/** A button with the browser's own tooltip, since one of ours would be hidden by a web page in the panel. */
 export function HeaderButton(props: Parameters<typeof IconButton>[0]) {
   return <IconButton title={props.label} {...props} />;
 }
 
-/** Brings a closed panel back, at the tab that it showed last. */
+/** Opens the panel again with the tab that was shown last. */
 function ShowPanelButton({ threadId }: { readonly threadId: string }) {
   const rightPanelMode = usePanel(threadId, (panel) => panel.lastMode);
   const show = () => changePanel(threadId, { rightPanelMode, userInitiated: true });

@@ -1,4 +1,4 @@
-/** What stands beside each thread. It is kept, so that a thread comes back as it was left. */
+/** Stores the state of the panel for each thread, so that a thread comes back as it was left. */
 import { z } from "zod";
 import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
@@ -7,21 +7,21 @@ import { type PreviewTab, previewTab, previewTabsSchema } from "./preview-tabs.t
 const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview", "outlinePreview"] as const;
 
 const panelSchema = z.object({
-  /** In "status" the panel is closed. Each other mode has tabs of its own. */
+  /** Which kind of tab the panel shows. In "status" the panel is closed. */
   rightPanelMode: z.enum(["status", ...OPEN_MODES]).catch("status"),
   lastMode: z.enum(OPEN_MODES).catch("fileBrowser"),
-  /** In a narrow window the panel covers the conversation, which only the person may bring about. */
+  /** Whether the person has opened the panel. Only then may it cover the conversation in a narrow window. */
   userInitiated: z.boolean().catch(false),
   previewTabs: previewTabsSchema,
   activePreviewTabId: z.string().optional().catch(undefined),
   hasTeamOverview: z.boolean().catch(false),
-  /** The reply whose outline is shown. */
+  /** The id of the reply whose outline is shown. */
   activeOutlinePreview: z.string().optional().catch(undefined),
-  /** The narrow pane between the conversation and the panel. */
+  /** The contents of the narrow pane between the conversation and the panel. */
   fixedRightPanel: z.enum(["none", "tasks", "files"]).catch("none"),
   taskPanelOrigin: z.enum(["user", "auto"]).catch("auto"),
   fileListScope: z.enum(["artifacts", "workspace"]).catch("artifacts"),
-  /** The last delivery that was opened by itself. */
+  /** Identifies the last delivery that was opened automatically. */
   autoOpenConsumedKey: z.string().optional().catch(undefined),
 });
 
@@ -30,7 +30,7 @@ type PanelMode = PanelState["rightPanelMode"];
 
 export interface Opening {
   readonly userInitiated?: boolean;
-  /** It only gets its tab. */
+  /** Adds the tab without bringing it to the front. */
   readonly isBehind?: boolean;
 }
 
@@ -50,7 +50,7 @@ export function usePanel<Part>(threadId: string, select: (panel: PanelState) => 
   return usePanels((panels) => select(panels[threadId] ?? UNTOUCHED));
 }
 
-/** A thread that is deleted for good leaves none of the names and places of its files here. */
+/** Removes the panels of threads that were deleted for good, so that no names and paths of their files are left. */
 export function followPanels(): () => void {
   return onSocketEvent("thread_purged", ({ threadId }) => {
     const { [threadId]: _, ...others } = usePanels.getState();
@@ -69,7 +69,7 @@ export function setRightPanelMode(threadId: string, rightPanelMode: PanelMode, o
   changePanel(threadId, { rightPanelMode, lastMode, userInitiated: opening.userInitiated || isKeptOpen });
 }
 
-/** A tab that is there already keeps its place. */
+/** Shows a tab, and adds it if it isn't open yet. */
 export function openPreviewTab(threadId: string, tab: PreviewTab, opening?: Opening): void {
   const { previewTabs } = getPanel(threadId);
   const isOpen = previewTabs.some(({ id }) => id === tab.id);
@@ -79,7 +79,7 @@ export function openPreviewTab(threadId: string, tab: PreviewTab, opening?: Open
   setRightPanelMode(threadId, "fileBrowser", opening);
 }
 
-/** The tab goes on with another file, in its place. An older tab of that file gives way. */
+/** Points a tab to another file, which was opened in its editor. An older tab of that file is removed. */
 export function renamePreviewTab(threadId: string, isRenamed: (path: string) => boolean, path: string): void {
   const { previewTabs, activePreviewTabId } = getPanel(threadId);
   const renamed = previewTabs.find((tab) => tab.type === "local" && isRenamed(tab.path));

@@ -4,32 +4,35 @@ import type { ReactNode } from "react";
 export interface PanelTab {
   readonly id: string;
   readonly title: string;
-  /** Its whole path or address. */
+  /** The full path or address, which is shown in a tooltip. */
   readonly hint?: string | undefined;
   readonly icon: ReactNode;
   readonly dirty?: boolean | undefined;
-  /** An editor, which wants all the room that it can get. */
+  /** The tab shows an editor, for which the panel is wider. */
   readonly isEditor?: boolean | undefined;
-  /** It gets an editor's room, since one will open in its place. */
+  /** The panel is as wide as for an editor, since one will open in this tab. */
   readonly isWide?: boolean | undefined;
   readonly activate: () => void;
-  /** It may ask first, and the tab may stay. One without it always stays. */
+  /**
+   * Closes the tab, perhaps after a question to the person, who can keep it open. Without this function, the tab can't
+   * be closed.
+   */
   readonly close?: () => unknown;
   readonly content: () => ReactNode;
-  /** In the panel's header while the tab is in front. */
+  /** Buttons for the panel's header while the tab is in front. */
   readonly actions?: () => ReactNode;
-  /** Once shown, it goes on while another tab is looked at: music plays. */
+  /** Keeps the contents alive while another tab is in front, for instance because music is playing. */
   readonly goesOn?: boolean | undefined;
 }
 
 export const PANEL = "data-tabbed-panel";
 
-/** The person works in what the panel shows: a page with a form, say. */
+/** Whether the person is working in the panel, for instance in a page with a form. */
 export function isPanelInUse(): boolean {
   return document.activeElement?.matches(`[${PANEL}] :is(iframe, input, textarea, [contenteditable])`) ?? false;
 }
 
-/** The tab that takes the place of one that has gone: the next one that is left, or else the nearest before it. */
+/** Chooses the tab to show after one was closed: the next one, or else the nearest before it. */
 export function pickTabAfterClose<Tab extends { readonly id: string }>(
   before: readonly Tab[],
   closedId: string | undefined,

@@ -1,4 +1,4 @@
-/** What a tab of the file preview shows. Its id follows from that, so nothing is open twice. */
+/** What a tab of the file preview shows. The tab's id is derived from that, so that nothing is open twice. */
 import { z } from "zod";
 import { fileNameOf, normalizePath } from "../../../shared/index.ts";
 import { parseInferenceReference } from "../../../shared/reports/index.ts";
@@ -25,13 +25,13 @@ const siteTab = z
   .object({
     type: z.literal("site"),
     appId: z.uuid(),
-    /** Only for one that isn't the newest. */
+    /** The revision of the site. Absent for the newest one. */
     revision: z.int().optional(),
     title: z.string(),
   })
   .transform((tab) => ({ ...tab, id: ["site", tab.appId, tab.revision].filter(Boolean).join(":") }));
 
-/** A page of the cloud-document service. */
+/** A page of the cloud's document service. */
 const cloudDocTab = z
   .object({ type: z.literal("cloudDoc"), url: z.url({ protocol: /^https$/ }), title: z.string().optional() })
   .transform((tab) => ({ ...tab, id: `cloudDoc:${tab.url}`, title: tab.title || "云文档" }));
@@ -44,7 +44,7 @@ export function previewTab(shown: z.input<typeof anyTab>): PreviewTab {
   return anyTab.parse(shown);
 }
 
-/** What is no tab is dropped, and so is the second of two with one id. */
+/** Drops stored entries that aren't valid tabs, or have the id of an earlier one. */
 function normalizePreviewTabs(stored: unknown): readonly PreviewTab[] {
   const tabs = Array.isArray(stored) ? stored.flatMap((item) => anyTab.safeParse(item).data ?? []) : [];
   return tabs.filter((tab, index) => tabs.findIndex(({ id }) => id === tab.id) === index);

@@ -5,7 +5,7 @@ import styles from "./panel.module.css";
 import type { PanelTab } from "./panel-tab.ts";
 import { t } from "./texts.ts";
 
-/** At once, and whenever the strip's width changes. */
+/** Scrolls a tab into view, now and whenever the strip's width changes. */
 function keepInSight(tab: HTMLElement | null) {
   if (!tab?.parentElement) return;
   const observer = new ResizeObserver(() => tab.scrollIntoView({ inline: "nearest", block: "nearest" }));
@@ -13,7 +13,7 @@ function keepInSight(tab: HTMLElement | null) {
   return () => observer.disconnect();
 }
 
-/** The strip has no scroll bar, and most mice have only this wheel. */
+/** Scrolls the strip sideways with the vertical wheel. It has no scroll bar, and most mice have no other wheel. */
 function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent<HTMLElement>): void {
   if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;
 }
@@ -24,7 +24,10 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   next?.querySelector("button")?.focus();
 }
 
-/** A list of buttons rather than a tab list, whose tabs may hold no second button. */
+/**
+ * The panel's tabs. They are a list of buttons and not a `tablist`, because its tabs couldn't contain a button for
+ * closing.
+ */
 export function TabStrip({ tabs, activeId }: { readonly tabs: readonly PanelTab[]; readonly activeId: string }) {
   return (
     <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollAlong} onMouseDown={leaveKeys}>

@@ -9,18 +9,21 @@ import { t } from "./texts.ts";
 interface TabbedPanelProps {
   readonly tabs: readonly PanelTab[];
   readonly activeId: string | undefined;
-  /** After the tabs. */
+  /** Buttons after the tabs. */
   readonly actions: ReactNode;
-  /** The last tab has gone. */
+  /** Is called when the last tab was closed. */
   readonly onEmpty?: () => void;
   readonly className?: string | undefined;
-  /** Without one it fills the page. */
+  /** The panel's width in pixels. Without it, the panel fills the page. */
   readonly width?: number | undefined;
 }
 
 const HEADER_BUTTONS_PX = 64;
 
-/** A view over the panel yields to a toast that touches it. So toasts stand left of the panel, or else on its header. */
+/**
+ * Keeps toasts away from the panel, because an editor or web page in it would be hidden by a toast that touches it.
+ * They appear to its left, or on its header if the panel fills the page.
+ */
 function useToastsAside(width: number | undefined): void {
   useLayoutEffect(() => {
     const { style } = document.documentElement;
@@ -33,7 +36,7 @@ function useToastsAside(width: number | undefined): void {
   }, [width]);
 }
 
-/** Those whose content is on the page: the active one, and what goes on behind it. */
+/** The tabs whose contents are rendered: the active one, and those that continue in the background. */
 function useLiveTabs(tabs: readonly PanelTab[], activeId: string | undefined): PanelTab[] {
   const [shown, setShown] = useState<readonly string[]>([]);
   if (activeId && !shown.includes(activeId)) setShown([...shown, activeId]);
@@ -42,7 +45,7 @@ function useLiveTabs(tabs: readonly PanelTab[], activeId: string | undefined): P
 
 const useFrontTab = create<PanelTab | undefined>(() => undefined);
 
-/** The editors, which get the key for it themselves, ask for this too. */
+/** Closes the tab in front. Editors receive the keyboard shortcut themselves, and ask for this as well. */
 export function closeFrontTab(): void {
   useFrontTab.getState()?.close?.();
 }
@@ -57,7 +60,7 @@ const COMMANDS: readonly Command<PanelTab | undefined>[] = [
   },
 ];
 
-/** When the active tab goes, a neighbour is activated. */
+/** Shows the active tab. When that was closed, it activates a neighbour. */
 export function TabbedPanel({ tabs, activeId, actions, onEmpty, className, width }: TabbedPanelProps) {
   const active = tabs.find(({ id }) => id === activeId);
   const last = useRef({ tabs, activeId });

@@ -4,13 +4,19 @@ import { NATIVE_SURFACE_SLOT } from "../desktop/index.ts";
 import styles from "./panel.module.css";
 
 interface ViewSlotProps {
-  /** Called at once, and whenever the place changes. It should keep its identity. */
+  /**
+   * Is called at once, and whenever the slot has moved or changed its size. It should be the same function on each
+   * render.
+   */
   readonly onBounds: (bounds: SurfaceBounds) => void;
-  /** Seen until the view is there, and while it yields to a pop-up. */
+  /** Is visible until the view is there, and while it is hidden for a pop-up. */
   readonly children?: ReactNode;
 }
 
-/** The place over which the main process lays a view. It ends at the window's corner, so it can't move unresized. */
+/**
+ * The place over which the main process lays a view. It reaches to the window's corner, so it can't move without a
+ * change of its size, which is what is observed.
+ */
 export function ViewSlot({ onBounds, children }: ViewSlotProps) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -2,7 +2,10 @@ import { callBackend } from "../backend-access/index.ts";
 
 export type SizeOf = (path: string, deliveredAt: number) => number | undefined;
 
-/** How large files are that replies have delivered, each asked once. `onKnown`: one that was undefined is known now. */
+/**
+ * Finds out the sizes of delivered files, with one request for each. `onKnown` is called when a size has arrived that
+ * was undefined before.
+ */
 export function createFileSizes(onKnown: () => void, signal: AbortSignal): SizeOf {
   const sizes = new Map<string, number | undefined>();
   return (path, deliveredAt) => {
@@ -14,7 +17,7 @@ export function createFileSizes(onKnown: () => void, signal: AbortSignal): SizeO
           sizes.set(delivery, size);
           onKnown();
         },
-        // It is shown without.
+        // The file is then shown without its size.
         () => {},
       );
     }

@@ -1,4 +1,7 @@
-/** Tells the desktop pet what goes on, for as long as there is one, and carries out what the person does there. */
+/**
+ * Sends the state of the conversations to the desktop pet while it is switched on, and carries out what the person does
+ * there.
+ */
 import type { DesktopMethod, DesktopPayload, DesktopPetInteractionAction } from "../../../shared/desktop/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { stopAll } from "../base/index.ts";
@@ -11,13 +14,13 @@ import { createFileSizes } from "./file-sizes.ts";
 import { createPetInteractionChoice, petInteraction } from "./interactions.ts";
 import { lastSentAt, latestTaskProgress, petTaskSummaries } from "./summaries.ts";
 
-/** A reply that streams changes many times a second. */
+/** Changes are collected for this time, because a streaming reply changes many times per second. */
 const QUIET_MS = 250;
 
 type Feed = Extract<DesktopMethod, `pet.publish${string}` | "pet.resumeTaskPopup">;
 
 interface Feeds {
-  /** Everything, also what it has been told before. */
+  /** Sends everything again, even what hasn't changed. */
   reset(): void;
   stop(): void;
 }
@@ -34,7 +37,7 @@ function startFeeds(): Feeds {
     const text = JSON.stringify(payload);
     if (told.get(name) === text) return;
     told.set(name, text);
-    // The next change, or the pet's own wish, tells it again.
+    // A failure needs no handling: the next change, or a request of the pet, sends this again.
     void ended(invokeDesktopChannel<Feed>(name, payload));
   }
   function tellAll(): void {
@@ -54,7 +57,7 @@ function startFeeds(): Feeds {
   function tellSoon(): void {
     timer ??= setTimeout(tellAll, QUIET_MS);
   }
-  /** At once, before the pet shows what it has. */
+  /** Updates the pet at once when the person leaves the window, since the pet then appears. */
   function leave(): void {
     leftAt = Date.now();
     tellAll();
@@ -112,14 +115,14 @@ export function followDesktopPet(): () => void {
       hasHeard = true;
       setEnabled(enabled);
     }),
-    // Only a pet that is there asks.
+    // Only a pet that is switched on sends this request.
     subscribeDesktopMessages("pet-feed-requested", reset),
     subscribeDesktopMessages("pet-file-opened", ({ threadId, path }) => openFileWithThread(threadId, path)),
     subscribeDesktopMessages("pet-interaction-action", ({ action }) => void ended(carryOut(action))),
   ]);
   let isStopped = false;
   const asked = invokeDesktopChannel("pet.getState").then(({ enabled }) => {
-    // What was heard meanwhile is newer.
+    // A message that has arrived meanwhile is newer than this answer.
     if (enabled && !hasHeard && !isStopped) reset();
   });
   void ended(asked);

@@ -1,2 +1,2 @@
-/** The desktop pet, as the conversation page knows it. */
+/** Connects the conversation page to the desktop pet. */
 export { followDesktopPet } from "./follow.ts";

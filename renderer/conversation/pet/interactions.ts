@@ -1,4 +1,4 @@
-/** Of all that agents ask, the pet shows one thing at a time. */
+/** Chooses which of the agents' requests the pet shows. It shows one at a time. */
 import type { DesktopPetInteractionItem } from "../../../shared/desktop/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { findAgent } from "../agents/index.ts";
@@ -9,19 +9,19 @@ const t = defineMessages({
   agent: ["助手", "The agent"],
 });
 
-/** Keeps to the one that is shown until it is answered, and then takes the oldest. */
+/** Keeps the shown request until it is answered, and then chooses the oldest one. */
 export function createPetInteractionChoice() {
   const dismissed = new Set<string>();
   let shown: string | undefined;
   return {
-    /** `pending` has the oldest first. */
+    /** Chooses among the open requests, which are sorted from the oldest to the newest. */
     choose(pending: readonly Interaction[]): Interaction | undefined {
       const open = pending.filter(({ requestId }) => !dismissed.has(requestId));
       const chosen = open.find(({ requestId }) => requestId === shown) ?? open[0];
       shown = chosen?.requestId;
       return chosen;
     },
-    /** For good, but only of the one that is shown. */
+    /** Hides a request for good, if it is the one that is shown. */
     dismiss(requestId: string): void {
       if (requestId === shown) dismissed.add(requestId);
     },
@@ -51,7 +51,7 @@ export function petInteraction(request: Interaction): DesktopPetInteractionItem 
         options: options.map(({ disabled, ...option }) => ({ ...option, ...(disabled && { disabled }) })),
         ...(multi_select && { multi_select }),
       })),
-      // The backend's clock may differ from this computer's.
+      // The deadline is converted to this computer's clock, which can differ from the backend's.
       ...(record.timerState === "running" && { skippedAt: receivedAt + record.deadlineAt - record.serverNow }),
     },
   };

@@ -1,4 +1,4 @@
-/** What the desktop pet is told of the threads. */
+/** Summarises the threads for the desktop pet. */
 import { opensExchange, type Thread } from "../../../shared/conversation/index.ts";
 import type { DesktopPetFile, DesktopPetProgress, DesktopPetTaskItem } from "../../../shared/desktop/index.ts";
 import { isSamePath, resolveInProject } from "../../../shared/index.ts";
@@ -11,7 +11,7 @@ type StateOf = (threadId: string) => ThreadState | undefined;
 
 const MAX_FILES = 20;
 
-/** The plan of the reply that began last, among those that are being written. */
+/** The progress of the plan in the running reply that began last. */
 export function latestTaskProgress(threads: readonly Thread[], stateOf: StateOf): DesktopPetProgress | null {
   const plans = threads.flatMap(({ id, runStatus }) => {
     const reply =
@@ -26,8 +26,8 @@ export function latestTaskProgress(threads: readonly Thread[], stateOf: StateOf)
 }
 
 /**
- * Threads whose last turn has ended, the latest first. What the person has read in the conversation is no news: `leftAt`
- * is when they last turned away from it, since when even the thread that stands open may have gone on unseen.
+ * The threads whose last turn has ended, the latest first. Those that the person has seen are left out. `leftAt` is
+ * when they last left the window: since then, even the open thread may have continued unseen.
  */
 export function petTaskSummaries(
   threads: readonly Thread[],
@@ -52,7 +52,7 @@ export function petTaskSummaries(
     });
 }
 
-/** What the replies to the last question have delivered. */
+/** The files that were delivered in reply to the last question. */
 export function lastTurnFiles(
   state: ThreadState | undefined,
   projectPath: string,
@@ -70,7 +70,7 @@ export function lastTurnFiles(
   return files;
 }
 
-/** When the person last wrote something, in any thread that the page follows. */
+/** When the person last sent a message, in any thread that the page follows. */
 export function lastSentAt(threads: readonly Thread[], stateOf: StateOf): number {
   const sent = threads.map(({ id }) => {
     const message = stateOf(id)?.messages.findLast(({ type, extra }) => type === "user" && !extra?.scheduledTask);

@@ -6,20 +6,20 @@ import { t } from "./texts.ts";
 interface GroupSelectionState {
   readonly groupId: string;
   readonly checked: boolean;
-  /** Its task has not ended. */
+  /** The message can't be picked yet, because its task is still running. */
   readonly disabled: boolean | undefined;
   readonly label: string;
 }
 
 interface GroupSelectionProps {
-  /** Given while the person picks what to share. */
+  /** Present while the person is picking messages. */
   readonly selection?: GroupSelectionState | undefined;
   readonly onChange: (groupId: string, checked: boolean) => void;
   readonly isUserMessage: boolean;
   readonly children: ReactNode;
 }
 
-/** A message, with a box beside it while there is something to pick. */
+/** Wraps a message, with a checkbox beside it while messages are being picked. */
 export function GroupSelection({ selection, onChange, isUserMessage, children }: GroupSelectionProps) {
   return (
     <div className={styles.group} data-selecting={selection && ""}>

@@ -1,11 +1,11 @@
-/** What of a thread the person has picked to hand on. Only one thread is picked from at a time. */
+/** The messages that the person has picked for sharing. They can pick from only one thread at a time. */
 import { create } from "zustand";
 
 interface ShareSelection {
   readonly threadId?: string | undefined;
-  /** The ids of messages. */
+  /** The ids of the picked messages. */
   readonly selectedGroupIds: ReadonlySet<string>;
-  /** All that the thread holds is wanted, and some of it may not have been loaded yet. */
+  /** The person has picked the whole thread, of which some messages may not be loaded yet. */
   readonly isWholeWanted: boolean;
 }
 

@@ -2,7 +2,7 @@ import { IconButton } from "../../ui-kit/index.ts";
 import { startSharing, stopSharing, useIsSharing } from "./selection.ts";
 import { t } from "./texts.ts";
 
-/** Puts boxes beside the messages of a thread, and takes them away. */
+/** Starts and ends the picking of messages in a thread. */
 export function ShareToggle({ threadId }: { readonly threadId: string }) {
   const isSharing = useIsSharing(threadId);
   return (

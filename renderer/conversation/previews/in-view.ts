@@ -5,7 +5,7 @@ import { getPanel } from "../panel/index.ts";
 import { findThread } from "../threads/index.ts";
 import { opensInEditor } from "../workbooks/index.ts";
 
-/** The file in sight that no editor tells of: a report, a PDF, a picture, or a page of a deck that is written as HTML. */
+/** Describes the visible file for agents if no editor does: a report, a PDF, a picture, or a page of an HTML deck. */
 export function describeFile(): Promise<string> | undefined {
   const threadId = openThreadId() ?? "";
   const { rightPanelMode, previewTabs, activePreviewTabId } = getPanel(threadId);

@@ -9,13 +9,17 @@ import { findThread } from "../threads/index.ts";
 import { keepNewWorkbook, opensInEditor } from "../workbooks/index.ts";
 import { t } from "./texts.ts";
 
-/** Where the person has saved a presentation of the thread's, for one. */
+/**
+ * Whether a file lies outside the thread's project, for instance because the person has saved a presentation elsewhere.
+ */
 function isOwnFile(path: string, projectPath: string | undefined): boolean {
   const isAddress = [UPLOAD_PREFIX, EXAMPLE_PREFIX].some((prefix) => path.startsWith(prefix));
   return projectPath !== undefined && !isAddress && toProjectRelativePath(path, projectPath) === undefined;
 }
 
-/** A presentation goes to the editor where there is one. A relative path starts in the thread's project. */
+/**
+ * Opens a file beside its thread, in an editor if there is one for it. Relative paths begin in the thread's project.
+ */
 export function openThreadFile(threadId: string, path: string, opening?: Opening): void {
   if (!path.trim()) return;
   const projectPath = findThread(threadId)?.projectPath;
@@ -30,14 +34,14 @@ export function openThreadFile(threadId: string, path: string, opening?: Opening
   }
 }
 
-/** For someone who is elsewhere, and goes on in the file. */
+/** Opens a thread together with a file. The file's editor gets the focus. */
 export function openFileWithThread(threadId: string, path: string): void {
   openThreadFile(threadId, path, { userInitiated: true });
   navigateTo(threadPath(threadId));
   if (opensInEditor(path) || (/\.pptx$/i.test(path) && surfaceControl())) awaitAskedFile();
 }
 
-/** Turning the pages of a deck that is written as HTML keeps to one tab. */
+/** Shows another page of an HTML deck in the same tab. */
 export function turnPage(threadId: string, from: string, to: string): void {
   openThreadFile(threadId, to, { userInitiated: true });
   if (!isSamePath(from, to)) closePreviewTab(threadId, previewTab({ type: "local", path: from }).id);
@@ -46,7 +50,7 @@ export function turnPage(threadId: string, from: string, to: string): void {
 interface AttachmentPlace {
   readonly threadId: string;
   readonly messageId: string;
-  /** In the message's `contentBlocks`. */
+  /** The attachment's index in the message's `contentBlocks`. */
   readonly blockIndex: number;
   readonly title: string;
   readonly attachmentKind: Attachment["type"];

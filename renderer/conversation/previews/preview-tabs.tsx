@@ -92,7 +92,7 @@ export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; r
   return {
     activeId: usePanel(threadId, (panel) => panel.activePreviewTabId),
     tabs: usePanel(threadId, (panel) => panel.previewTabs)
-      // One may be left from an edition that had such documents.
+      // Such a tab may have been stored by another edition, which has cloud documents.
       .filter((tab) => tab.type !== "cloudDoc" || isCloudDocument(tab.url))
       .map(panelTab),
   };
@@ -107,7 +107,7 @@ interface AttachmentPreviewProps {
   readonly tab: Extract<PreviewTab, { type: "attachment" }>;
 }
 
-/** A tab that comes back with its thread may belong to a message before the newest page. */
+/** Shows an attachment. The message of a restored tab may be older than the loaded ones. */
 function AttachmentPreview({ threadId, tab }: AttachmentPreviewProps) {
   const message = useThreadState(threadId, ({ messages }) => messages.find(({ id }) => id === tab.messageId));
   const isLoading = useThreadState(threadId, ({ historyStatus }) => historyStatus === "loading");

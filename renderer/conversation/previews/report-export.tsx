@@ -4,7 +4,7 @@ import { Button } from "../../ui-kit/index.ts";
 import { ExportMenu, readAiMark, withAiMark } from "../exports/index.ts";
 import { t } from "./texts.ts";
 
-/** A report for those who read it in an office program. */
+/** Saves a report in a format for office programs. */
 export function ReportExport({ name, text, sourceTitles, host }: ReportExportProps) {
   const { fileUrl, basePath, webFiles } = host;
   const title = name.replace(/\.[^.]+$/, "");

@@ -28,7 +28,7 @@ function hostFor(threadId: string): PreviewHost {
   };
 }
 
-/** Any tool may have written a file. */
+/** A value that changes when an agent may have written a file, which any tool can do. */
 function agentWork(state: ThreadState): string {
   const reply = state.messages.findLast(({ toolEvents }) => toolEvents?.length);
   return [reply?.id, reply?.toolEvents?.filter(({ type }) => type === "tool_result").length, isRunning(state)].join();
@@ -36,7 +36,7 @@ function agentWork(state: ThreadState): string {
 
 let returns = 0;
 
-/** So may the person, in another program. */
+/** Calls `notify` when the person returns to the page, since they may have changed files in another program. */
 function onReturn(notify: () => void): () => void {
   const count = () => {
     returns += 1;

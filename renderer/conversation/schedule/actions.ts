@@ -1,4 +1,4 @@
-/** What a person does to a task. Each reports its own failure, and answers whether it worked. */
+/** The actions on scheduled tasks. Each reports its own failure, and gives whether it has worked. */
 import { ended } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -16,12 +16,13 @@ async function act(request: Promise<unknown>, fallbackTitle: string): Promise<bo
     reportErrorToast(error, { fallbackTitle });
     return false;
   }
-  // The backend tells of the change too. This only makes sure that the button rests no sooner than its result shows.
+  // The socket reports the change as well. The list is read here so that the button stays busy until the result is
+  // visible.
   await ended(refreshSchedules());
   return true;
 }
 
-/** Without a task, it makes one. */
+/** Saves a task. Without `task`, a new one is created. */
 export async function saveTask(draft: TaskDraft, task: ScheduleTask | undefined): Promise<boolean> {
   const body = settingsOf(draft);
   const request = task
@@ -48,7 +49,10 @@ export async function deleteTask({ taskId: id, taskName: name }: ScheduleTask): 
   return isDeleted;
 }
 
-/** An agent can change what the form can't show. The request waits in a new thread for the person's words. */
+/**
+ * Opens a new thread in which an agent can change the task, since agents can set times that the form can't show. The
+ * person completes the request before it is sent.
+ */
 export function editInConversation({ taskName: name }: ScheduleTask): void {
   const text = t.editRequest({ name, blank: `{{hint:${t.editBlank()}}}` });
   setPendingChatInsert({ threadId: NEW_THREAD, text, replaceAll: true, isTemplate: true });

@@ -3,12 +3,15 @@ import { flushSync } from "react-dom";
 
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 
-/** Noon is there on every day, whenever clocks are changed. */
+/** Noon of a day. Unlike times at night, it exists on every day, even when the clocks are changed. */
 function noonOf(year: number, month: number, day: number): Date {
   return new Date(year, month, day, 12);
 }
 
-/** Ways through a month's days. Of those in the element with the `ref`, only `day` is to be reached by Tab. */
+/**
+ * Lets the person move through a month's days by keyboard. `ref` is for the element with the days, of which only `day`
+ * can be reached by Tab.
+ */
 export function useDayKeys(day: Date, goTo: (day: Date) => void) {
   const ref = useRef<HTMLDivElement>(null);
   const focusDay = () => ref.current?.querySelector<HTMLElement>("[tabindex='0']")?.focus();

@@ -2,7 +2,7 @@ import { clockText, dateText } from "../../../shared/conversation/index.ts";
 import { formatMoment } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 
-/** With the day's name where it is near. */
+/** A date and time in words. Near dates are called by their name, such as tomorrow. */
 export function momentText(time: number): string {
   const now = new Date();
   const dayAway = (days: number) => dateText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12));

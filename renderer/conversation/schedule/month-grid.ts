@@ -2,10 +2,10 @@ import { dateText } from "../../../shared/conversation/index.ts";
 
 const SHOWN_DAYS = 42;
 
-/** A day as the date picker shows it. */
+/** One day in the date picker. */
 interface MonthCell {
   readonly date: Date;
-  /** Tells it from other days. */
+  /** The date as a unique key. */
   readonly value: string;
   readonly label: string;
   readonly currentMonth: boolean;
@@ -13,9 +13,9 @@ interface MonthCell {
   readonly disabled: boolean;
 }
 
-/** Six weeks from a Sunday on. Days before today can't be chosen. */
+/** The days of six weeks, beginning with a Sunday. Past days can't be chosen. */
 export function buildMonthGrid(month: Date, selectedKey: string | undefined): MonthCell[] {
-  // Clocks are put forward or back at night, never at noon.
+  // Counting from noon is safe, because clocks are changed only at night.
   const first = new Date(month.getFullYear(), month.getMonth(), 1, 12);
   const today = dateText(Date.now());
   return Array.from({ length: SHOWN_DAYS }, (_, at) => {

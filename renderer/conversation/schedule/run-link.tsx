@@ -9,7 +9,7 @@ interface RunLinkProps {
   readonly threadId: string;
 }
 
-/** Leads to what a run has written: its thread may have gone on since. */
+/** Links to the message that a run has written, since its thread may have continued after it. */
 export function RunLink({ runId, threadId }: RunLinkProps) {
   return (
     <Link className={styles.link} to={threadPath(threadId)} onClick={() => awaitMessage(threadId, runId)}>

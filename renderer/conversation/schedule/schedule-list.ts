@@ -1,4 +1,4 @@
-/** The person's scheduled tasks, kept current while their page is open. */
+/** The person's scheduled tasks, kept up to date while their page is open. */
 import { useEffect, useState } from "react";
 import type { RouteInput, ScheduleRun, Thread } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
@@ -19,7 +19,7 @@ const catalogue = createCatalogue<Schedules>(
 export const useSchedules = catalogue.useCatalogue;
 export const refreshSchedules = catalogue.refresh;
 
-/** A task names its thread, and stops when that goes into the trash. */
+/** Reads the tasks again when a thread has changed: they show its title, and stop when it is moved to the trash. */
 function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
   const isGone = thread.deletedAt !== undefined;
   const concerns = useSchedules.getState().tasks.some((task) => {
@@ -42,7 +42,7 @@ export function followSchedules(): () => void {
   ]);
 }
 
-/** Read again whenever a task or a run has changed. */
+/** Loads runs, and loads them again whenever a task or run has changed. */
 export function useScheduleRuns(query: NonNullable<RouteInput<"scheduleRuns">["query"]>) {
   const tasks = useSchedules((state) => state.tasks);
   const [runs, setRuns] = useState<readonly ScheduleRun[]>();

@@ -16,7 +16,7 @@ import { TASK_TEMPLATES } from "./templates.ts";
 import { t } from "./texts.ts";
 import { type SourceView, useScheduleDialogs } from "./use-schedule-dialogs.ts";
 
-/** Runs the action, and knows for which tasks it is under way. */
+/** Wraps an action on a task, and gives the ids of the tasks for which it is under way. */
 function useBusyIds(act: (task: ScheduleTask) => Promise<boolean>) {
   const [ids, setIds] = useState<ReadonlySet<string>>(new Set());
   async function run(task: ScheduleTask): Promise<boolean> {

@@ -11,7 +11,7 @@ import { placeDropdown } from "./form/floating-panel.tsx";
 import { buildMonthGrid } from "./month-grid.ts";
 import { getTaskEditability, inCardOrder, settingsOf, toScheduleTaskView } from "./task-view.ts";
 
-/** A Wednesday. */
+/** This is a Wednesday. */
 const NOW = timeOfText("2026-04-15 10:00");
 
 const cron = (expression: string, timezone?: string): ScheduleTrigger =>
@@ -90,7 +90,7 @@ test("the calendar tells what has happened, and what is planned", () => {
       NOW,
     ).map(({ occurrences: [one] }) => one && [one.timeLabel, one.state, one.lastExecutionText, one.nextExecutionText]);
 
-  // Made after nine, or else it would have run.
+  // The task was created after nine, or it would have run today.
   expect(shown(taskOf(cron("0 9 * * *")))).toEqual([
     undefined,
     undefined,
@@ -109,7 +109,7 @@ test("the calendar tells what has happened, and what is planned", () => {
     ["09:00", "completed", "上次 09:01 已完成", undefined],
     ["09:00", "pending", undefined, undefined],
   ]);
-  // By hand, before its time.
+  // The run was started by hand, before the task's time.
   expect(shown(taskOf(cron("0 18 * * *")), [["15 08:00", "completed"]])[2]).toEqual([
     "18:00",
     "pending",

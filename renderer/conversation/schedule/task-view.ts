@@ -1,4 +1,4 @@
-/** A scheduled task as the page shows it. */
+/** Converts scheduled tasks between the backend's records and what the page shows. */
 import {
   computeNextRun,
   dateTimeText,
@@ -23,7 +23,7 @@ export interface ScheduleTask {
   readonly trigger: ScheduleTrigger;
   readonly enabled: boolean;
   readonly effectiveEnabled: boolean;
-  /** Where the results go, once that is known. */
+  /** The thread that gets the results. Undefined until there is one. */
   readonly deliveryThreadId: string | undefined;
   readonly taskName: string;
   readonly prompt: string;
@@ -35,11 +35,11 @@ export interface ScheduleTask {
   readonly sessionName: string;
   readonly lastRunAt: number | null;
   readonly lastRunOutcome: ScheduleOutcome | null;
-  /** Nothing when the last run did not begin, or its thread is gone. */
+  /** The message with the last result. Undefined if the last run didn't start, or its thread was deleted. */
   readonly lastResult: { readonly runId: string; readonly threadId: string } | undefined;
 }
 
-/** On one line. */
+/** Puts a title on a single line. */
 export function cleanTitle(title = ""): string {
   return title.replace(/\s+/g, " ").trim();
 }
@@ -61,7 +61,7 @@ function effectiveTimeOf(trigger: ScheduleTrigger): string {
 
 export function toScheduleTaskView(record: ScheduleTaskRecord): ScheduleTask {
   const { id, source, trigger, enabled, effectiveEnabled, display, lastRun, triggerState = "active" } = record;
-  // The last run's thread doesn't stand in for it: the next results may be meant for a thread of their own.
+  // The last run's thread isn't used instead: the next results may go to a thread of their own.
   const { deliveryThreadId } = record;
   const lastThreadId = threadOfRoom(lastRun?.subject_key);
   return {
@@ -89,7 +89,7 @@ export function nextRunOf({ status, trigger, nextFireAt }: ScheduleTask, now = D
   return status === "running" ? computeNextRun(trigger, now, nextFireAt) : undefined;
 }
 
-/** The next to run first; then what is switched off, and what is over. */
+/** Sorts tasks by their next run. Paused tasks follow, and then ended ones. */
 export function inCardOrder(tasks: readonly ScheduleTask[], now = Date.now()): ScheduleTask[] {
   const keyed = tasks.map((task) => {
     const next = nextRunOf(task, now);
@@ -99,15 +99,15 @@ export function inCardOrder(tasks: readonly ScheduleTask[], now = Date.now()): S
   return keyed.sort((a, b) => a.bucket - b.bucket || a.time - b.time).map(({ task }) => task);
 }
 
-/** What the form holds. */
+/** The contents of the form. */
 export interface TaskDraft {
-  /** "custom": it shows a task that is there. */
+  /** "custom" for a form that shows an existing task. */
   readonly source: "blank" | "template" | "custom";
   readonly taskName: string;
   readonly prompt: string;
   readonly frequency: TaskFrequency;
   readonly enabled: boolean;
-  /** The thread that gets the results. Null: one of its own. */
+  /** The thread that gets the results, or null for a thread of the task's own. */
   readonly sessionId: string | null;
 }
 
@@ -120,7 +120,7 @@ export type Editability =
   | { readonly editable: true; readonly reason: null; readonly draft: TaskDraft }
   | { readonly editable: false; readonly reason: string; readonly draft: null };
 
-/** The form can show only some of the times at which a task may run. */
+/** Whether the form can show a task. It knows only some of the times at which tasks can run. */
 export function getTaskEditability(task: ScheduleTask, zone = ownTimeZone()): Editability {
   const frequency = triggerToFrequency(task.trigger, zone);
   if (!frequency) return { editable: false, reason: t.unsupported(), draft: null };

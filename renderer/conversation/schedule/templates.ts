@@ -1,4 +1,4 @@
-/** Ready tasks for office work. They rest on what the thread and its folder hold. */
+/** Templates for scheduled office tasks. They use only what is in the thread and its folder. */
 import type { TaskFrequency } from "../../../shared/conversation/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 import type { TaskDraft } from "./task-view.ts";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { getTaskEditability, type ScheduleTask, type TaskDraft } from "./task-view.ts";
 
-/** The view from which something was asked. */
+/** The view from which a dialog was opened. */
 export type SourceView = "card" | "calendar";
 
 const BLANK: TaskDraft = {
@@ -13,7 +13,10 @@ const BLANK: TaskDraft = {
   sessionId: null,
 };
 
-/** Which of the page's dialogs are open, and on what. The tasks are looked up anew, since they change meanwhile. */
+/**
+ * Holds which dialogs of the page are open, and for which tasks. It stores only ids, because the tasks may change
+ * meanwhile.
+ */
 export function useScheduleDialogs(tasks: readonly ScheduleTask[]) {
   const [selectedId, setSelectedId] = useState<string>();
   const [deleteTarget, setDeleteTarget] = useState<ScheduleTask>();
@@ -40,10 +43,10 @@ export function useScheduleDialogs(tasks: readonly ScheduleTask[]) {
     openPicker: () => setPickerOpen(true),
     closePicker: () => setPickerOpen(false),
 
-    /** Open while there is one. */
+    /** The contents of the form, which is open while this is defined. */
     draft,
     editedTask,
-    /** Whether the form can show it. */
+    /** Opens the form for a task. Gives false if the form can't show the task. */
     openEditTask(task: ScheduleTask): boolean {
       const editability = getTaskEditability(task);
       if (!editability.editable) return false;

@@ -9,7 +9,7 @@ interface AboutChipProps {
   readonly onRemove: () => void;
 }
 
-/** Above what is being written: what that is about, which its person can take away. */
+/** A removable note above the composer, which says what the message is about. */
 export function AboutChip({ icon, children, removeLabel, onRemove }: AboutChipProps) {
   return (
     <span className={styles.chip}>

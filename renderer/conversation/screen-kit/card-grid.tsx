@@ -4,7 +4,7 @@ import styles from "./card-grid.module.css";
 
 interface CardGridProps {
   readonly label?: string;
-  /** One to three columns, by the width of the window; else as many as there is room for. */
+  /** Shows one to three columns, depending on the window's width. Otherwise there are as many as fit. */
   readonly isWide?: boolean;
   readonly children: ReactNode;
 }
@@ -18,26 +18,29 @@ export function CardGrid({ label, isWide, children }: CardGridProps) {
 }
 
 interface CardProps {
-  /** 40 or 48 pixels wide. */
+  /** A picture that is 40 or 48 pixels wide. */
   readonly picture: ReactNode;
   readonly name: string;
-  /** Said in place of the name. */
+  /** The accessible name, if it isn't the card's name. */
   readonly label?: string;
-  /** Where all of the card but its controls leads, or what a press on that does. */
+  /** The address or action that a click on the card opens, unless it hits a control. */
   readonly opens?: string | (() => void);
-  /** Below the name: tags, or a line of text. */
+  /** Tags or a line of text below the name. */
   readonly badges: ReactNode;
-  /** In the corner. */
+  /** A switch in the card's corner. */
   readonly toggle?: ReactNode;
   readonly isOff?: boolean;
-  /** Two lines of it show. */
+  /** The description, of which two lines are shown. */
   readonly text: ReactNode;
   readonly actions: ReactNode;
-  /** Between the text and the actions. A control in it needs `position: relative`, to be above the card's own link. */
+  /**
+   * Is shown between the text and the actions. Controls in it need `position: relative`, so that they lie above the
+   * card's own link.
+   */
   readonly children?: ReactNode;
 }
 
-/** A thing that people look after, in a `CardGrid`. */
+/** A card in a `CardGrid`, for something that people manage. */
 export function Card({ picture, badges, toggle, isOff, text, actions, children, ...name }: CardProps) {
   return (
     <li className={styles.card} data-off={isOff}>

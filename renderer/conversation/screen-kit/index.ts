@@ -1,4 +1,4 @@
-/** What screens are made of, whatever they show: lists and cards, menus, times, and what stands there meanwhile. */
+/** The building blocks of screens: lists and cards, menus, times, and what is shown while something loads. */
 export { AboutChip } from "./about-chip.tsx";
 export { Card, CardGrid } from "./card-grid.tsx";
 export { ListScreen, RowActions } from "./list-screen.tsx";

@@ -6,19 +6,19 @@ import styles from "./list-screen.module.css";
 interface ListScreenProps {
   readonly title: string;
   readonly description: string;
-  /** Before the title. */
+  /** Is shown before the title. */
   readonly picture?: ReactNode;
-  /** Beside the title. */
+  /** Is shown beside the title. */
   readonly actions?: ReactNode;
-  /** The screens that lead here, the nearest last. */
+  /** The screens above this one, from the top to the nearest. */
   readonly trail?: readonly { readonly to: string; readonly label: string }[];
-  /** It has as much room as the window gives. */
+  /** Uses the whole width of the window. */
   readonly isWide?: boolean;
   readonly className?: string;
   readonly children: ReactNode;
 }
 
-/** A screen on which things are listed and looked after. */
+/** A screen that lists things which people manage. */
 export function ListScreen(props: ListScreenProps) {
   const { title, description, picture, actions, trail = [], isWide, className, children } = props;
   return (
@@ -48,7 +48,7 @@ export function ListScreen(props: ListScreenProps) {
   );
 }
 
-/** The links at the end of a table's row. */
+/** The actions at the end of a table's row. */
 export function RowActions({ children }: { readonly children: ReactNode }) {
   return <div className={styles.rowActions}>{children}</div>;
 }

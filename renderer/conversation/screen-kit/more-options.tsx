@@ -5,14 +5,14 @@ import styles from "./more-options.module.css";
 const t = defineMessages({ more: ["更多", "More"] });
 
 interface MoreOptionsProps {
-  /** Where something in it has been changed. */
+  /** Opens the options at first, because some of them differ from their defaults. */
   readonly startsOpen: boolean;
-  /** Something in it must be put right first. */
+  /** Keeps the options open, because one of them must be corrected before the form can be saved. */
   readonly isInTheWay?: boolean;
   readonly children: ReactNode;
 }
 
-/** The fields of a form that have a good answer of their own. */
+/** The fields of a form that have good defaults. They are folded away. */
 export function MoreOptions({ startsOpen, isInTheWay = false, children }: MoreOptionsProps) {
   const [isOpen, setOpen] = useState(startsOpen);
   return (

@@ -9,7 +9,7 @@ interface NotLoadedProps {
   readonly load: () => Promise<unknown>;
 }
 
-/** Stands where something from the backend will be. */
+/** Takes the place of something that is still loading, or couldn't be loaded. */
 export function NotLoaded({ status, failure, load }: NotLoadedProps) {
   if (status === "loading") return <PageLoadingFallback />;
   const action = <Button onClick={() => load().catch(reportErrorToast)}>{t.retry()}</Button>;

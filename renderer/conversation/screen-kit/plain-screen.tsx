@@ -1,4 +1,4 @@
-/** Screens that hold one thing, in their middle. */
+/** Screens with a single thing in their middle. */
 import type { ReactNode } from "react";
 import { Spinner } from "../../ui-kit/index.ts";
 import styles from "./plain-screen.module.css";
@@ -7,12 +7,12 @@ import { t } from "./texts.ts";
 interface PlainScreenProps {
   readonly title: string;
   readonly description: string;
-  /** In place of the small logo. */
+  /** Is shown in place of the small logo. */
   readonly hero?: ReactNode;
   readonly children?: ReactNode;
 }
 
-/** Stands in place of the whole frame. */
+/** Fills the window, without the frame around other screens. */
 export function PlainScreen({ title, description, hero, children }: PlainScreenProps) {
   return (
     <main className={styles.screen}>

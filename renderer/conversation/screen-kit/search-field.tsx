@@ -9,7 +9,7 @@ interface SearchFieldProps {
   readonly onChange: (query: string) => void;
 }
 
-/** Narrows what a screen lists. */
+/** Filters what a screen lists. */
 export function SearchField({ label, placeholder = label, query, onChange }: SearchFieldProps) {
   return (
     <div className={styles.search}>

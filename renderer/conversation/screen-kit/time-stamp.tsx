@@ -9,7 +9,7 @@ function formatMessageTime(ms: number): string {
   return TIME.format(ms);
 }
 
-/** With as much of the date as differs from today's. */
+/** Formats a time. The date is shown only as far as it differs from today's. */
 export function formatMoment(ms: number, now = new Date()): string {
   const then = new Date(ms);
   if (then.toDateString() === now.toDateString()) return formatMessageTime(ms);
@@ -26,7 +26,7 @@ const LIST_TIME = new Intl.DateTimeFormat("zh-CN", {
   hourCycle: "h23",
 });
 
-/** "2024/03/05 09:07:03". */
+/** Formats a time like "2024/03/05 09:07:03". */
 export function formatListTime(time: number | string): string | undefined {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? undefined : LIST_TIME.format(date);

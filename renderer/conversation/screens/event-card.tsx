@@ -1,4 +1,4 @@
-/** An event of the maker's, announced to some versions for a while. */
+/** Announces an event of the maker's, for some versions and a limited time. */
 import { useEffect, useState } from "react";
 import { z } from "zod";
 import { Button, IconButton, MaskIcon } from "../../ui-kit/index.ts";

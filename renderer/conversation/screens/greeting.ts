@@ -1,4 +1,4 @@
-/** A word for the time of day, shown for a little while once in each part of it. */
+/** A greeting for the time of day. It is shown briefly, and once in each part of the day. */
 import { useEffect, useState } from "react";
 import { t } from "./texts.ts";
 
@@ -8,7 +8,7 @@ const DAY_BEGINS_AT = 6;
 export function greetingFor(date: Date): { message: string; periodKey: string } {
   const hour = date.getHours();
   const period = hour < DAY_BEGINS_AT || hour >= 18 ? "evening" : hour < 12 ? "morning" : "afternoon";
-  // A night belongs to the evening before it.
+  // The hours after midnight belong to the evening before.
   const day = new Date(date.getFullYear(), date.getMonth(), date.getDate() - (hour < DAY_BEGINS_AT ? 1 : 0));
   const periodKey = `quorvel-greeting:${day.getFullYear()}-${day.getMonth() + 1}-${day.getDate()}:${period}`;
   return { message: t[period](), periodKey };

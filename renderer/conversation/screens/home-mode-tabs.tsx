@@ -6,7 +6,7 @@ const CODING_AGENT_ID = "gemini";
 const HOME_MODES = ["office", "coding"] as const;
 type HomeMode = (typeof HOME_MODES)[number];
 
-/** Who answers in a mode, where that isn't whoever usually does. */
+/** The agent that answers in a mode. Undefined if that is the usual one. */
 export function agentOfMode(mode: HomeMode): string | undefined {
   return mode === "coding" ? CODING_AGENT_ID : undefined;
 }
@@ -18,7 +18,10 @@ export function modeOf(agentId: string | undefined): HomeMode {
 interface HomeModeTabsProps {
   readonly value: HomeMode;
   readonly onChange: (mode: HomeMode) => void;
-  /** Begins the mode anew, for instance when another agent has been chosen meanwhile. */
+  /**
+   * Is called when the current mode is selected again, for instance to return to its agent after another one was
+   * chosen.
+   */
   readonly onReselect: () => void;
   readonly hideCoding?: boolean;
 }

@@ -1,4 +1,4 @@
-/** Where a new conversation begins. Its thread is made by the first send. */
+/** The screen for beginning a conversation. Its thread is created when the first message is sent. */
 import { useRef } from "react";
 import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
 import { AgentAvatar, useAgent } from "../agents/index.ts";
@@ -28,14 +28,15 @@ export function HomeScreen() {
   const greeting = useGreeting();
   const summoned = useAgent(useSummonedAgentId());
   const speaker = useAgent(summoned?.id ?? DEFAULT_AGENT_ID);
-  // A second send, after a failed one or hard upon the first, goes into the same thread.
+  // The thread that was created. If sending has failed, or the person sends again right away, the next message goes to
+  // the same thread.
   const made = useRef<{ readonly workspaceId: string | undefined; readonly thread: ReturnType<typeof createThread> }>(
     undefined,
   );
 
   async function begin(message: OutgoingMessage): Promise<boolean> {
     const { id: workspaceId } = useChosenWorkspace.getState();
-    // It stands in the sidebar, where the person may have deleted it since.
+    // The thread is listed in the sidebar, so the person may have deleted it since.
     const before = findThread((await made.current?.thread.catch(() => undefined))?.id);
     if (!before || before.deletedAt !== undefined || made.current?.workspaceId !== workspaceId)
       made.current = undefined;

@@ -1,4 +1,4 @@
-/** The plan of the thread's latest turn, in the narrow pane beside it. */
+/** Shows the plan of the thread's latest turn in the narrow pane beside the conversation. */
 import { useEffect, useRef } from "react";
 import { create } from "zustand";
 import type { ChatMessage, TaskStatus } from "../../../shared/conversation/index.ts";
@@ -25,7 +25,7 @@ const tasksOf = (reply: ChatMessage | undefined) => reply?.extra?.taskProgress?.
 
 const OPEN_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "unknown"];
 
-/** The running reply, while its plan has something left to do. */
+/** The id of the running reply, if its plan has unfinished tasks. */
 function workingReplyId(state: ThreadState): string | undefined {
   const reply = latestReply(state);
   const hasWork = tasksOf(reply)?.some(({ status }) => OPEN_STATUSES.includes(status));
@@ -33,8 +33,8 @@ function workingReplyId(state: ThreadState): string | undefined {
 }
 
 /**
- * Opens the pane once for each plan, unless another is shown, and closes what it has opened when the work is over. A plan
- * that is under way when one enters the thread leaves the pane as the person has chosen.
+ * Opens the pane automatically for each new plan, unless another pane is open, and closes it when the work has ended.
+ * For a plan that was running before the thread was opened, the pane stays as the person has left it.
  */
 function useAutoToggleTaskPanel(threadId: string): void {
   const replyId = useThreadState(threadId, workingReplyId);
@@ -55,7 +55,7 @@ function useAutoToggleTaskPanel(threadId: string): void {
   }, [threadId, replyId, isLoaded]);
 }
 
-/** A pane that has opened by itself is not drawn where there is no room for it. */
+/** Whether the pane is visible. A pane that was opened automatically isn't shown if there is no room for it. */
 const useIsPaneDrawn = create(() => false);
 
 function choosePane(threadId: string, fixedRightPanel: "none" | "tasks"): void {

@@ -10,7 +10,7 @@ import {
 import styles from "./screens.module.css";
 import { ThreadScreen } from "./thread-screen.tsx";
 
-/** The open thread, alone or with others beside it. */
+/** The open thread, alone or side by side with others. */
 export function ThreadPanes({ threadId }: { readonly threadId: string }) {
   const { viewMode, splitPaneThreadIds } = useSplitView();
   const threads = useThreadList((list) => list.threads);
@@ -29,7 +29,8 @@ export function ThreadPanes({ threadId }: { readonly threadId: string }) {
       useSplitView.setState({ splitPaneThreadIds: wanted.split(",") });
   }, [threadId, isSplit, wanted]);
 
-  // One goes on writing in the open thread, however it came to be that. A press puts the focus where it belongs itself.
+  // Moves the focus into the thread that has become the open one. After a click this isn't needed, because the click
+  // has set the focus itself.
   const host = useRef<HTMLDivElement>(null);
   const pressedId = useRef<string>(undefined);
   useLayoutEffect(() => {

@@ -22,7 +22,7 @@ function resolveInAppRoute(target: string): string | undefined {
   return /^\/(?![\\/])/.test(path) && LINKED_ROUTES.some((route) => matchPath(route, path)) ? target : undefined;
 }
 
-/** A handle that several agents share is shown as it was written. */
+/** The names to show for agents' handles. A handle that several agents share stays as it is. */
 function mentionsOf(agents: readonly AgentRecord[]): Map<string, string> {
   const mentions = new Map<string, string>();
   for (const { mentionPatterns, displayName } of agents) {
@@ -66,7 +66,7 @@ function hostFor(
   };
 }
 
-/** Lets the links, files, choices and forms in a thread's messages act. */
+/** Connects the links, files, choices and forms in a thread's messages to their actions. */
 export function ThreadRichContent({ threadId, children }: { readonly threadId: string; readonly children: ReactNode }) {
   const agents = useAgents();
   const projectPath = useThread(threadId)?.projectPath;

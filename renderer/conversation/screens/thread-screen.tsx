@@ -24,9 +24,9 @@ interface OfThread {
 }
 
 interface ThreadScreenProps extends OfThread {
-  /** It stands beside the open thread, and without its panel. */
+  /** The thread is shown beside the open one, without a panel of its own. */
   readonly isAside: boolean;
-  /** Given where there are several. */
+  /** Closes the thread's pane. Undefined if it is the only one. */
   readonly onClose: (() => void) | undefined;
 }
 
@@ -79,7 +79,7 @@ interface BottomProps extends OfThread {
   readonly thread: Thread | undefined;
 }
 
-/** Where the person answers, in a card or in their own words. */
+/** The place for the person's answer, which they give in a card or in their own words. */
 function Bottom({ threadId, thread }: BottomProps) {
   const question = useOpenQuestion(threadId);
   const touch = () => void (question && reportAskUserInteraction(question.requestId));
@@ -98,7 +98,7 @@ function Bottom({ threadId, thread }: BottomProps) {
   );
 }
 
-/** Where one writes, or else does what there is to do instead. */
+/** The composer, or what takes its place, for instance while messages are being picked. */
 function Writing({ threadId, thread }: BottomProps) {
   if (useIsSharing(threadId)) return <ShareBar threadId={threadId} />;
   return thread?.deletedAt === undefined ? <ThreadComposer threadId={threadId} /> : <InTrash thread={thread} />;

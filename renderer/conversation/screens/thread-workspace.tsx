@@ -1,4 +1,4 @@
-/** A thread with all that stands beside it. */
+/** A thread with its panel and everything else beside it. */
 import { type ReactNode, useEffect, useLayoutEffect } from "react";
 import { ended, waitForAll } from "../../../shared/index.ts";
 import { hasUnfinishedAttachments } from "../attachments/index.ts";
@@ -20,14 +20,14 @@ import { TaskPanel, TaskPanelButton } from "./task-panel.tsx";
 
 const LAST_RELOAD_KEY = "quorvel:recovery-reload-at";
 
-/** A reload that did not help is not repeated at once. The record lapses, so that it blocks no later recovery. */
+/** A reload that hasn't helped isn't repeated within this time. */
 const PAUSE_MS = 5 * 60_000;
 const LOG_MS = 1000;
 
 interface ThreadWorkspaceProps {
   readonly threadId: string;
   readonly isAside: boolean;
-  /** The conversation, given the buttons for its header. */
+  /** Renders the conversation. `tools` are the buttons for its header. */
   readonly children: (tools: ReactNode) => ReactNode;
 }
 
@@ -91,8 +91,8 @@ async function reloadForAutoRecovery(threadId: string, isNeeded: () => boolean):
 }
 
 /**
- * A page that has lost its line to the editors gets a new one by loading again. The address, the panel and its tabs
- * are stored as they change, so it comes back to the same document.
+ * Loads the page again when it has lost its connection to the editors, which gives it a new one. Its address, panel and
+ * tabs are stored, so it returns to the same document.
  */
 function useRecoveryReload(threadId: string, showsEditor: boolean): void {
   const isLost = [useIsControlLost(), useIsWorkbookControlLost()].includes(true);

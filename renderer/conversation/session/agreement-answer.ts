@@ -1,4 +1,4 @@
-/** What an account service answers about the agreements that its users accept. It comes in several shapes. */
+/** Reads an account service's answer about accepted agreements, which can have several forms. */
 import { isRecord } from "../../../shared/index.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -19,7 +19,10 @@ export function readAgreementRecords(answer: unknown): Fields[] {
   return within.find((records) => records.length > 0) ?? (statementOf(answer) ? [answer] : []);
 }
 
-/** Nothing where the answer doesn't say. Of several agreements, this program's own counts. */
+/**
+ * Whether the person has accepted the agreement. Undefined if the answer doesn't say. If it lists several agreements,
+ * this program's own counts.
+ */
 export function readAgreementAccepted(answer: unknown): boolean | undefined {
   if (Array.isArray(answer)) {
     const records = recordsIn(answer);

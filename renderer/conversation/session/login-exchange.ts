@@ -1,4 +1,6 @@
-/** A code is good once, but its callback may reach the page more often: each is exchanged at most once. */
+/**
+ * Exchanges the code of a login for a session. Each code is valid only once, but the page may receive it several times.
+ */
 import {
   type LoginAnswer,
   LoginAnswerSchema,
@@ -38,7 +40,7 @@ async function post(parameters: LoginCallback, body: string): Promise<LoginAnswe
   });
   if (answer.success) {
     useIdentity.setState({ token: sessionId });
-    // A mark, and not the answer: that holds the session's token.
+    // Only a mark is stored, because the answer contains the session's token.
     sessionStorage.setItem(CACHE_PREFIX + body, "done");
   }
   return answer;
@@ -47,19 +49,19 @@ async function post(parameters: LoginCallback, body: string): Promise<LoginAnswe
 async function exchangeLoginCallback(parameters: LoginCallback): Promise<LoginAnswer> {
   const key = JSON.stringify(parameters);
   if (sessionStorage.getItem(CACHE_PREFIX + key)) {
-    // Its key holds the code.
+    // The key isn't logged, because it contains the code.
     console.info("前端读取回调缓存", { success: true });
     return { success: true };
   }
   return getOrCreate(running, key, () => post(parameters, key).finally(() => running.delete(key)));
 }
 
-/** Gives the sentence that says why it didn't work, or nothing. */
+/** Signs the person in. Gives a message if that has failed. */
 export async function signIn(obtain: () => LoginCallback | Promise<LoginCallback>): Promise<string | undefined> {
   try {
     const answer = await exchangeLoginCallback(await obtain());
     if (answer.success && answer.userId) enterAs(answer.userId, answer.userName);
-    // A spent link takes nothing from someone who is signed in anyway.
+    // A used link doesn't matter to somebody who is signed in already.
     else if ((await checkSession()) !== "authenticated") return answer.message ?? t.failed();
     useLoggedOut.setState(false);
     return undefined;

@@ -7,7 +7,7 @@ import { t } from "./texts.ts";
 
 const RETRY_MS = 1500;
 
-/** The login stands in place of the screen that was asked for, so that signing in leads straight there. */
+/** Shows the login in place of the requested screen, so that signing in leads straight to that screen. */
 export function LoginGuard({ children }: { readonly children: ReactNode }) {
   const state = useLoginState();
   useEffect(() => onSessionRefused(checkSession), []);

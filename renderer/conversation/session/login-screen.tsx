@@ -13,7 +13,7 @@ import { LoginHero } from "./login-hero.tsx";
 import { useLoggedOut } from "./login-state.ts";
 import { t } from "./texts.ts";
 
-/** The agreements as they were when this user agreed. Others have to be agreed to anew. */
+/** The agreements that the person has accepted, in their version of that time. New versions must be accepted again. */
 const useAgreed = storedState("quorvel-agreed", z.string(), "");
 
 export function LoginScreen() {
@@ -54,7 +54,7 @@ export function LoginScreen() {
 
 type Agreements = DistributionPolicy["agreements"];
 
-/** What an edition asks its users to agree to. */
+/** The agreements that an edition requires, and whether the person has accepted them. */
 function useAgreement(agreements: Agreements = []) {
   const asked = agreements.length > 0 ? JSON.stringify(agreements) : "";
   const agreed = useAgreed();

@@ -9,12 +9,12 @@ import { t } from "./texts.ts";
 
 const TIMEOUT_MS = 8000;
 
-/** "deferred": the backend can't say just now. */
+/** The result of asking for the session. "deferred" means that the backend couldn't answer. */
 export type LoginProbeOutcome = Exclude<WebResumeOutcome, "failed">;
 
 export const useLoginState = create<LoginProbeOutcome | "unknown">(() => "unknown");
 
-/** The desktop signs its user in by itself, unless they have logged out. */
+/** Whether the person has logged out. Otherwise the desktop signs them in automatically. */
 export const useLoggedOut = storedState("quorvel-logged-out", z.boolean(), false);
 
 async function probeLoginState(): Promise<LoginProbeOutcome> {
@@ -31,14 +31,14 @@ async function probeLoginState(): Promise<LoginProbeOutcome> {
 
 let latestCheck = 0;
 
-/** The backend has just said so. */
+/** Takes over the session that the backend has just confirmed. */
 export function enterAs(userId: string, userName = ""): void {
   latestCheck++;
   useIdentity.setState({ userId, userName });
   useLoginState.setState("authenticated");
 }
 
-/** Asks the backend, and lets the page follow. A backend that doesn't answer signs nobody out. */
+/** Asks the backend whether the session is valid, and updates the page. If there is no answer, nobody is signed out. */
 export async function checkSession(): Promise<LoginProbeOutcome> {
   const check = ++latestCheck;
   const outcome = await probeLoginState();
@@ -47,7 +47,9 @@ export async function checkSession(): Promise<LoginProbeOutcome> {
   return outcome;
 }
 
-/** Back to where one signs in, in place of this page. An address that would run as a script is none. */
+/**
+ * Leads to the page for signing in. Addresses other than web pages aren't followed, because they could run a script.
+ */
 export async function redirectToRelogin(): Promise<void> {
   let address = "";
   try {
@@ -60,15 +62,16 @@ export async function redirectToRelogin(): Promise<void> {
   else navigateTo(PATHS.login, { replace: true });
 }
 
-/** Loads the page anew, so that nothing of the session stays in it. */
+/** Logs out, and loads the page again so that nothing of the session stays in memory. */
 export async function logoutAndRedirect(): Promise<void> {
-  // First, since the backend cuts the socket before it answers.
+  // This must come first, because the backend cuts the socket before it answers.
   useLoggedOut.setState(true);
   let logoutUrl: string | undefined;
   try {
     ({ logoutUrl } = await callBackend("logout", {}, { suppressAuthRedirect: true, timeoutMs: TIMEOUT_MS }));
   } catch (error) {
-    // Only the backend can end the session in the cookie: a login screen would pretend that it had.
+    // Only the backend can end the session, since that is in a cookie. Showing the login screen would wrongly suggest
+    // that it has ended.
     if (errorCode(error) !== "UNAUTHENTICATED") {
       useLoggedOut.setState(false);
       return reportErrorToast(error, { fallbackTitle: t.logoutFailed() });

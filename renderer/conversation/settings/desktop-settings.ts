@@ -1,4 +1,4 @@
-/** What the desktop keeps for the person. A browser has none of it. */
+/** Settings that the desktop stores. In an ordinary browser none of them exists. */
 import { IS_MAC } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel as ask } from "../desktop/index.ts";
 import { createSetting } from "./setting.ts";
@@ -12,7 +12,7 @@ export const fontScale = createSetting({
 export const CLOSE_ACTIONS = ["ask", "minimize", "exit"] as const;
 
 export const closeAction = createSetting({
-  /** macOS has no tray for the program, so that a close always quits. */
+  /** On macOS the program has no tray icon, so that closing the window always quits. */
   read: async () => (IS_MAC ? undefined : ask("closeAction.get")),
   async write(value) {
     await ask("closeAction.set", { value });

@@ -10,14 +10,14 @@ import { t } from "./texts.ts";
 
 const statusIn = (answer: unknown) => ExcelAddinStatusSchema.parse(answer).status;
 
-/** Shown only where there is an Excel, and an add-in for it. */
+/** Is shown only where Excel is installed, and there is an add-in for it. */
 export function ExcelAddinSetting() {
   const [status, setStatus] = useState<ExcelAddinStatus>("unavailable");
   const [busy, setBusy] = useState<string>();
   useEffect(() => runUnobserved(async () => setStatus(await excelAddinStatus())), []);
   if (status === "unavailable") return null;
 
-  /** One at a time, since Windows and Excel may wait for an answer. */
+  /** Runs one action at a time, since Windows and Excel may ask the person for confirmation. */
   async function run(label: string, act: () => Promise<void>) {
     setBusy(label);
     await act().catch(reportErrorToast);
@@ -49,10 +49,10 @@ export function ExcelAddinSetting() {
   );
 }
 
-/** Installing the add-in for Excel, and starting an Excel that shows it. Each tells the person how it went. */
+/** The state of the add-in, brought up to date. */
 async function excelAddinStatus(): Promise<ExcelAddinStatus> {
   const status = statusIn(await ask("officeAddin.getStatus"));
-  // Since the program's last update it may lie elsewhere.
+  // The program's last update may have moved the add-in's files.
   return status === "ready" ? statusIn(await ask("officeAddin.syncManifest")) : status;
 }
 
@@ -75,7 +75,7 @@ async function openExcel(): Promise<void> {
   if (!succeeded) reportErrorToast(t.notOpenedText(), { fallbackTitle: t.notOpened() });
 }
 
-/** An Excel that runs doesn't look for new add-ins. */
+/** Restarts Excel, because it looks for new add-ins only when it starts. */
 async function restartExcel(): Promise<void> {
   if (!(await confirm({ title: t.restartTitle(), message: t.restartText(), confirmLabel: t.restartExcel() }))) return;
   const { succeeded } = await ask("officeAddin.restartExcel");

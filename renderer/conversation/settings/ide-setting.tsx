@@ -6,7 +6,7 @@ import { reportErrorToast } from "../notices/index.ts";
 import { SettingsSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";
 
-/** Shown only where the IDE is, or a page to get it from. */
+/** Is shown only where the IDE is installed, or there is a page from which to get it. */
 export function IdeSetting() {
   const [found, setFound] = useState({ installed: false, hasDownload: false });
   useEffect(() => runUnobserved(async () => setFound(await ask("pyxant.detect"))), []);

@@ -3,7 +3,10 @@ import { type SettingsTab, useSettingsTab } from "./settings-tab.ts";
 
 let isOpen = false;
 
-/** Loaded when first needed. One that is open already goes to the tab. */
+/**
+ * Opens the settings at a tab. They are loaded when they are first needed; if they are open already, only the tab
+ * changes.
+ */
 export async function openSettings(tab: SettingsTab = "general"): Promise<void> {
   useSettingsTab.setState(tab, true);
   if (isOpen) return;

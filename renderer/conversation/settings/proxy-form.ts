@@ -1,4 +1,4 @@
-/** What is wrong with a filled-in proxy form, and saving it. */
+/** Checks and saves the proxy settings. */
 import {
   isPort,
   PROXY_HOST,
@@ -23,7 +23,7 @@ export interface FormProblem {
   readonly text: string;
 }
 
-/** The first problem, if there is any. */
+/** The first problem of the form, if there is one. */
 export function validateProxyForm(form: ProxyForm, stored: StoredPassword): FormProblem | undefined {
   const { mode, hostname, port, authEnabled, username, password } = form;
   const problem = (field: keyof ProxyForm, say: () => string) => ({ field, text: say() });
@@ -45,12 +45,12 @@ export function storedPasswordFor(form: ProxyForm, saved: ProxyConfig): StoredPa
   const trimmed = { ...form, hostname: form.hostname.trim(), port: form.port.trim() };
   return {
     canReuseStoredPassword: saved.hasPassword,
-    // Where nothing was stored yet, nothing has changed either.
+    // Without a stored password there is nothing that a new address could invalidate.
     proxyTargetChanged: saved.hasPassword && proxyTarget(trimmed) !== proxyTarget(saved),
   };
 }
 
-/** The stored configuration, or what to tell the person. */
+/** Gives the stored configuration, or a message for the person if that has failed. */
 export async function saveProxyConfig({ password, ...settings }: ProxyForm): Promise<ProxyConfig | string> {
   const sendsPassword = settings.authEnabled && password !== "";
   try {

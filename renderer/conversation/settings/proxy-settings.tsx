@@ -143,7 +143,7 @@ function describeSystemProxy({ system: { address, isScripted } }: ProxyConfig): 
   return isScripted ? t.systemProxyScripted() : t.systemProxyNone();
 }
 
-/** The browser's own proxy is fixed at its start. */
+/** Says that a restart is needed, because the browser reads its own proxy setting only at its start. */
 function announce(): void {
   if (!isDesktopApp()) return void toast(t.proxySaved(), { tone: "success", duration: 3000 });
   const restart = () => invokeDesktopChannel("window.restart").catch(reportErrorToast);

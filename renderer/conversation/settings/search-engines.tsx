@@ -1,4 +1,4 @@
-/** With a key for any of these engines, agents can look things up on the web. */
+/** Keys for search engines. With any one of them, agents can search the web. */
 import { useEffect, useState } from "react";
 import { SEARCH_ENGINES, type SearchEngineId } from "../../../shared/conversation/index.ts";
 import { Button, Dialog, Field, PasswordField, Spinner, showDialog, toast } from "../../ui-kit/index.ts";

@@ -1,14 +1,14 @@
-/** What the backend or the desktop keeps for the person. */
+/** Settings that the backend or the desktop stores for the person. */
 import { create, type StoreApi, type UseBoundStore } from "zustand";
 import { ended, withDeadline } from "../../../shared/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { t } from "./texts.ts";
 
-/** A choice that its keeper doesn't answer holds up a later one no longer than this. */
+/** How long a change waits for an earlier one that the store doesn't answer. */
 const PATIENCE_MS = 3000;
 
 interface Shown<Value> {
-  /** Absent until its keeper has answered, and where there is no such setting. */
+  /** Absent until the store has answered, and where the setting doesn't exist. */
   readonly value?: Value | undefined;
   readonly loadFailed: boolean;
   readonly isSaving: boolean;
@@ -16,29 +16,29 @@ interface Shown<Value> {
 
 export interface Setting<Value> {
   readonly useSetting: UseBoundStore<StoreApi<Shown<Value>>>;
-  /** Never rejects: `loadFailed` tells of it. */
+  /** Reads the setting. It never rejects: failures show in `loadFailed`. */
   readonly load: () => Promise<void>;
-  /** Answers whether it is kept. */
+  /** Gives whether the new value was stored. */
   readonly change: (value: Value) => Promise<boolean>;
 }
 
-interface Keeper<Value> {
+interface Store<Value> {
   readonly read: () => Promise<Value | undefined>;
-  /** Answers what holds now. */
+  /** Stores a value, and gives the one that now applies. */
   readonly write: (value: Value) => Promise<Value>;
-  /** For choices that show only once they are kept. */
+  /** Whether a new value is shown before it was stored. By default it is. */
   readonly showsAtOnce?: (value: Value) => boolean;
-  /** Tells the person that a choice isn't kept. */
+  /** Tells the person that a value couldn't be stored. */
   readonly report?: (error: unknown, value: Value) => void;
 }
 
-export function createSetting<Value>(keeper: Keeper<Value>): Setting<Value> {
-  const { read, write, showsAtOnce = () => true, report = reportUnsaved } = keeper;
+export function createSetting<Value>(store: Store<Value>): Setting<Value> {
+  const { read, write, showsAtOnce = () => true, report = reportUnsaved } = store;
   const useSetting = create<Shown<Value>>(() => ({ loadFailed: false, isSaving: false }));
   const { getState, setState } = useSetting;
   let kept: Value | undefined;
   let changes = 0;
-  /** The newest of the changes that are kept. */
+  /** The number of the latest change that was stored. */
   let keptChange = 0;
   let writing: Promise<void> | undefined;
 
@@ -56,8 +56,8 @@ export function createSetting<Value>(keeper: Keeper<Value>): Setting<Value> {
   }
 
   /**
-   * A choice shows at once, and is taken back when it can't be kept. Two that are sent together could arrive in the wrong
-   * order, so one waits for the other's answer, and only the last of those that wait is sent.
+   * Shows a new value at once, and restores the old one if it can't be stored. Requests that are sent together could
+   * arrive in the wrong order, so a change waits for the one before it. Of several that wait, only the last is sent.
    */
   async function change(value: Value): Promise<boolean> {
     const own = ++changes;
@@ -86,11 +86,11 @@ interface Change<Value> {
   readonly from: Value;
   readonly to: Value;
   readonly show: (value: Value) => unknown;
-  /** Answers what holds now. */
+  /** Stores the new value, and gives the one that now applies. */
   readonly write: () => Promise<Value>;
 }
 
-/** The same for a part of something larger that is shown. */
+/** Changes a part of something larger that is shown, in the same way as a setting. */
 export async function changeSetting<Value>({ from, to, show, write }: Change<Value>): Promise<boolean> {
   show(to);
   try {

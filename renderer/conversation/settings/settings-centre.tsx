@@ -19,9 +19,12 @@ interface SettingsPage {
   readonly value: SettingsTab;
   readonly label: () => string;
   readonly icon: IconName;
-  /** Without it, the edition doesn't have the page. */
+  /** The feature without which the edition doesn't have this page. */
   readonly needs?: CloudFeature;
-  /** All pages stay, so that they are told which is seen. */
+  /**
+   * The contents of the page. All pages stay mounted, so that nothing that was typed is lost, and each is told whether
+   * it is visible.
+   */
   readonly Content: (props: { readonly active: boolean }) => ReactNode;
 }
 
@@ -52,7 +55,7 @@ function SettingsCentre({ close }: { readonly close: () => void }) {
   const tab = useSettingsTab();
   const features = useDistributionPolicy(({ policy }) => policy.features);
   const pages = PAGES.filter(({ needs }) => !needs || features.includes(needs));
-  // A link in it leads to a screen that it would cover.
+  // A link in the settings can lead to another screen, which they would cover.
   useEffect(() => usePath.subscribe(close), [close]);
   return (
     <Dialog title={t.settings()} width={720} onClose={close}>
@@ -63,7 +66,6 @@ function SettingsCentre({ close }: { readonly close: () => void }) {
         items={pages.map(({ value, label, icon }) => ({ value, label: label(), icon }))}
         className={styles.centre}
       >
-        {/* All stay, so that a look at another tab loses nothing that was typed. */}
         {pages.map(({ value, Content }) => (
           <div key={value} hidden={value !== tab} className={styles.sections}>
             <Content active={value === tab} />

@@ -7,15 +7,15 @@ interface SettingsSectionProps {
   readonly title: string;
   readonly tag?: ReactNode;
   readonly description?: string;
-  /** The whole of a description that is cut short. */
+  /** The full text of a description that is cut short. */
   readonly explanation?: string;
-  /** The control at its end. */
+  /** The control at the end of the row. */
   readonly action?: ReactNode;
   readonly testId?: string;
   readonly children?: ReactNode;
 }
 
-/** One setting. It shares a card with its neighbours. */
+/** A row for one setting, which shares a card with its neighbours. */
 export function SettingsSection(props: SettingsSectionProps) {
   const { title, tag, description, explanation, action, testId, children } = props;
   return (
@@ -35,12 +35,12 @@ export function SettingsSection(props: SettingsSectionProps) {
 
 interface SwitchSectionProps extends Omit<SettingsSectionProps, "action" | "testId"> {
   readonly setting: Setting<boolean>;
-  /** The switch's name, where it isn't the title. */
+  /** The switch's accessible name, if it isn't the title. */
   readonly label?: string;
   readonly switchTestId?: string;
 }
 
-/** One that is on or off. It shows as soon as that is known. */
+/** A row with a switch. It appears as soon as the setting's value is known. */
 export function SettingsSwitchSection({ setting, label, switchTestId, ...rest }: SwitchSectionProps) {
   const { value, isSaving } = setting.useSetting();
   useEffect(() => void setting.load(), [setting]);

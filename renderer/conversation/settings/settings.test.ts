@@ -16,7 +16,8 @@ function answer(status: number, body: object | null) {
 }
 
 test.each([
-  // What was, what is wanted, the answer, what is shown at once, and what is shown then.
+  // The columns: the old value, the new one, the answer's status and body, and the values that are shown at once and at
+  // the end.
   [false, true, 200, { success: true }, false, true],
   [false, true, 200, { success: true, enabled: false }, false, false],
   [false, true, 200, { success: false }, false, false],
@@ -34,7 +35,7 @@ test.each([
   expect(consent.useSetting.getState()).toMatchObject({ value: after, isSaving: false });
 });
 
-/** A setting whose keeper answers when it is told to. */
+/** A setting whose store answers only when the test tells it to. */
 function slowSetting() {
   const [reads, writes]: [Deferred<number>[], { value: number; answer: Deferred<number> }[]] = [[], []];
   const setting = createSetting({
@@ -53,7 +54,7 @@ function slowSetting() {
     const { value, loadFailed, isSaving } = setting.useSetting.getState();
     return [value, loadFailed && "unknown", isSaving && "saving"].filter(Boolean);
   };
-  /** Settles the newest write, which has to be that of this value. */
+  /** The latest write, which must be that of `value`. */
   async function writeOf(value: number): Promise<Deferred<number>> {
     await vi.waitFor(() => expect(writes.at(-1)?.value).toBe(value));
     return writes.at(-1)?.answer ?? deferred();

@@ -7,7 +7,7 @@ import { checkVersion, useVersionNews, VersionUpdatePanel } from "../updates/ind
 import { SettingsSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";
 
-/** Which version runs, and the next one. */
+/** Shows which version is running, and whether there is a newer one. */
 export function VersionSetting() {
   const news = useVersionNews((state) => state.news);
   const [isChecking, setChecking] = useState(false);

@@ -1,2 +1,2 @@
-/** Handing on what was said: picked messages become a file, or a page online where the edition offers that. */
+/** Shares picked messages as a file, or as a page online in editions that offer that. */
 export { ShareBar } from "./share-bar.tsx";

@@ -19,10 +19,10 @@ const idsOf = (messages: readonly ChatMessage[]) =>
 
 const COMMANDS = [{ id: "share.leave", label: t.leave, keys: ["Escape"], run: stopSharing }];
 
-/** A thread is named after its first message, with whatever that says. */
+/** The title of the shared document. Secrets are masked, because a thread's title is taken from its first message. */
 const titleOf = (threadId: string) => redactSharedWords(threadTitle(findThread(threadId)));
 
-/** Stands where one writes, while messages of the thread are picked. */
+/** Takes the place of the composer while messages are being picked. */
 export function ShareBar({ threadId }: { readonly threadId: string }) {
   const bar = useRef<HTMLElement>(null);
   const host = useContext(RichContentProvider);
@@ -35,7 +35,7 @@ export function ShareBar({ threadId }: { readonly threadId: string }) {
     life.current = own;
     return () => {
       own.abort();
-      // Whoever comes back to the thread writes first. Meanwhile another may be picked from.
+      // The picking ends when the person leaves the thread, unless they have started to pick in another one.
       if (useShareSelection.getState().threadId === threadId) stopSharing();
     };
   }, [threadId]);
@@ -98,12 +98,12 @@ export function ShareBar({ threadId }: { readonly threadId: string }) {
 interface Picked {
   readonly messages: readonly ChatMessage[];
   readonly isWhole: boolean;
-  /** Earlier messages are on their way. */
+  /** Earlier messages are being loaded. */
   readonly isLoading: boolean;
   readonly pickAll: (checked: boolean) => void;
 }
 
-/** What is picked of a thread, against all that it holds. */
+/** The picked messages, and how many there are in all. */
 function usePicked(threadId: string): Picked {
   const { messages, hasMore, historyStatus } = useThreadState(threadId, (state) => state);
   const { selectedGroupIds, isWholeWanted } = useShareSelection();
@@ -114,7 +114,7 @@ function usePicked(threadId: string): Picked {
       setLoading(checked);
       if (checked && !(await loadWholeThread(threadId))) toast(t.allFailed(), { tone: "error" });
       setLoading(false);
-      // Meanwhile the person may have gone elsewhere.
+      // The person may have left the thread while it was loading.
       if (useShareSelection.getState().threadId === threadId)
         pickGroups(idsOf(getThreadState(threadId)?.messages ?? []), checked);
     },
@@ -130,7 +130,7 @@ function usePicked(threadId: string): Picked {
   return { messages: picked, isWhole, isLoading, pickAll };
 }
 
-/** False when some of its messages can't be had. */
+/** Loads all messages of a thread. Gives false if some of them can't be loaded. */
 async function loadWholeThread(threadId: string): Promise<boolean> {
   for (;;) {
     const state = getThreadState(threadId);
@@ -139,7 +139,7 @@ async function loadWholeThread(threadId: string): Promise<boolean> {
     await loadOlderMessages(threadId);
     const after = getThreadState(threadId);
     if (after?.olderStatus === "failed") return false;
-    // Another load of the same page may have been under way.
+    // Nothing was added, perhaps because the same page was being loaded already. That load gets some time.
     if (after?.messages.length === before) await new Promise((next) => setTimeout(next, 50));
   }
 }

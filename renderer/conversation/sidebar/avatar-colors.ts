@@ -1,13 +1,13 @@
 import type { CSSProperties } from "react";
 
-/** Any will do that tells names apart and never changes. */
+/** A number that depends only on the text. It needn't be secure. */
 function hashOf(text: string): number {
   return [...text].reduce((hash, character) => (hash * 31 + (character.codePointAt(0) ?? 0)) >>> 0, 0);
 }
 
 const mixed = (token: string, share: number, color: string) => `color-mix(in srgb, var(${token}) ${share}%, ${color})`;
 
-/** A person is known by a colour, the same on every run. It is as soft as the theme's own. */
+/** The colours for a person's picture. They are always the same for a name, and as soft as those of the theme. */
 export function avatarColors(name: string): CSSProperties {
   const color = `hsl(${hashOf(name.trim().toLowerCase() || "empty") % 360} 66% 52%)`;
   return {

@@ -1,4 +1,4 @@
-/** Above the list: the search with its filter, or what can be done to a selection. */
+/** The tools above the list of threads: search and filter, or the actions on selected threads. */
 import type { KeyboardEvent } from "react";
 import {
   BatchCheckbox,

@@ -1,4 +1,4 @@
-/** The pages that one needs now and then. */
+/** A menu of pages that are needed only now and then. */
 import { type Command, Icon, Menu } from "../../ui-kit/index.ts";
 import { offers } from "../backend-access/index.ts";
 import { navigateTo, PATHS, usePath } from "../base/index.ts";

@@ -1,4 +1,7 @@
-/** Where threads lie that have left the list. People look for them above the list, and in the user's menu. */
+/**
+ * Links to the archive and the trash. They are offered above the list of threads and in the user's menu, since people
+ * look for them in both places.
+ */
 import type { MenuEntry } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS } from "../base/index.ts";
 import { t } from "./texts.ts";

@@ -3,14 +3,14 @@ import { create } from "zustand";
 import { storedState } from "../base/index.ts";
 import { type Filter, GROUP_KEYS, type GroupKey } from "./thread-groups.ts";
 
-/** In a narrower window the sidebar is a rail, and floats over the screen while it is open. */
+/** In a narrower window the sidebar is reduced to a rail. When it is opened, it floats above the screen. */
 const NARROW = window.matchMedia("(max-width: 899px)");
 const NARROW_FOR_EDITOR = window.matchMedia("(max-width: 1699px)");
 
 interface SidebarState {
   readonly query: string;
   readonly filter: Filter;
-  /** Present while several threads are being selected. */
+  /** The ids of the selected threads. Undefined unless the person is selecting several. */
   readonly selection: ReadonlySet<string> | undefined;
   readonly isNarrow: boolean;
   readonly isFloating: boolean;
@@ -30,7 +30,7 @@ function fitWindow(): void {
 }
 for (const query of [NARROW, NARROW_FOR_EDITOR]) query.addEventListener("change", fitWindow);
 
-/** Until the function that it gives is called. */
+/** Makes room for an editor, for which the sidebar is reduced earlier. The function that this gives ends that. */
 export function makeRoomForEditor(): () => void {
   isEditorShown = true;
   fitWindow();

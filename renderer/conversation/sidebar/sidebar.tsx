@@ -27,7 +27,7 @@ import { UserMenu } from "./user-menu.tsx";
 
 const NEW_THREAD_KEYS = "Mod+Shift+O";
 
-/** The home screen may be there already. Its box takes the cursor all the same. */
+/** Opens the home screen for a new conversation. If it is open already, its composer gets the focus. */
 function startThread(): void {
   navigateTo(PATHS.home);
   setPendingChatInsert({ threadId: NEW_THREAD, text: "" });
@@ -58,7 +58,7 @@ interface MenuItemProps {
   readonly icon: IconName;
   readonly label: string;
   readonly keys?: string;
-  /** In place of merely going there. */
+  /** Is called instead of opening the address. */
   readonly run?: () => void;
 }
 
@@ -102,7 +102,7 @@ export function Sidebar() {
   useEffect(() => usePath.subscribe(stopFloating), []);
   function fold() {
     setExpanded(!isExpanded);
-    // While it floats, it has the keys.
+    // A floating sidebar keeps the focus.
     if (!useSidebar.getState().isNarrow) void returnKeys();
   }
   return (

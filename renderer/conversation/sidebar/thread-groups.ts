@@ -1,4 +1,4 @@
-/** Which threads the sidebar lists, and under which heading. */
+/** Decides which threads the sidebar lists, and in which group. */
 import type { Thread } from "../../../shared/conversation/index.ts";
 
 export const GROUP_KEYS = ["pinned", "today", "yesterday", "week", "month", "earlier", "archive"] as const;
@@ -20,11 +20,11 @@ export interface ThreadGroup {
 export interface Narrowing {
   readonly filter: Filter;
   readonly query: string;
-  /** The threads in whose messages the backend has found the query. */
+  /** The ids of threads in whose messages the backend has found the query. */
   readonly found?: Pick<ReadonlySet<string>, "has">;
 }
 
-/** How many days back from today's midnight each group begins. */
+/** The periods of the groups, in days before today's midnight. */
 const PERIODS = [
   ["today", 0],
   ["yesterday", 1],
@@ -32,7 +32,7 @@ const PERIODS = [
   ["month", 29],
 ] as const;
 
-/** The latest first. Archived threads show only to a search. */
+/** Filters and groups the threads, the latest first. Archived threads are found only by a search. */
 export function groupThreads(all: Iterable<Thread>, { filter, query, found }: Narrowing, today: Date): ThreadGroup[] {
   const words = query.trim().toLowerCase();
   const matches = ({ id, title, archived }: Thread) =>

@@ -11,9 +11,9 @@ import type { ThreadGroup } from "./thread-groups.ts";
 import styles from "./thread-list.module.css";
 import { ThreadRow } from "./thread-row.tsx";
 
-/** Of headings and threads alike. */
+/** The height of threads and of headings. */
 const ROW_HEIGHT = 36;
-/** Of a thread with the passage that a search has found in it. */
+/** The height of a thread that is shown with the text found by a search. */
 const FOUND_HEIGHT = 54;
 
 function GroupHeading({ group, isCollapsed, isFixed }: { group: ThreadGroup; isCollapsed: boolean; isFixed: boolean }) {
@@ -52,7 +52,7 @@ export function ThreadList({ groups, isSearching }: ThreadListProps) {
   const openId = useOpenThreadId();
   const collapsed = useCollapsedGroups();
   const isNarrowed = useSidebar(({ query, filter }) => query.trim() !== "" || filter !== "all");
-  // Nothing that was searched for, or that "select all" takes, may hide in a collapsed group.
+  // During a search or selection, all groups are open, so that no match and no selected thread is hidden.
   const isFixed = useSidebar(({ selection }) => selection !== undefined) || isNarrowed;
   const isCollapsed = useCallback(({ key }: ThreadGroup) => !isFixed && collapsed.includes(key), [isFixed, collapsed]);
   const found = useFinding((finding) => finding.found);
@@ -70,12 +70,12 @@ export function ThreadList({ groups, isSearching }: ThreadListProps) {
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: (index) => heights[index] ?? ROW_HEIGHT,
-    // A new function has the list reckon its heights anew.
+    // The list measures its rows again when it gets a new function.
     getItemKey: useCallback((index: number) => `${index} ${heights[index]}`, [heights]),
     overscan: 8,
   });
 
-  // Once for each thread that is opened: its group may then be collapsed again.
+  // The group of the open thread is opened once. After that, the person can close it.
   const revealed = useRef<string>(undefined);
   useEffect(() => {
     if (!openId) revealed.current = undefined;

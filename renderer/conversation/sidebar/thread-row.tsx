@@ -11,7 +11,7 @@ import { select, stopFloating, toggleSelected, useSidebar } from "./sidebar-stat
 import { t } from "./texts.ts";
 import styles from "./thread-list.module.css";
 
-const MOST_UNREAD_SHOWN = 99;
+const MAX_UNREAD_SHOWN = 99;
 
 function StateMark({ thread: { id, runStatus, unreadCount }, isOpen }: ThreadRowProps) {
   const awaited = usePendingKind(id);
@@ -29,7 +29,7 @@ function StateMark({ thread: { id, runStatus, unreadCount }, isOpen }: ThreadRow
   if (unreadCount === 0 || isOpen) return null;
   return (
     <span role="img" aria-label={t.unreadCount({ n: unreadCount })} className={styles.unread}>
-      {unreadCount > MOST_UNREAD_SHOWN ? `${MOST_UNREAD_SHOWN}+` : unreadCount}
+      {unreadCount > MAX_UNREAD_SHOWN ? `${MAX_UNREAD_SHOWN}+` : unreadCount}
     </span>
   );
 }

@@ -9,7 +9,10 @@ import { groupThreads, type ThreadGroup } from "./thread-groups.ts";
 const TYPING_PAUSE_MS = 150;
 const CLOCK_MS = 60_000;
 
-/** The backend's last finding stays while the next is on its way, so that the list doesn't flicker with each key. */
+/**
+ * Searches the messages. The last result stays until the next one has arrived, so that the list doesn't flicker with
+ * each key.
+ */
 function useMessageSearch(search: string) {
   const finding = useFinding();
   useEffect(() => {
@@ -34,7 +37,7 @@ function useMessageSearch(search: string) {
 
 const midnight = () => new Date().setHours(0, 0, 0, 0);
 
-/** Changes at midnight, also when the computer slept through that. */
+/** Today's date. It changes at midnight, even if the computer was asleep then. */
 function useToday(): number {
   const [today, setToday] = useState(midnight);
   useEffect(() => {

@@ -36,7 +36,7 @@ const ITEMS: MenuItems<unknown> = [
     id: "session.logOut",
     label: t.logOut,
     icon: "signOut",
-    // Without accounts, whoever sits at this computer is let in again.
+    // Without accounts, logging out has no effect: the next start signs the person in again.
     hidden: () => !offers("cloudAccount"),
     run: logoutAndRedirect,
   },

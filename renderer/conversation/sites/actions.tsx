@@ -1,4 +1,4 @@
-/** What a person does with a site. Each tells how it went. */
+/** The actions on sites. Each tells the person how it went. */
 import { useState } from "react";
 import { quickActionToken, SITE_NAME_MAX_LENGTH, type Site } from "../../../shared/conversation/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
@@ -13,7 +13,7 @@ import { indexOf, placeOfSite, type SiteReference } from "./site-place.ts";
 import { deleteSiteData } from "./storage/site-data.ts";
 import { t } from "./texts.ts";
 
-/** For another tab of the browser in which this page is open. */
+/** The address for opening a site in another tab, when this page runs in an ordinary browser. */
 function hostedSiteUrl(appId: string): string {
   return new URL(sitePath(appId), location.origin).href;
 }
@@ -70,7 +70,8 @@ export async function changeSite(id: string, change: Partial<Pick<Site, "name" |
     reportErrorToast(error, { fallbackTitle: t.changeFailed() });
     return false;
   }
-  // The backend tells of it too. This only makes sure that the control rests no sooner than its result shows.
+  // The socket reports the change as well. The list is read here so that the control stays busy until the result is
+  // visible.
   await ended(refreshSites());
   return true;
 }
@@ -108,7 +109,7 @@ export function renameSite(site: Pick<Site, "id" | "name">): void {
   void showDialog((close) => <RenameDialog site={site} close={close} />);
 }
 
-/** Answers whether they are gone. */
+/** Deletes sites, and gives whether they are gone. */
 export async function deleteSites(sites: readonly Pick<Site, "id" | "name">[]): Promise<boolean> {
   const [first] = sites;
   if (!first) return false;
@@ -134,7 +135,7 @@ export function createSiteByChat(): void {
   navigateTo(PATHS.home);
 }
 
-/** Where it was made, since the agent still knows there what it did. */
+/** Opens the thread in which a site was made, because its agent still knows what it did there. */
 export function changeSiteByChat({ name, threadId }: Pick<Site, "name" | "threadId">): void {
   setPendingChatInsert({ threadId: threadId ?? NEW_THREAD, text: t.changePrompt({ name }) });
   navigateTo(threadId ? threadPath(threadId) : PATHS.home);

@@ -1,4 +1,7 @@
-/** The person's web pages: their list, their previews, and the cards under the replies that made them. */
+/**
+ * Sites: web pages that agents have made for the person. This folder has their list, their previews, and their cards
+ * below replies.
+ */
 export { SiteDeliveries } from "./delivery/site-deliveries.tsx";
 export { SitesPage } from "./list/sites-page.tsx";
 export { SitePreview } from "./preview/site-preview.tsx";

@@ -1,4 +1,4 @@
-/** A picture of a site. The desktop draws one of each new revision, when that first comes into sight. */
+/** The picture of a site. The desktop draws one for each new revision, when the site is first visible. */
 import { useEffect, useRef, useState } from "react";
 import { routePath, type Site } from "../../../shared/conversation/index.ts";
 import { AsyncMutex, getOrCreate } from "../../../shared/index.ts";
@@ -12,10 +12,12 @@ import { siteStorage } from "./storage/site-data.ts";
 import { t } from "./texts.ts";
 
 const drawing = new AsyncMutex();
-/** By revision, so that one which can't be drawn isn't tried again and again. */
+/** The attempts to draw a picture, by site and revision. They are kept, so that one that has failed isn't repeated. */
 const drawn = new Map<string, Promise<void>>();
 
-/** With what the person has entered in it. The list tells when the picture is there. */
+/**
+ * Has the desktop draw a site with the person's own data in it. The list of sites is updated when the picture is ready.
+ */
 async function drawCover({ id: appId, revision: codeVersion }: Site): Promise<void> {
   const { html } = await assemblePage(callBackend, indexOf(await placeOfSite({ appId, revision: codeVersion })));
   const snapshot = withEntries(html, await siteStorage(appId).entries());
@@ -32,9 +34,10 @@ function useSiteCover(site: Site, visible: boolean): { readonly url?: string; re
     if (!isWanted) return;
     getOrCreate(drawn, `${id}:${revision}`, () => drawing.run(() => drawCover(site))).catch(() => setFailed(true));
   }, [isWanted, id, revision]);
-  // An older one will do until the new one is there.
+  // The picture of an earlier revision is used until the new one is ready.
   if (coverRevision !== undefined) {
-    // One that was deleted may have been made again, and then counts from 1 again.
+    // A deleted site can be made again under the same id, and then begins with revision 1. So the address also contains
+    // its creation time.
     const version = `${site.createdAt}.${coverRevision}`;
     return { url: routePath("siteCover", { params: { id }, query: { version } }) };
   }
@@ -53,7 +56,7 @@ function SiteCoverImage({ site, visible }: { readonly site: Site; readonly visib
   );
 }
 
-/** Once it has been in sight, it stays. */
+/** The picture of a site, which is loaded when it is first visible. */
 export function SiteThumbnail({ site }: { readonly site: Site }) {
   const box = useRef<HTMLSpanElement>(null);
   const [visible, setVisible] = useState(false);

@@ -1,4 +1,4 @@
-/** The person's sites, kept current while anything on the page shows them. */
+/** The person's sites, kept up to date while the page shows them anywhere. */
 import { useEffect } from "react";
 import type { Site } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
@@ -9,7 +9,7 @@ import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
 const catalogue = createCatalogue<{ readonly sites: readonly Site[] }>(() => callBackend("sites"), { sites: [] });
 
 export const refreshSites = catalogue.refresh;
-/** As last heard, for names only. */
+/** The sites as last loaded. This doesn't load them, and is only good for their names. */
 export const useKnownSites = catalogue.useCatalogue;
 
 let viewers = 0;

@@ -15,7 +15,7 @@ import { t } from "./texts.ts";
 
 type SiteCommand = "external" | "change" | "link" | "html" | "folder" | "favorite" | "rename" | "delete";
 
-/** `omitted`: what the place offers beside the menu. */
+/** The actions on a site. `omitted` names those that have their own buttons beside the menu. */
 export function siteCommands(
   site: Site,
   omitted: readonly SiteCommand[] = [],
@@ -49,7 +49,7 @@ interface SiteMoreMenuProps {
   readonly site: Site;
   readonly variant?: "icon" | "text";
   readonly omitted?: readonly SiteCommand[];
-  /** That of the card, where an older one than the newest is shown. */
+  /** The revision that the card shows, if it isn't the newest. */
   readonly revision?: number;
 }
 

@@ -2,7 +2,7 @@ import { SITE_INDEX, type SitePlace } from "../../../shared/conversation/index.t
 import { resolveInProject } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 
-/** The newest revision unless one is named. */
+/** A site. Without a revision, the newest one is meant. */
 export interface SiteReference {
   readonly appId: string;
   readonly revision?: number | undefined;
@@ -12,7 +12,7 @@ export function placeOfSite({ appId, revision }: SiteReference, signal?: AbortSi
   return callBackend("sitePreview", { params: { id: appId }, query: { revision } }, { signal });
 }
 
-/** The file with which it begins. */
+/** The file with which the site begins. */
 export function indexOf({ folder }: SitePlace) {
   return { path: resolveInProject(SITE_INDEX, folder) ?? SITE_INDEX, projectPath: folder };
 }

@@ -1,4 +1,7 @@
-/** The page never destroys a surface. It asks for its close, and passes on what the person decides. */
+/**
+ * Closes the editors of presentations. The page only asks for a close, and passes on what the person decides; the main
+ * process carries it out.
+ */
 import { AsyncMutex, ended } from "../../../shared/index.ts";
 import type {
   PptxCloseDialogAction,
@@ -8,24 +11,24 @@ import type {
 } from "../../../shared/surfaces/index.ts";
 import { control, findSurface, refreshSurfaces } from "./surface-control.ts";
 
-/** Shorter than one wait of the main process, so that the person is asked after the first. */
+/** Shorter than one wait of the main process, so that the person is asked after the first wait. */
 const CLOSE_DEADLINE_MS = 4000;
 const MAX_ITERATIONS = 30;
 const RETRY_PAUSE_MS = 100;
 const MAX_DIALOG_CRASHES = 2;
 const TASK_CHECK_MS = 500;
 
-/** With "replacement", a surface that a task is using stays, and says so. */
+/** With "replacement", a surface that a task uses is kept, and the outcome says so. */
 type CloseReason = "replacement" | "tab-close";
 type CloseOutcome = "closed" | "task-protected" | "cancelled" | "retained";
 
-/** The surfaces whose close this page is seeing through. */
+/** The ids of surfaces that this page is closing at present. */
 export const closing = new Set<string>();
 
-/** There is one dialog for all surfaces. */
+/** All surfaces share one dialog, so they take turns. */
 const dialogTurn = new AsyncMutex();
 
-/** Waits out what blocks the close, for a while. It never throws. */
+/** Asks for a close, and for a while waits for whatever blocks it. It never throws. */
 async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
   const deadline = Date.now() + CLOSE_DEADLINE_MS;
   let isBlocked = false;
@@ -36,14 +39,14 @@ async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
     const kind = (await request.catch(() => undefined))?.kind;
     if (kind === "closed" || kind === "task-protected" || kind === "decision-required") return kind;
     isBlocked = kind === "blocked";
-    // The person has just been told of the task, which may run for minutes, and is asked at once what to do about it.
+    // The task may run for minutes. The person has just been told of it, and is now asked what to do about it.
     if (isBlocked && reason === "tab-close") break;
     if (!isBlocked) await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
   }
   return "retained";
 }
 
-/** Null when the dialog was taken away. */
+/** Gives null when the dialog was closed without an answer. */
 function showCloseDialog(requestId: string, state: PptxCloseDialogState) {
   const { className, dataset } = document.documentElement;
   const dialog = { requestId, state, themeClass: className, theme: dataset.uiTheme ?? "" };
@@ -58,7 +61,10 @@ function carryOut(surface: SurfaceHandle, state: PptxCloseDialogState, action: P
     : control({ kind: "inspect-close", surface });
 }
 
-/** There is no way back to the editor, and what is left to choose may lead nowhere. */
+/**
+ * Whether a close has failed for good: the person can't go back to the editor, and the remaining choices may not help
+ * either.
+ */
 export function isBeyondHelp(state: PptxCloseDialogState): boolean {
   return state.kind === "close-failed" && !state.failure.canReturnToEditor;
 }
@@ -70,7 +76,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
       let action: PptxCloseDialogAction | null = "inspect";
       if (state.kind !== "processing") {
         requestId = crypto.randomUUID();
-        // A crash of the dialog's page is no answer, unless it can't be shown at all.
+        // If the dialog's page crashes, it is shown again. Only when it can't be shown at all, that counts as "cancel".
         action = await showCloseDialog(requestId, state).catch(() =>
           ++crashes > MAX_DIALOG_CRASHES ? "cancel" : "inspect",
         );
@@ -83,7 +89,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
       else if (result.kind === "blocked") {
         state = { kind: result.kind, reason: result.reason, cancellable: result.cancellable };
       } else {
-        // The dialog covers the whole window, and asking on would keep the person from everything else.
+        // Asking again would help nobody, and the dialog covers the whole window.
         if (isBeyondHelp(state) && isBeyondHelp(result)) return "retained";
         state = result;
       }
@@ -93,7 +99,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
   }
 }
 
-/** Takes up a close that waits for the person, also one that was begun before the page was loaded. */
+/** Asks the person about a close that waits for a decision. It may have begun before the page was loaded. */
 async function askIfPending(surface: SurfaceHandle): Promise<CloseOutcome> {
   return dialogTurn.run(async () => {
     await refreshSurfaces();
@@ -124,7 +130,10 @@ export function resumePendingClose(surface: SurfaceHandle): Promise<CloseOutcome
   return seeThrough(surface, () => askIfPending(surface));
 }
 
-/** Asked inside the editor that is on screen. The task's end answers it too: nothing is in the way of the close then. */
+/**
+ * Asks in the editor on screen whether to close it during a task. When the task ends meanwhile, nothing prevents the
+ * close any more, and that counts as a yes.
+ */
 export function confirmClosingDuringTask(surface: SurfaceHandle): Promise<boolean> {
   return dialogTurn.run(async () => {
     const requestId = crypto.randomUUID();

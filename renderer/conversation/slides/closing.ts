@@ -1,4 +1,4 @@
-/** Closing a presentation's tab. */
+/** Closes the tab of a presentation. */
 import { toast } from "../../ui-kit/index.ts";
 import { tryClosing } from "../surfaces/index.ts";
 import { confirmClosingDuringTask, resolvePptSurfaceClose } from "./close-protocol.ts";
@@ -25,7 +25,7 @@ async function askToClose(surfaceId: string | undefined): Promise<boolean> {
   } else if (outcome === "task-protected" && (await confirmClosingDuringTask(surface))) {
     outcome = await resolvePptSurfaceClose(surface, "tab-close");
   }
-  // A quit takes the question away, and it is asked again should the program stay.
+  // Quitting the program removes the question. If the program stays after all, the person is asked again.
   const isAskedAgain = useSurfaceHost.getState()?.suspended;
   if (outcome === "retained" && !isAskedAgain) toast(t.notClosed(), { tone: "warning" });
   return outcome === "closed";

@@ -9,7 +9,7 @@ export function CoWriteButton() {
   const [isUploading, setUploading] = useState(false);
   async function upload(input: HTMLInputElement) {
     const [file] = input.files ?? [];
-    // So that the same file can be picked again.
+    // Resets the field, so that the same file can be picked again.
     input.value = "";
     if (!file) return;
     setUploading(true);

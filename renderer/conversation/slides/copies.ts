@@ -1,4 +1,4 @@
-/** A thread works on its own copies of presentations, so that what was handed in stays as it was. */
+/** Makes copies of presentations for threads, so that the originals stay as they were. */
 import {
   type CoWritingThread,
   type DocumentCopyBinding,
@@ -30,7 +30,7 @@ export async function restoreBaseCopy(threadId: string, requestId: string): Prom
   await callBackend("restoreCopy", { body: { threadId, requestId, confirmed: true } });
 }
 
-/** An attached presentation opens as the thread's copy of it. */
+/** Opens the thread's copy of an attached presentation. */
 export function openThreadPresentationLink(threadId: string, url: string): void {
   const copies = baseCopiesOf(threadId).filter(({ binding }) => binding.source.path === url);
   if (!findThread(threadId)) toast(t.threadNotReady(), { tone: "error", title: t.cannotOpen() });
@@ -44,7 +44,10 @@ function enter({ threadId, copy }: CoWritingThread): void {
   navigateTo(threadPath(threadId));
 }
 
-/** These two make a thread around a copy, and go there. They throw a sentence for people. */
+/**
+ * Uploads a presentation, and opens a new thread with a copy of it. Like `copySourceArtifact`, it throws errors that
+ * are worded for people.
+ */
 export async function uploadPptxForCopy(file: File): Promise<void> {
   if (!/\.pptx$/i.test(file.name)) throw new Error(t.onlyPptx());
   if (file.size === 0) throw new Error(t.emptyFile());
@@ -57,7 +60,7 @@ export async function copySourceArtifact(sourceThreadId: string, sourcePath: str
   enter(await callBackend("coWriteArtifact", { body }));
 }
 
-/** The same for a deck that is written as HTML, a file a page: a presentation is made of what its pages look like. */
+/** Opens a new thread with a presentation made from HTML pages. Its slides look like the pages. */
 export async function copyPagedDeck(sourceThreadId: string, name: string, pages: readonly string[]): Promise<void> {
   const projectPath = findThread(sourceThreadId)?.projectPath;
   const drawn: unknown[] = [];

@@ -6,7 +6,7 @@ import { refreshSurfaces } from "./surface-control.ts";
 import { t } from "./texts.ts";
 import { DECK_ICON } from "./thread-decks.tsx";
 
-/** Which of the open presentations the next message is about: the one that is shown. One that is alone goes unsaid. */
+/** Shows which of several open presentations the next message is about, and lets the person choose another one. */
 export function DeckSelector({ threadId }: { readonly threadId: string }) {
   const tabs = usePptEditors((editors) => editors[threadId] ?? NO_DECKS).tabs;
   const shown = useShownDeckPath(threadId);

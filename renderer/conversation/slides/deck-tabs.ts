@@ -1,4 +1,7 @@
-/** The presentations that are open in each thread. The tabs outlive a restart; their surfaces only a reload. */
+/**
+ * The presentations that are open in each thread. The tabs survive a restart of the program, and their editors a reload
+ * of the page.
+ */
 import { z } from "zod";
 import { isAbsolutePath, isSamePath } from "../../../shared/index.ts";
 import { storedState } from "../base/index.ts";
@@ -7,17 +10,20 @@ import { getPanel, type Opening, setRightPanelMode, usePanel } from "../panel/in
 const tabSchema = z.object({
   path: z.string().min(1),
   surfaceId: z.string().optional(),
-  /** On the person's disk, outside the thread's project. The title of one that has no file yet stands for its path. */
+  /**
+   * The presentation lies on the person's disk, outside the thread's project. While it has no file yet, `path` holds
+   * its title.
+   */
   isOwn: z.boolean().optional(),
 });
 export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
 
-/** Without a file there is nothing to open it again from. */
+/** Whether the presentation has no file, from which it could be opened again. */
 export function isNowhere({ isOwn, path }: PptEditorTab): boolean {
   return isOwn === true && !isAbsolutePath(path);
 }
 
-/** A reload gives those decks back to the page that shows them alone. */
+/** Drops presentations without a file. After a reload of the page, these are shown among the person's own documents. */
 const tabsSchema = z.array(tabSchema).transform((tabs) => tabs.filter((tab) => !isNowhere(tab)));
 const editorSchema = z.object({ tabs: tabsSchema.readonly(), filePath: z.string().optional() });
 
@@ -47,7 +53,7 @@ export function shownDeckTab(threadId: string): PptEditorTab | undefined {
   return filePath && getPanel(threadId).rightPanelMode === "pptEditor" ? findDeckTab(threadId, filePath) : undefined;
 }
 
-/** The presentation that was last in sight beside the thread. Its tab may be closed by now. */
+/** The presentation that was shown last beside the thread. Its tab may have been closed since. */
 export function lastDeckPath(threadId: string): string | undefined {
   return editorOf(threadId).filePath;
 }
@@ -71,18 +77,18 @@ export function deckPathOf(surfaceId: string): string | undefined {
   return tabOf(surfaceId)?.path;
 }
 
-/** On the person's disk, rather than in a thread's project. */
+/** Whether the presentation lies on the person's disk, and not in a thread's project. */
 export function isOwnDeck(surfaceId: string): boolean {
   return tabOf(surfaceId)?.isOwn ?? !threadOfSurface(surfaceId);
 }
 
-/** A deck of the person's own moves beside a thread. */
+/** Moves one of the person's own presentations beside a thread. */
 export function takeDeckIn(threadId: string, surfaceId: string, path: string): void {
   change(threadId, { tabs: [...editorOf(threadId).tabs, { path, surfaceId, isOwn: true }], filePath: path });
   setRightPanelMode(threadId, "pptEditor", { userInitiated: true });
 }
 
-/** Brings its tab to the front. The file is opened when the thread is on screen, at once or whenever it next is. */
+/** Shows a presentation's tab, and adds it if necessary. The file is opened as soon as the thread is on screen. */
 export function showDeckTab(threadId: string, path: string, opening?: Opening, isOwn = false): void {
   const { tabs } = editorOf(threadId);
   const known = findDeckTab(threadId, path);
@@ -100,15 +106,15 @@ export function bindDeckTab(threadId: string, path: string, surfaceId: string): 
   });
 }
 
-/** It is known by its surface where it has one, since the save of a close may have renamed it. */
+/** Finds the tab by its surface if it has one, since saving during the close may have renamed the file. */
 export function removePptEditorTab(threadId: string, { path, surfaceId }: PptEditorTab): void {
   const isClosed = (tab: PptEditorTab) => (surfaceId ? tab.surfaceId === surfaceId : isSamePath(tab.path, path));
   change(threadId, { tabs: editorOf(threadId).tabs.filter((tab) => !isClosed(tab)) });
 }
 
 /**
- * The person, a save or an agent has put another file into the surface. An older tab of that file gives way. The deck
- * may have moved out of the thread's project, or into it.
+ * Points the tab of a surface to the file that is now open in it, after the person or an agent has saved to or opened
+ * another file. An older tab of that file is removed. `isOwn` says whether the file is outside the thread's project.
  */
 export function renameDeckTab(threadId: string, surfaceId: string, path: string, isOwn = false): void {
   const { tabs, filePath } = editorOf(threadId);
@@ -125,7 +131,7 @@ export function renameDeckTab(threadId: string, surfaceId: string, path: string,
 
 export const decksOf = (threadId: string) => editorOf(threadId).tabs.flatMap(({ surfaceId }) => surfaceId ?? []);
 
-/** A thread that is deleted for good leaves no paths behind. */
+/** Removes all paths of a thread that was deleted for good. */
 export function forgetDecks(threadId: string): void {
   const { [threadId]: _, ...others } = usePptEditors.getState();
   usePptEditors.setState(others, true);

@@ -13,7 +13,7 @@ import { serveRelays } from "./relays.ts";
 import { handleOf, refreshSurfaces, slides, surfaceControl, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
-/** The backend then tells every page of the thread's new baseline. */
+/** Confirms a save to the backend, which then tells every page the thread's new baseline. */
 async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
   try {
     const { threadId } = await callBackend("confirmPptxSaved", { body: { receipt: saved.receipt } });
@@ -24,7 +24,9 @@ async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
   }
 }
 
-/** The person has saved the deck under another name, or opened another one in its place. */
+/**
+ * Updates the tab after the person has saved the presentation under another name, or opened another file in its editor.
+ */
 function follow(surfaceId: string, path: string): void {
   const threadId = threadOfSurface(surfaceId);
   if (!threadId) return;
@@ -32,7 +34,7 @@ function follow(surfaceId: string, path: string): void {
   renameDeckTab(threadId, surfaceId, path, isOwn);
 }
 
-/** The person has chosen a file that an editor shows already, beside some thread. */
+/** Shows a presentation beside its thread. The person has tried to open its file, which an editor shows already. */
 function showOpenDeck(surfaceId: string): void {
   const threadId = threadOfSurface(surfaceId);
   const path = deckPathOf(surfaceId);
@@ -52,7 +54,10 @@ function hear(event: SurfaceControlEvent): void {
   void ended(refreshSurfaces());
 }
 
-/** A reload, or a reclaim that could not be called off, leaves a close that nobody is asking about. */
+/**
+ * Asks the person about closes that nobody else sees through: they are left over after a reload, or after an editor
+ * couldn't be kept from closing to free memory.
+ */
 function takeUpPendingCloses(): void {
   const host = useSurfaceHost.getState();
   for (const surface of host?.suspended === false ? host.surfaces : []) {
@@ -62,7 +67,7 @@ function takeUpPendingCloses(): void {
   }
 }
 
-/** For as long as somebody is logged in. Answers how to stop. */
+/** Runs while somebody is logged in. The function that it gives ends that. */
 export function followSlides(): () => void {
   const control = surfaceControl();
   if (!control) return () => {};

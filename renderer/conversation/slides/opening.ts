@@ -1,4 +1,7 @@
-/** A file of a thread gets a surface. The page names the file to the backend only, and passes on what that attests. */
+/**
+ * Opens a thread's presentation in an editor. The page sends the path only to the backend, and passes the backend's
+ * attestation on to the main process.
+ */
 import { CodedError } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -39,7 +42,10 @@ interface OpenRequest extends Opening {
   readonly filePath: string;
 }
 
-/** The thread need not be on screen. A failure shows in the tab, and is thrown as well. */
+/**
+ * Opens a presentation beside a thread, which need not be on screen. A failure is shown in the tab, and is thrown as
+ * well.
+ */
 export function openPptEditor({ threadId, filePath, ...opening }: OpenRequest): Promise<SurfaceHandle> {
   showDeckTab(threadId, filePath, opening);
   return ensureSurface(threadId, filePath);

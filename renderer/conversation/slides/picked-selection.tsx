@@ -1,4 +1,7 @@
-/** What was selected in the editor when its person turned to the thread's box. The next message is about that alone. */
+/**
+ * The elements that were selected in a presentation when the person went from there to the thread's composer. The next
+ * message is about these alone.
+ */
 import { create } from "zustand";
 import { withDeadline } from "../../../shared/index.ts";
 import type { DeckSelection, SurfaceHandle } from "../../../shared/surfaces/index.ts";
@@ -9,18 +12,20 @@ import { selectionBlocks } from "./selection-picture.ts";
 import { sendBesideDeck } from "./sending.ts";
 import { t } from "./texts.ts";
 
-/** It was drawn while the person wrote. Words that come sooner than that don't wait for it. */
+/** How long a message waits for the picture of the selection. Usually it was drawn while the person wrote. */
 const PICTURE_MS = 500;
 
 interface Picked {
   readonly documentId: string;
   readonly surface: SurfaceHandle;
   readonly selection: DeckSelection;
-  /** Begun when it was picked: by the time the message is written, something else may be selected. */
+  /**
+   * The picture of the selection. It is requested at once: when the message is sent, something else may be selected.
+   */
   readonly shown: ReturnType<typeof selectionBlocks>;
 }
 
-/** By thread. */
+/** The picked selections by thread. */
 const usePicked = create<Readonly<Record<string, Picked | undefined>>>(() => ({}));
 
 export function pickSelection(threadId: string, picked: Omit<Picked, "shown"> | undefined): void {
@@ -37,7 +42,7 @@ export function PickedSelection({ threadId }: { readonly threadId: string }) {
   );
 }
 
-/** As `sendBesideDeck`. */
+/** Sends a message about the picked selection, or an ordinary one if nothing is picked. Gives whether it was sent. */
 export async function sendAboutSelection(threadId: string, message: OutgoingMessage): Promise<boolean> {
   const picked = usePicked.getState()[threadId];
   if (!picked) return sendBesideDeck(threadId, message);

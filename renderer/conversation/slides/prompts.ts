@@ -1,4 +1,4 @@
-/** What an agent is told when the person asks for something inside the editor. */
+/** The texts for agents that go with requests from inside the editor. */
 import type { SelectionEdit } from "../../../shared/surfaces/index.ts";
 
 export function buildSelectionEditPrompt(documentId: string, edit: SelectionEdit): string {

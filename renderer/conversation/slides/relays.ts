@@ -1,4 +1,4 @@
-/** What editors and agents ask of the page. Each request is answered once, whichever thread is on screen. */
+/** Handles requests of editors and agents to this page. Each is answered once, whichever thread is on screen. */
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
@@ -42,15 +42,15 @@ interface FromEditor {
 }
 
 /**
- * It becomes a message of the thread that owns the surface. For a deck of the person's own it begins a thread, and the
- * deck moves beside that. Answers why not, if it doesn't.
+ * Sends a message from an editor to the thread that owns its surface. A presentation of the person's own gets a new
+ * thread, and moves beside it. Gives the reason when the message wasn't sent, and otherwise null.
  */
 async function sendFromEditor({ requestId, surface }: FromEditor, message: OutgoingMessage): Promise<string | null> {
   const { surfaceId } = surface;
   await refreshSurfaces();
   if (residentHandle(surfaceId)?.surfaceEpoch !== surface.surfaceEpoch) return t.switched();
   const owner = threadOfSurface(surfaceId);
-  // Without a model nobody would answer there. The editor's own assistant has models of its own.
+  // Without a model, nobody could answer in a new thread. The editor's own assistant has models of its own.
   if (!owner && useModels.getState().models.length === 0) return NO_CONVERSATION;
   const threadId = owner ?? (await createThread()).id;
   if (!owner) followThread(threadId);
@@ -63,7 +63,10 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
   return { accepted: null, refused: t.refused(), unknown: t.unconfirmed() }[outcome];
 }
 
-/** A second request about a deck of the person's own must find the thread that the first one began. */
+/**
+ * Requests wait for each other: a second one about the same presentation must find the thread that the first one has
+ * created.
+ */
 const sending = new AsyncMutex();
 
 async function relay(kind: "complete-factcheck" | "complete-translation", from: FromEditor, message: OutgoingMessage) {
@@ -89,7 +92,10 @@ async function sendSelectionEdit(request: DesktopEvent<"pptx-ai-edit">) {
   });
 }
 
-/** The thread's box takes the cursor. A deck of the person's own has no thread, and its editor an assistant for that. */
+/**
+ * Moves the focus to the thread's composer, so that the person can write about the selection. This is refused for a
+ * presentation without a thread, whose editor has an assistant of its own.
+ */
 async function writeAbout({ requestId, documentId, surface, selection, typed }: DesktopEvent<"pptx-assistant">) {
   const threadId = threadOfSurface(surface.surfaceId);
   const isTaken = threadId !== undefined && threadId === openThreadId() && uncoverConversation();
@@ -100,13 +106,16 @@ async function writeAbout({ requestId, documentId, surface, selection, typed }: 
   await control({ kind: "complete-factcheck", requestId, ok: isTaken, error: isTaken ? null : NO_CONVERSATION });
 }
 
-/** The editor's assistant is lent a model of the conversations, and a first one is added as it is for these. */
+/**
+ * Makes sure that there is a model for the editor's assistant. If there is none yet, the person is asked to add one, as
+ * in conversations.
+ */
 async function lendModel({ requestId }: DesktopEvent<"pptx-model">) {
   const ok = !hasNoModel() || (await addFirstModel());
   await control({ kind: "complete-factcheck", requestId, ok, error: null });
 }
 
-/** A request that can't even be answered runs into the main process's own time limit. */
+/** A request whose answer can't be delivered ends by the main process's own time limit. */
 export function serveRelays(): () => void {
   return stopAll([
     subscribeDesktopMessages("pptx-open-copy", (event) => ended(handlePptxOpenCopyRequest(event))),

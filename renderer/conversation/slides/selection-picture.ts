@@ -6,12 +6,12 @@ import { control } from "./surface-control.ts";
 
 type ShownBlocks = NonNullable<Send["displayContentBlocks"]>;
 
-/** Around the selected elements, so that one sees where they stand. */
+/** The margin around the selected elements, so that one sees where they are on the slide. */
 const MARGIN_PX = 12;
-/** The editor may be busy with what agents want drawn. */
+/** The picture may be late, because the editor is drawing something for agents. */
 const LONGEST_MS = 2000;
 
-/** A picture of what is selected, for the message that is about it. The message goes without one where none can be had. */
+/** A picture of the selected elements, to go with a message about them. Gives no blocks when there is none in time. */
 export function selectionBlocks(surface: SurfaceHandle): Promise<ShownBlocks> {
   return withDeadline(pictureOf(surface), LONGEST_MS, () => []).catch(() => []);
 }

@@ -5,7 +5,10 @@ import { findThread } from "../threads/index.ts";
 import { deckPathOf, findDeckTab, isOwnDeck, lastDeckPath, shownDeckTab } from "./deck-tabs.ts";
 import { control, residentHandle } from "./surface-control.ts";
 
-/** The surface is not reclaimed while the message is on its way; from then on the backend speaks for it. */
+/**
+ * Sends a message about a presentation, whose editor isn't closed to free memory meanwhile. After that, the backend
+ * keeps it open.
+ */
 export async function sendForSurface(
   threadId: string,
   surface: SurfaceHandle,
@@ -15,7 +18,7 @@ export async function sendForSurface(
   try {
     await control({ ...reservation, active: true });
   } catch {
-    // It has just gone or is not ready, and the agent can open the file by itself.
+    // The editor has just closed or isn't ready yet. The agent can open the file by itself.
     return trySending(threadId, message);
   }
   try {
@@ -28,14 +31,17 @@ export async function sendForSurface(
   }
 }
 
-/** In a folder of the person's own, agents make and copy presentations in these two places only. */
+/**
+ * Whether a file in the person's own folder is theirs. Presentations made or copied by agents are in `input` and
+ * `output` only.
+ */
 function isOriginal(threadId: string, surfaceId: string): boolean {
   const { isOwnFolder, projectPath } = findThread(threadId) ?? {};
   const path = toProjectRelativePath(deckPathOf(surfaceId) ?? "", projectPath);
   return isOwnFolder === true && !/^(input|output)\//.test(path ?? "");
 }
 
-/** Where the person has gone on with a presentation of the thread's, or has one of their own beside it. */
+/** The path of the presentation that was shown last, if it lies outside the folders in which agents work. */
 function ownDeckPath(threadId: string): string | undefined {
   const path = lastDeckPath(threadId);
   if (!path || !isAbsolutePath(path)) return undefined;
@@ -44,8 +50,8 @@ function ownDeckPath(threadId: string): string | undefined {
 }
 
 /**
- * As `sendThreadMessage`. The agent begins at the message's own presentation, or else at the one in the panel. What lies
- * where it can't open it, it gets from behind another tab too.
+ * Sends a message as `sendThreadMessage` does, together with the presentation that it is about: its own, or else the
+ * one in the panel. A file that the agent couldn't open by itself is passed on even when its tab isn't in front.
  */
 export async function sendBesideDeck(threadId: string, message: OutgoingMessage): Promise<boolean> {
   await untilEditorsOpen(threadId, message);
@@ -58,7 +64,7 @@ export async function sendBesideDeck(threadId: string, message: OutgoingMessage)
   return (await sending) === "accepted";
 }
 
-/** After an answer that failed. */
+/** Sends the question again to which an answer has failed. */
 export async function askAgain(threadId: string, answerId: string): Promise<void> {
   const message = messageAgain(threadId, answerId);
   if (message) await sendBesideDeck(threadId, message);

@@ -52,7 +52,8 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
   const isHostRunning = useSurfaceHost((host) => host?.suspended === false);
   const isControlLost = useIsControlLost();
   const open = () => void ended(ensureSurface(threadId, path));
-  // Only on coming here: a surface that is reclaimed on screen would otherwise be opened again at once.
+  // The effect must not depend on `open`: a presentation whose editor is closed to free memory while it is on screen
+  // would be opened again at once.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
 

@@ -11,8 +11,8 @@ import { useIdentity } from "../backend-access/index.ts";
 import { openThreadId } from "../base/index.ts";
 import { applyDebugCaptureSetting, recordSocketDiagnostic } from "../diagnostics/index.ts";
 
-/** The backend is on this machine, and back within seconds. */
-const LONGEST_PAUSE_MS = 2000;
+/** The backend runs on this computer and returns within seconds, so longer pauses make no sense. */
+const MAX_PAUSE_MS = 2000;
 
 type SocketStatus = "connecting" | "connected" | "connect-error" | "disconnected";
 
@@ -23,7 +23,7 @@ export const socket: Socket<ServerToClientEvents, ClientToServerEvents> = io({
   transports: ["websocket", "polling"],
   withCredentials: true,
   reconnectionDelay: 300,
-  reconnectionDelayMax: LONGEST_PAUSE_MS,
+  reconnectionDelayMax: MAX_PAUSE_MS,
   auth(give) {
     const { userId, token } = useIdentity.getState();
     give({ userId, token });
@@ -32,7 +32,7 @@ export const socket: Socket<ServerToClientEvents, ClientToServerEvents> = io({
 
 const reconnectCallbacks = new Set<() => void>();
 
-/** Runs on every connection, the first included, to catch up with what was missed. */
+/** Registers a function that catches up with missed events. It runs on every connection, including the first. */
 export function registerReconnectCallback(callback: () => void): () => void {
   reconnectCallbacks.add(callback);
   return () => reconnectCallbacks.delete(callback);
@@ -42,7 +42,7 @@ export function onSocketEvent<Name extends SocketEventName>(
   name: Name,
   handler: (event: SocketEvent<Name>) => void,
 ): () => void {
-  // The library's types can't follow a name that is a type parameter.
+  // The library's types don't support a name that is a type parameter.
   const events: Socket = socket;
   events.on<string>(name, handler);
   return () => events.off<string>(name, handler);
@@ -76,11 +76,14 @@ function onConnect(): void {
 function onDisconnect(reason: Socket.DisconnectReason): void {
   useSocketStatus.setState("disconnected");
   console.info("[socket-provider] disconnected", reason);
-  // After this one alone the client doesn't come back by itself.
+  // After this reason, the client doesn't reconnect by itself.
   if (reason === "io server disconnect") socket.connect();
 }
 
-/** Stays connected until the function that it gives is called. `onRefused`: the backend knows the session no more. */
+/**
+ * Connects the socket until the returned function is called. `onRefused` is called when the backend no longer accepts
+ * the session.
+ */
 export function connectSocket(onRefused: () => void): () => void {
   let retry: ReturnType<typeof setTimeout> | undefined;
   function onError(error: Error) {
@@ -88,8 +91,8 @@ export function connectSocket(onRefused: () => void): () => void {
     console.warn("[socket-provider] connect_error", error.message);
     if (socket.active) return;
     onRefused();
-    // The client gives up after a refusal, though the session may be good again by now.
-    retry = setTimeout(() => socket.connect(), LONGEST_PAUSE_MS);
+    // The client gives up after a refusal, but the session may be valid again later.
+    retry = setTimeout(() => socket.connect(), MAX_PAUSE_MS);
   }
   if (applyDebugCaptureSetting()) socket.onAny(capture);
   socket.on("connect", onConnect).on("connect_error", onError).on("disconnect", onDisconnect).connect();

@@ -2,19 +2,19 @@ import { type JoinAnswer, threadRoom } from "../../../shared/conversation/index.
 import { registerReconnectCallback, socket } from "./connection.ts";
 
 export interface RoomMembership {
-  /** Asks anew for the running reply, as after a gap in its events. */
+  /** Requests the running reply again, for instance after a gap in its events. */
   rejoin(): void;
   leave(): void;
 }
 
 const memberships = new Map<RoomMembership, string>();
 
-// Before anyone else's, so that catching up finds the rooms joined.
+// This callback is registered first, so that the rooms are joined before others catch up.
 registerReconnectCallback(() => {
   for (const membership of memberships.keys()) membership.rejoin();
 });
 
-/** `onJoined` runs again after every reconnection. */
+/** Joins the room of a thread. `onJoined` is called for each answer, also after a reconnection. */
 export function joinThreadRoom(threadId: string, onJoined: (answer: JoinAnswer) => void): RoomMembership {
   const room = threadRoom(threadId);
   const membership: RoomMembership = {

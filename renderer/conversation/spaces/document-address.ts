@@ -1,4 +1,4 @@
-/** Where the cloud documents are, and how one gets in. A ticket signs in once, so it is kept nowhere. */
+/** The addresses of cloud documents. A ticket in the address signs the person in, once, and so it is never stored. */
 import { callBackend, offers, useDistributionPolicy } from "../backend-access/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
@@ -11,7 +11,7 @@ export function isCloudDocument(link: string): boolean {
   return protocol === "https:" && (host === service.host || host.endsWith(`.${service.host}`));
 }
 
-/** Leads to the page, or to the service's start, and signs in on the way. */
+/** The address of a page with a ticket that signs the person in. Without a page, it leads to the service's start. */
 export async function addressWithTicket(page: string | undefined): Promise<string> {
   return (await callBackend("documentTicket", { body: page === undefined ? {} : { url: page } })).url;
 }
@@ -23,8 +23,8 @@ export function withoutTicket(address: string): string {
 }
 
 /**
- * In the system's browser, which has a login of its own. When the page itself stands in an ordinary browser, the tab must
- * be opened while the press still counts, and is led there later.
+ * Opens a page in the system's browser, which has its own session. If this page itself runs in an ordinary browser, the
+ * tab must be opened immediately, or it is blocked as a pop-up. Its address follows.
  */
 export async function openTessaryDocument(page: string | undefined): Promise<void> {
   if (isDesktopApp()) {

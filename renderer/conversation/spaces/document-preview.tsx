@@ -1,7 +1,7 @@
 import styles from "./spaces.module.css";
 import { TessaryView } from "./tessary-view.tsx";
 
-/** A document beside the thread that links to it. */
+/** Shows a cloud document beside the thread that links to it. */
 export function DocumentPreview({ url }: { readonly url: string }) {
   return (
     <TessaryView page={url}>

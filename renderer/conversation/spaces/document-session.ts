@@ -3,7 +3,7 @@ import { offers } from "../backend-access/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { useLoggedOut } from "../session/index.ts";
 
-/** What the service keeps of the person here goes when they log out, which ends the page, and when the login is refused. */
+/** Ends the service's session on this computer when the person logs out, or when their login is refused. */
 export function followDocumentSession(): () => void {
   function reset() {
     if (offers("cloudDocuments")) void ended(invokeDesktopChannel("tessary.close", { clearSession: true }));

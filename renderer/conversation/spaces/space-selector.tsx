@@ -8,7 +8,7 @@ import styles from "./spaces.module.css";
 import { t } from "./texts.ts";
 
 interface SpaceSelectorProps {
-  /** None stands for the documents of all spaces. */
+  /** The chosen space. Undefined for the documents of all spaces. */
   readonly space: Space | undefined;
   readonly onChange: (space: Space | undefined) => void;
 }
@@ -98,7 +98,7 @@ interface SpaceList {
   readonly loaded: boolean;
 }
 
-/** Loads the list each time that it is enabled, or `reload` is called. */
+/** Loads the list of spaces each time that `enabled` becomes true, or `reload` is called. */
 function useSpaces(enabled: boolean): SpaceList & { readonly reload: () => void } {
   const [list, setList] = useState<SpaceList>({ spaces: [], loading: false, error: null, loaded: false });
   const [attempt, setAttempt] = useState(0);

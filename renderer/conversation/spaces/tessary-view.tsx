@@ -7,13 +7,13 @@ import { t } from "./texts.ts";
 import { useTessaryViewport } from "./use-tessary-viewport.ts";
 
 interface TessaryViewProps {
-  /** A page of the service; else its start. */
+  /** The page to show. Without it, that is the service's start. */
   readonly page: string | undefined;
-  /** Puts the view and its buttons where they belong. */
+  /** Arranges the view and its buttons. */
   readonly children: (actions: ReactNode, view: ReactNode) => ReactNode;
 }
 
-/** There is one at a time, since the desktop has one view for it. */
+/** Shows the cloud documents. There can be only one such view at a time, because the desktop has just one for it. */
 export function TessaryView({ page, children }: TessaryViewProps) {
   const { phase, picture, onBounds, reload, canOpenOutside, openOutside } = useTessaryViewport(page);
   const actions = (

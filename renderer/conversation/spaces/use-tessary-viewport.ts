@@ -1,4 +1,4 @@
-/** The desktop's view of the cloud documents, which lies over a slot of this page. */
+/** Controls the desktop's view of the cloud documents, which lies over a slot of this page. */
 import { useCallback, useEffect, useRef, useState } from "react";
 import { DOCUMENTS_LOGIN_EXPIRED } from "../../../shared/conversation/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
@@ -18,13 +18,16 @@ function toFailure(error: unknown): TessaryPhase {
   return { state: "failed", message, authExpired: code === DOCUMENTS_LOGIN_EXPIRED };
 }
 
-/** An open session needs no ticket, unless the service itself has asked for one. */
+/** The address to open. If there is a session, it needs no ticket, unless the service has asked for one. */
 async function addressOf(page: string | undefined, needsTicket: boolean): Promise<string> {
   const { sessionReady } = await invokeDesktopChannel("tessary.getSessionReady");
   return page !== undefined && sessionReady && !needsTicket ? page : addressWithTicket(page);
 }
 
-/** Shows the page of the service, or its start. The view ends with the component, and its session with the login. */
+/**
+ * Shows a page of the service, or its start. The view is closed when the component is unmounted; its session lasts
+ * until the person logs out.
+ */
 export function useTessaryViewport(page: string | undefined) {
   const [phase, setPhase] = useState<TessaryPhase>({ state: "loading" });
   const [address, setAddress] = useState<string>();
@@ -39,7 +42,7 @@ export function useTessaryViewport(page: string | undefined) {
       const url = await addressOf(wanted, needsTicket);
       if (own !== latest.current || !place.current) return;
       setAddress(withoutTicket(url));
-      // It is shown once it has loaded: until then it would hide what the page says of it.
+      // The view stays hidden until it has loaded, because it would cover the page's own messages.
       await invokeDesktopChannel("tessary.open", { url, rect: place.current, visible: false, force: true });
     } catch (error) {
       if (own === latest.current) setPhase(toFailure(error));
@@ -49,7 +52,7 @@ export function useTessaryViewport(page: string | undefined) {
   useEffect(() => void open(page), [open, page]);
   useEffect(() => {
     const stopState = subscribeDesktopMessages("tessary-state", ({ state, error = "" }) => {
-      // Where the person goes within the service is for the service to show.
+      // Later states, as the person moves within the service, aren't shown here.
       if (state === "ready") setPhase({ state });
       else if (state === "failed") setPhase({ state, message: t.failedWith({ code: error }), authExpired: false });
     });
@@ -69,7 +72,7 @@ export function useTessaryViewport(page: string | undefined) {
     void ended(invokeDesktopChannel("tessary.setBounds", bounds));
   }, []);
   const picture = useYieldingView(phase.state === "ready");
-  /** Where the person has come to within the service; else where they were led. */
+  /** The page that the person has reached within the service, or else the one that was opened. */
   async function currentPage() {
     const { currentUrl } = await invokeDesktopChannel("tessary.getSessionReady");
     return currentUrl === null ? address : withoutTicket(currentUrl);
@@ -86,7 +89,7 @@ export function useTessaryViewport(page: string | undefined) {
 
 const DECODING_MS = 100;
 
-/** Shows the view, and while a pop-up covers its place a picture of it instead, which it gives. */
+/** Shows the view. While a pop-up covers it, the view is hidden, and this gives a picture to show in its place. */
 function useYieldingView(isReady: boolean): string | undefined {
   const isCovered = useIsSlotCovered();
   const [picture, setPicture] = useState<string>();
@@ -98,7 +101,7 @@ function useYieldingView(isReady: boolean): string | undefined {
     }
     let isOver = false;
     async function giveWay() {
-      // Once it is hidden, nothing of it can be pictured.
+      // The picture must be taken before the view is hidden.
       const taken = await invokeDesktopChannel("tessary.capture").catch(() => null);
       if (taken && !isOver) {
         const image = new Image();

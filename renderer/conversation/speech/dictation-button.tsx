@@ -6,13 +6,13 @@ import { VOICE_LEVEL_EVENT } from "./microphone.ts";
 import styles from "./speech.module.css";
 import { t } from "./texts.ts";
 
-/** A quiet room lies well below it, and a voice at the desk well above. */
+/** Above this level, somebody is speaking. A quiet room is well below it, and a voice at the desk well above. */
 const SPEECH_LEVEL = 0.02;
 const SILENCE_MS = 1200;
 
 interface DictationButtonProps {
   readonly draftId: string;
-  /** Given what was said, a stretch at a time. */
+  /** Is called with each recognised piece of speech. */
   readonly onText: (text: string) => void;
 }
 
@@ -40,7 +40,7 @@ function levelOf(event: Event): number {
   return isRecord(detail) && typeof detail.level === "number" ? detail.level : 0;
 }
 
-/** Whether the person is heard. */
+/** Shows whether the microphone picks up the person's voice. */
 function ListeningHint({ testId = "voice-listening-hint" }: { readonly testId?: string }) {
   const [isHeard, setHeard] = useState(false);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** What the person says becomes text of their draft. The desktop hears it, where it has an engine for that. */
+/** Turns speech into text for a draft. The desktop recognises it, on systems that have an engine for that. */
 import { useEffect } from "react";
 import { create } from "zustand";
 import { ended, errorMessage } from "../../../shared/index.ts";
@@ -8,9 +8,9 @@ import { openMicrophonePrivacySettings, publishVoiceLevel, requestMicrophonePerm
 import { t } from "./texts.ts";
 
 interface Dictation {
-  /** Unknown until the desktop has been asked. */
+  /** Undefined until the desktop has been asked. */
   readonly isSupported?: boolean;
-  /** Whose microphone is on, or about to be. */
+  /** The draft for which the microphone is on, or about to be switched on. */
   readonly draftId?: string | undefined;
   readonly isListening: boolean;
 }
@@ -20,11 +20,11 @@ const useDictationState = create<Dictation>(() => ({ isListening: false }));
 interface Session {
   readonly id: string;
   readonly draftId: string;
-  /** What ends with it. */
+  /** The functions to call at the session's end. */
   readonly stops: (() => void)[];
 }
 
-/** One at a time. */
+/** The current session. There is only one at a time. */
 let current: Session | undefined;
 
 export function useDictation(): Dictation {
@@ -45,7 +45,7 @@ function stop(): void {
   for (const stopOne of stops) stopOne();
 }
 
-/** What is said for another draft goes on. */
+/** Ends the dictation for this draft. One for another draft continues. */
 export function stopDictation(draftId: string): void {
   if (current?.draftId === draftId) stop();
 }

@@ -1,4 +1,4 @@
-/** Leave to use the microphone, and how loud it is there. */
+/** The permission to use the microphone, and its current level. */
 import { errorMessage } from "../../../shared/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 
@@ -11,7 +11,7 @@ export async function requestMicrophonePermission(): Promise<MicrophonePermissio
   if (!isDesktopApp()) return "unavailable";
   try {
     const { granted, status } = await invokeDesktopChannel("microphone.requestAccess");
-    // Where only the browser knows, opening the microphone asks.
+    // Where the system can't tell, the microphone is opened, for which the browser asks the person.
     return granted ? "granted" : status === "unknown" ? await tryMicrophone() : "denied";
   } catch (error) {
     console.warn(`The microphone's permission can't be asked for: ${errorMessage(error)}`);
@@ -28,7 +28,7 @@ async function tryMicrophone(): Promise<MicrophonePermission> {
   }
 }
 
-/** Whether the system's settings were opened. */
+/** Opens the system's privacy settings, and gives whether that has worked. */
 export async function openMicrophonePrivacySettings(): Promise<boolean> {
   try {
     await invokeDesktopChannel("microphone.openSettings");
@@ -43,7 +43,7 @@ function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** Tells the page how loud it is, from 0 to 1, until that is ended. */
+/** Reports the microphone's level to the page, from 0 to 1. The function that this gives ends that. */
 export async function publishVoiceLevel(): Promise<() => void> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const audio = new AudioContext();

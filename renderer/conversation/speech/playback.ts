@@ -1,4 +1,4 @@
-/** What is heard. Sounds follow each other on the page's one player, and whatever begins ends what was before it. */
+/** Plays sounds one after the other, on the page's single player. Whatever is started ends what was playing before. */
 import type { SpeechRequest } from "../../../shared/conversation/index.ts";
 import { deferred } from "../../../shared/index.ts";
 import { apiFetch } from "../backend-access/index.ts";
@@ -10,10 +10,10 @@ interface Playing {
   readonly sessionId: string;
   readonly request: AbortController;
   readonly audio: HTMLAudioElement;
-  /** Page-local ones, to be released. */
+  /** Object URLs, which must be released at the end. */
   readonly addresses: string[];
   readonly waiting: string[];
-  /** Nothing sounds, so the next is to begin as soon as it comes. */
+  /** True while nothing is playing, so that the next sound starts as soon as it arrives. */
   isWaiting: boolean;
   hasAll: boolean;
   readonly end: () => void;
@@ -27,8 +27,16 @@ function begin(id: string, sessionId: string): Playing {
   const { promise: ended, resolve: end } = deferred();
   const audio = new Audio();
   const one: Playing = {
-    ...{ id, sessionId, audio, ended, end },
-    ...{ request: new AbortController(), addresses: [], waiting: [], isWaiting: true, hasAll: false },
+    id,
+    sessionId,
+    audio,
+    ended,
+    end,
+    request: new AbortController(),
+    addresses: [],
+    waiting: [],
+    isWaiting: true,
+    hasAll: false,
   };
   audio.onended = () => playNext(one);
   audio.onerror = () => finish(one);
@@ -82,7 +90,7 @@ function localAddress(one: Playing, sound: Blob): string {
 
 const isStale = ({ request, sessionId }: Playing) => request.signal.aborted || !isVoiceSession(sessionId);
 
-/** Runs until all has been heard, or something else is. Throws when that can't be had. */
+/** Resolves when everything was played, or something else was started. Throws when the sounds can't be loaded. */
 async function play(one: Playing, fetchAll: () => Promise<void>): Promise<void> {
   try {
     await fetchAll();
@@ -98,10 +106,10 @@ async function play(one: Playing, fetchAll: () => Promise<void>): Promise<void> 
 }
 
 export interface Speech {
-  /** Of the message. */
+  /** The id of the message. */
   readonly id: string;
   readonly agentId?: string | undefined;
-  /** Pieces of its text, as they are written. */
+  /** The message's text in pieces, as they are written. */
   readonly pieces: (signal: AbortSignal) => Iterable<string> | AsyncIterable<string>;
 }
 
@@ -125,7 +133,7 @@ function soundOf({ audioBase64, format }: { readonly audioBase64: string; readon
   return new Blob([bytes], { type: format === "mp3" ? "audio/mpeg" : "audio/wav" });
 }
 
-/** A sound that an agent has put into its message. Nothing is said when it can't be had. */
+/** Plays a sound from an agent's message. If it can't be loaded, nothing happens. */
 export async function playAudioBlock(block: { readonly id: string; readonly url: string }, sessionId: string) {
   const one = begin(block.id, sessionId);
   await play(one, async () => {

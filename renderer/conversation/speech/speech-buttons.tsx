@@ -9,7 +9,7 @@ import { useVoiceSession } from "./voice-session.ts";
 interface ReadAloudButtonProps {
   readonly threadId: string;
   readonly message: ChatMessage;
-  /** What the message says, of all that it holds. */
+  /** The text of the message that is read aloud. */
   readonly text: string;
 }
 

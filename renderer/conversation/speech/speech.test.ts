@@ -52,8 +52,15 @@ const x = 1;
 
 test("a reply is read without the signs that shape it", () => {
   expect(spokenSentences(REPLY, true).map((sentence) => sentence.trim())).toEqual([
-    ...["结论", "收入增长 12%，见报表。", "All is well.", "It ended."],
-    ...["华东：增长", "华北：持平", "大区，完成率", "华东，3.5%", "到此为止！"],
+    "结论",
+    "收入增长 12%，见报表。",
+    "All is well.",
+    "It ended.",
+    "华东：增长",
+    "华北：持平",
+    "大区，完成率",
+    "华东，3.5%",
+    "到此为止！",
   ]);
 });
 

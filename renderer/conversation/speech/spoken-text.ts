@@ -1,8 +1,8 @@
-/** What of a message is read aloud: its words, without the signs that shape them. */
+/** Extracts the text to read aloud from a message, without its markup. */
 import { plainMessageText } from "../../rich-content/index.ts";
 
 const SIGNS: readonly (readonly [RegExp, string])[] = [
-  // Also one whose end has not come yet.
+  // A code block is left out even before its end has arrived.
   [/^\s*(```|~~~)[\s\S]*?(^\s*\1.*$|$(?![\s\S]))/gm, "\n"],
   [/\$\$[\s\S]*?(\$\$|$(?![\s\S]))/g, "\n"],
   [/\[\[[\w-]+:([^\]]*)\]\]/g, "$1"],
@@ -20,7 +20,7 @@ const SIGNS: readonly (readonly [RegExp, string])[] = [
 const sentences = new Intl.Segmenter("zh", { granularity: "sentence" });
 const ENDED_RE = /[。！？!?…\n]["”’」）)]*\s*$|\.\s+$/;
 
-/** While more is to come, the last sentence waits until it has ended. */
+/** Splits a message into sentences. While it is incomplete, the last sentence is held back until it has ended. */
 export function spokenSentences(content: string, isComplete: boolean): string[] {
   const text = SIGNS.reduce((rest, [sign, instead]) => rest.replace(sign, instead), plainMessageText(content));
   const all = [...sentences.segment(text)].map(({ segment }) => segment);

@@ -1,4 +1,4 @@
-/** In voice mode, what an agent says is heard without being asked for. */
+/** In voice mode, reads new replies aloud automatically. */
 import { useEffect, useRef } from "react";
 import { type ChatMessage, routePath } from "../../../shared/conversation/index.ts";
 import { deferred } from "../../../shared/index.ts";
@@ -15,11 +15,14 @@ interface Sound {
   readonly url: string;
 }
 
-/** The sounds of a reply that was read while it was written count as heard. */
+/**
+ * Finds the next sound in the messages that wasn't played yet. The sounds of a reply that was read aloud while it
+ * streamed count as played.
+ */
 export function findNextUnplayedAudio(messages: readonly ChatMessage[]): Sound | undefined {
   for (const { id, type, content, extra } of messages) {
     if (type !== "assistant") continue;
-    // Agents number the blocks of each message anew.
+    // Agents number the blocks of each message from the beginning, so the message's id is added.
     const sounds = audioBlocksIn(content).map((block) => ({ id: `${id} ${block.id}`, url: block.url }));
     const invocationId = extra?.stream?.invocationId;
     if (invocationId && isLiveStreamedInvocation(invocationId)) for (const sound of sounds) markPlayed(sound.id);
@@ -57,14 +60,17 @@ async function speakLive(threadId: string, { id, agentId, extra }: ChatMessage, 
   const invocationId = extra?.stream?.invocationId;
   if (invocationId) markLiveStreamed(invocationId);
   const pieces = (signal: AbortSignal) => sentencesAsWritten(threadId, id, signal);
-  // Whoever hears nothing can press the reply's own button, which says why.
+  // Failures are silent here. The reply's own button reads it aloud too, and says why it can't.
   await speak({ id, agentId, pieces }, sessionId).catch(() => {});
 }
 
-/** The session that has played what was there before it. Coming back to its thread doesn't do that again. */
+/**
+ * The session that has played the sounds which were there before it. When the person returns to the thread, they aren't
+ * played again.
+ */
 let begunId: string | undefined;
 
-/** Mounted while the voice session is the thread's. */
+/** Reads a thread's new replies aloud while the voice session belongs to the thread. */
 export function useVoiceAutoplay(threadId: string): void {
   const { sessionId, isForOneReply, playbackState } = useVoiceSession();
   const messages = useThreadState(threadId, (state) => state.messages);
@@ -85,16 +91,16 @@ export function useVoiceAutoplay(threadId: string): void {
       if (sound && url) void playAudioBlock({ id: sound.id, url }, sessionId);
     };
     if (before?.sessionId !== sessionId) {
-      // What is being written is still to be heard.
+      // A reply that is still streaming counts as new.
       seen.current = { sessionId, lastId: messages.findLast(({ isStreaming }) => !isStreaming)?.id };
       if (begunId !== sessionId) playSound(findNextUnplayedAudio(messages));
       begunId = sessionId;
       return;
     }
     if (!isIdle || lastId === before.lastId) return;
-    // One at a time: the next follows when this one has been heard.
+    // Replies are played one after the other: the next one follows when this effect runs again.
     const at = messages.findLastIndex(({ id }) => id === before.lastId);
-    // It may have been deleted.
+    // The last message that was handled may have been deleted. Then no message counts as new.
     const fresh = at < 0 && before.lastId ? [] : messages.slice(at + 1);
     const reply = fresh.find(({ type }) => type === "assistant");
     seen.current = { sessionId, lastId: reply?.id ?? lastId };

@@ -11,7 +11,7 @@ interface VoiceBarProps {
   readonly threadId: string;
 }
 
-/** What can be done with the voice while it reads a thread's replies. It falls silent with the thread's screen. */
+/** The controls for the voice that reads a thread's replies. The voice stops when the thread leaves the screen. */
 export function VoiceBar({ threadId }: VoiceBarProps) {
   const isOurs = useVoiceSession(({ voiceMode, boundThreadId }) => voiceMode && boundThreadId === threadId);
   return isOurs ? <Voice threadId={threadId} /> : null;

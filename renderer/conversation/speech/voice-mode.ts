@@ -16,14 +16,17 @@ interface SpokenMessage {
   readonly text: string;
 }
 
-/** Runs until it has been heard, or gives way to something else. Throws when it can't be spoken. */
+/**
+ * Reads a message aloud. Resolves when it has ended or something else was started, and throws when the text can't be
+ * spoken.
+ */
 async function playMessageSpeech({ id, agentId, text }: SpokenMessage, sessionId: string): Promise<void> {
   const words = spokenSentences(text, true).join("");
   if (!words) throw new Error(t.nothingToRead());
   await speak({ id, agentId, pieces: () => [words] }, sessionId);
 }
 
-/** One reply that a person wants to hear. In voice mode, that goes on afterwards. */
+/** Reads one reply aloud because the person has asked for it. In voice mode, that mode continues afterwards. */
 export async function readAloud(threadId: string, message: SpokenMessage): Promise<void> {
   const { voiceMode, boundThreadId, isForOneReply, sessionId } = useVoiceSession.getState();
   const isLasting = voiceMode && boundThreadId === threadId && !isForOneReply;

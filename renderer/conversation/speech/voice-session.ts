@@ -1,17 +1,17 @@
-/** Whether replies are read aloud, and where. There is one voice in the page. */
+/** Whether replies are read aloud, and in which thread. The page has one voice session at a time. */
 import { create } from "zustand";
 
 interface VoiceSession {
   readonly voiceMode: boolean;
-  /** Of the latest session. What was begun for an earlier one is not to be heard any more. */
+  /** The id of the latest session. Sounds that were requested for an earlier one are no longer played. */
   readonly sessionId: string;
-  /** The thread whose replies are heard. */
+  /** The thread whose replies are read aloud. */
   readonly boundThreadId?: string | undefined;
-  /** It was begun for one reply, and ends with it. Otherwise what comes is heard too. */
+  /** The session was started for a single reply, and ends with it. Otherwise new replies are read aloud, too. */
   readonly isForOneReply: boolean;
   readonly playbackState: "playing" | "idle";
   readonly isPaused: boolean;
-  /** The message that is being read. */
+  /** The id of the message that is being read aloud. */
   readonly spokenId?: string | undefined;
 }
 
@@ -23,7 +23,7 @@ export const useVoiceSession = create<VoiceSession>(() => ({
   isPaused: false,
 }));
 
-/** Messages and sounds in them, by their ids. */
+/** The ids of messages and sounds that were played. */
 const played = new Set<string>();
 const liveStreamed = new Set<string>();
 
@@ -36,7 +36,7 @@ export function setPlaybackState(playbackState: VoiceSession["playbackState"]): 
   useVoiceSession.setState({ playbackState, isPaused: false });
 }
 
-/** Answers its id. */
+/** Starts a session, and gives its id. */
 export function beginVoiceSession(threadId: string, { isForOneReply = false } = {}): string {
   const sessionId = crypto.randomUUID();
   useVoiceSession.setState({ voiceMode: true, sessionId, boundThreadId: threadId, isForOneReply });

@@ -1,19 +1,22 @@
 /**
- * Someone who opens a file means to go on in it. But until its editor is there, the conversation's text field has the keys:
- * it takes them as the conversation comes up, and gets them back when the editor of the file before goes.
+ * Gives the focus to the editor of a file that the person has just opened, since they want to work in it. Until the
+ * editor is there, the composer has the focus: it takes it when the conversation comes on screen, and again when the
+ * previous file's editor goes.
  */
 let stopWaiting: (() => void) | undefined;
 
-/** The editor that comes up next gets the keys, unless the person does something else in the page before. */
+/**
+ * The next editor that comes on screen gets the focus, unless the person presses a key or clicks in the page before.
+ */
 export function awaitAskedFile(): void {
   stopWaiting?.();
-  const acts = new AbortController();
+  const listening = new AbortController();
   stopWaiting = () => {
     stopWaiting = undefined;
-    acts.abort();
+    listening.abort();
   };
   for (const act of ["keydown", "pointerdown"])
-    window.addEventListener(act, stopWaiting, { capture: true, signal: acts.signal });
+    window.addEventListener(act, stopWaiting, { capture: true, signal: listening.signal });
 }
 
 export function takeAskedFile(): boolean {

@@ -1,4 +1,4 @@
-/** The page's line to the editors that the main process lays over it, and what it last heard of them. */
+/** The page's connection to the editors that the main process lays over it, and their latest known state. */
 import { create } from "zustand";
 import { AsyncMutex, CodedError, withDeadline } from "../../../shared/index.ts";
 import type {
@@ -14,7 +14,7 @@ import type {
 import { openThreadId } from "../base/index.ts";
 import { isPanelInUse, type Opening } from "../panel/index.ts";
 
-/** The main process has heard the request, and refused it. */
+/** The main process has received the request, and refused it. */
 export class SurfaceRefusal extends CodedError {}
 
 const OPENING: readonly SurfaceLifecycle[] = ["opening-access", "awaiting-handshake"];
@@ -23,8 +23,8 @@ const SHOWING_MS = 1000;
 const clients: SurfaceClient[] = [];
 
 /**
- * How a file comes up that the person hasn't asked for. Who works in the panel would go on typing into nothing, or into
- * another file.
+ * How to open a file that the person hasn't asked for. While they work in the panel it opens behind the present tab, so
+ * that their typing doesn't go into another file.
  */
 export async function unaskedOpening(threadId: string): Promise<Opening> {
   if (threadId !== openThreadId()) return {};
@@ -33,18 +33,18 @@ export async function unaskedOpening(threadId: string): Promise<Opening> {
   return { isBehind: (await Promise.all(inUse)).includes(true) };
 }
 
-/** The person may be deciding what becomes of a document, which an agent's answer then waits for. */
+/** Whether a document is being closed. The person may have to decide about it, and an agent's answer waits for that. */
 export function isClosingDocument(): boolean {
   const surfaces = clients.flatMap((client) => client.useHost.getState()?.surfaces ?? []);
   return surfaces.some(({ lifecycle }) => lifecycle === "flushing-close" || lifecycle === "close-pending");
 }
 
-/** One for each kind of document. */
+/** Talks to the editors of one kind of document. There is one client for each kind. */
 export class SurfaceClient {
-  /** Absent in a browser, and where the documents open in windows of their own. */
+  /** The line to the main process. Absent in a browser, and where the documents open in windows of their own. */
   readonly line: () => SurfaceControl | undefined;
   readonly useHost = create<SurfaceHostSnapshot | undefined>(() => undefined);
-  /** The last reading got no answer at all, not even a refusal. */
+  /** True when the last request for a snapshot got no answer at all, not even a refusal. */
   readonly useIsLost = create<boolean>(() => false);
   readonly #noun: string;
   readonly #reading = new AsyncMutex();
@@ -66,7 +66,10 @@ export class SurfaceClient {
       : new SurfaceRefusal("SURFACE_UNAVAILABLE", `Native ${this.#noun} bridge is unavailable`);
   };
 
-  /** Afterwards the snapshot is no older than this call. A burst of events costs two readings. */
+  /**
+   * Reads a new snapshot, which is no older than this call. Calls in quick succession share it, so that many events
+   * cost two requests at most.
+   */
   readonly refresh = (): Promise<void> => {
     this.#nextReading ??= this.#reading.run(async () => {
       await Promise.resolve();
@@ -82,13 +85,13 @@ export class SurfaceClient {
     return this.#nextReading;
   };
 
-  /** Before that, it can't be closed either. */
+  /** Waits until the editor's page has been loaded. Before that, the editor can't be closed either. */
   readonly hasPage = (surfaceId = ""): Promise<void> => this.#leaves(surfaceId, OPENING);
 
-  /** Waits until people see its document, or can't be expected to. */
+  /** Waits until the document is visible, or can't be expected to become so. */
   readonly opened = async (surfaceId: string): Promise<void> => {
     await this.hasPage(surfaceId);
-    // It may have been opened behind another one.
+    // An editor that was opened behind another one stays hidden.
     await withDeadline(this.#leaves(surfaceId, ["ready-hidden"]), SHOWING_MS, () => undefined);
   };
 
@@ -107,7 +110,10 @@ export class SurfaceClient {
   readonly find = (surfaceId: string | undefined, host = this.useHost.getState()): SurfaceSnapshot | undefined =>
     host?.surfaces.find((surface) => surface.surfaceId === surfaceId);
 
-  /** The page remembers only ids, and takes the epoch from the snapshot, so that a rebuilt surface is still found. */
+  /**
+   * The handle of an open surface. The page remembers only ids and takes the epoch from the snapshot, so it also finds
+   * a surface that was rebuilt.
+   */
   readonly residentHandle = (surfaceId: string | undefined): SurfaceHandle | undefined => {
     const surface = this.find(surfaceId);
     return surface && isResident(surface) ? handleOf(surface) : undefined;

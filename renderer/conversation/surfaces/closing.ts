@@ -3,7 +3,7 @@ import { reportErrorToast } from "../notices/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
 import { isResident, type SurfaceClient } from "./client.ts";
 
-/** Answers whether the editor is gone, and has said why if it stays against the person's wish. */
+/** Closes an editor, and gives whether it is gone. If it stays against the person's wish, they have been told why. */
 export async function tryClosing(
   close: () => Promise<boolean>,
   refresh: () => Promise<unknown>,
@@ -15,7 +15,8 @@ export async function tryClosing(
     reportErrorToast(error, { fallbackTitle: failure });
     return false;
   } finally {
-    // Else it still seems to be there when its thread lets go of it, as one that belongs to nobody.
+    // Otherwise the page would still list the editor when the thread forgets it, and show it among the person's own
+    // documents.
     await ended(refresh());
   }
 }
@@ -24,11 +25,11 @@ interface ThreadEditors {
   readonly client: SurfaceClient;
   readonly surfacesOf: (threadId: string) => readonly string[];
   readonly close: (surfaceId: string) => Promise<boolean>;
-  /** From then on its editors are those of nobody, and stand among the person's own documents. */
+  /** Forgets all editors of the thread. Those that are still open are then shown among the person's own documents. */
   readonly forget: (threadId: string) => void;
 }
 
-/** Of a thread that is deleted for good, only documents with changes that nobody has saved stay open. */
+/** Closes the editors of threads that were deleted for good. Documents with unsaved changes stay open. */
 export function followPurges({ client, surfacesOf, close, forget }: ThreadEditors): () => void {
   return onSocketEvent("thread_purged", async ({ threadId }) => {
     await ended(client.refresh());

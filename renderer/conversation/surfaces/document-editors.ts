@@ -2,16 +2,19 @@ import type { ComponentType, ReactNode } from "react";
 import type { SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import type { SurfaceClient } from "./client.ts";
 
-/** The editors of one kind of document, for a page that shows those which belong to no thread. */
+/** The editors of one kind of document, as the page for documents without a thread needs them. */
 export interface DocumentEditors {
   readonly kind: "pptx" | "xlsx";
   readonly client: SurfaceClient;
   readonly icon: ReactNode;
   readonly View: ComponentType<{ readonly surface: SurfaceSnapshot }>;
-  /** A thread's file is being opened. Its surface can't be told from one of the person's own until then. */
+  /**
+   * Whether a thread's file is being opened. Until that is done, its surface looks like one of a document without a
+   * thread.
+   */
   readonly isOpening: () => boolean;
   readonly onOpenings: (listener: () => void) => () => void;
   readonly threadOf: (surfaceId: string) => string | undefined;
-  /** Answers whether it is gone, and has said why if it stays against the person's wish. */
+  /** Gives whether the editor is gone. If it stays against the person's wish, they have been told why. */
   readonly close: (surfaceId: string) => Promise<boolean>;
 }

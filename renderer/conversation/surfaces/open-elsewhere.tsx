@@ -9,7 +9,7 @@ interface OpenElsewhereProps {
   readonly path: string;
 }
 
-/** What an editor can't read, the system's own program may. */
+/** Offers to open a file in the system's own program, when the editor here can't read it. */
 export function OpenElsewhere({ threadId, path }: OpenElsewhereProps) {
   const file = { path, projectPath: findThread(threadId)?.projectPath };
   return <Button onClick={() => openLocalInDefaultApp({ call: callBackend }, file)}>{t.openElsewhere()}</Button>;

@@ -8,16 +8,16 @@ type OpeningAttempt =
   | { readonly status: "opening"; readonly surface: Promise<SurfaceHandle> }
   | { readonly status: "failed"; readonly error: unknown };
 
-/** Tells the files of all threads apart. */
+/** The key of a thread's file. Two threads have different keys for the same path. */
 export const fileKey = (threadId: string, path: string) => `${threadId}\n${normalizePath(path)}`;
 
-/** The files of threads that are being opened in editors of one kind. */
+/** Opens the files of threads in editors of one kind. */
 export class SurfaceOpenings {
-  /** Those under way, and those that failed and have not been tried again, by `fileKey`. */
+  /** Attempts that are under way or have failed, by `fileKey`. A new attempt replaces a failed one. */
   readonly useAttempts = create<Readonly<Record<string, OpeningAttempt | undefined>>>(() => ({}));
   readonly #client: SurfaceClient;
   readonly #open: (threadId: string, path: string) => Promise<SurfaceHandle>;
-  /** Until the documents can be worked on, by `fileKey`. */
+  /** By `fileKey`, what settles when the document can be worked on. */
   readonly #loading = new Map<string, Promise<void>>();
 
   constructor(client: SurfaceClient, open: (threadId: string, path: string) => Promise<SurfaceHandle>) {
@@ -29,7 +29,7 @@ export class SurfaceOpenings {
     });
   }
 
-  /** Callers that come at the same time share one attempt, so that a file never gets two editors. */
+  /** Opens a file. Calls for the same file at the same time share one attempt, so that it never gets two editors. */
   readonly ensure = (threadId: string, path: string): Promise<SurfaceHandle> => {
     const key = fileKey(threadId, path);
     const running = this.useAttempts.getState()[key];

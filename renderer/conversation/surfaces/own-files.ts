@@ -1,4 +1,6 @@
-/** Files of the person's own beside a thread, for which the backend has no word: the desktop knows them. */
+/**
+ * Opens and follows files outside the threads' projects. The backend doesn't attest these, but the desktop knows them.
+ */
 import { isSamePath } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceHostSnapshot } from "../../../shared/surfaces/index.ts";
 import { stopAll } from "../base/index.ts";
@@ -7,19 +9,23 @@ import { awaitAskedFile } from "./asked-file.ts";
 import { handleOf, isResident, type SurfaceClient } from "./client.ts";
 
 /**
- * An editor can go on with another file: one that its person has opened or saved to there. A tab may name the same file
- * by another path than the main process does, so only a change counts.
+ * Calls `onMoved` when an editor goes on with another file, because the person has opened or saved to one there. A tab
+ * may name the file by another path than the main process does, so paths are compared only with the main process's
+ * earlier ones.
  */
 export function followFiles(client: SurfaceClient, onMoved: (surfaceId: string, path: string) => void): () => void {
   const files = new Map<string, string>();
-  const acts = new AbortController();
-  /** Agents change files too, while their person types in this page. */
+  const listening = new AbortController();
+  /**
+   * Whether the person was last active outside this page. While they type here, a changed file is an agent's doing, and
+   * must not get the focus.
+   */
   let isAway = false;
   const note = ({ type, target }: Event) => {
     if (type !== "blur" || target === window) isAway = type === "blur";
   };
   for (const type of ["blur", "keydown", "pointerdown"])
-    window.addEventListener(type, note, { capture: true, signal: acts.signal });
+    window.addEventListener(type, note, { capture: true, signal: listening.signal });
   function look(host: SurfaceHostSnapshot | undefined): void {
     for (const { surfaceId, path } of host?.surfaces ?? []) {
       if (path === undefined) continue;
@@ -30,10 +36,10 @@ export function followFiles(client: SurfaceClient, onMoved: (surfaceId: string, 
       onMoved(surfaceId, path);
     }
   }
-  return stopAll([client.useHost.subscribe(look), () => acts.abort()]);
+  return stopAll([client.useHost.subscribe(look), () => listening.abort()]);
 }
 
-/** Nothing when the file has gone, or the desktop has forgotten it. */
+/** Opens one of the person's recent files. Gives nothing when the file is gone, or the desktop no longer knows it. */
 export async function openOwnFile(client: SurfaceClient, path: string): Promise<SurfaceHandle | undefined> {
   const find = () =>
     client.useHost.getState()?.surfaces.find((surface) => isResident(surface) && isSamePath(surface.path ?? "", path));

@@ -1,4 +1,4 @@
-/** Placing, showing and hiding reach the main process in the order in which the page wanted them. */
+/** Keeps requests to place, show and hide editors in order on their way to the main process. */
 import { AsyncMutex, ended } from "../../../shared/index.ts";
 import type { SurfaceBounds, SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { SurfaceClient } from "./client.ts";
@@ -7,8 +7,9 @@ export const inOrder = new AsyncMutex();
 let revision = 0;
 
 /**
- * Of the places that a surface gets while others are on their way, only the latest is sent. Another epoch has a placer of
- * its own: what the main process refuses to the last one must not be taken from it.
+ * Sends the positions of a surface. Of those that come while a request is under way, only the latest is sent. Each
+ * epoch of a surface needs a function of its own, so that a refusal for an old epoch doesn't swallow a position for the
+ * new one.
  */
 export function placerOf(
   { control }: Pick<SurfaceClient, "control">,
@@ -24,7 +25,7 @@ export function placerOf(
   }
   return (wanted) => {
     unsent = wanted;
-    // A refusal means that the surface has moved on, and the snapshot that says so brings another placer.
+    // When a request is refused, the surface has a new epoch, and the next snapshot leads to a new function.
     void ended(inOrder.run(attach));
   };
 }

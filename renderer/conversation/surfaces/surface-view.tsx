@@ -1,4 +1,4 @@
-/** A resident surface in its slot: placed, shown while this is on screen, and offered its recovery after a crash. */
+/** Shows an editor in its place on the page, and offers a recovery after a crash. */
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { ended } from "../../../shared/index.ts";
 import { RECOVERY_COPY_CANCELLED, type RecoveryAction, type SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
@@ -13,7 +13,9 @@ import { t } from "./texts.ts";
 
 const WAITS_TO_BE_SHOWN = new Set<SurfaceSnapshot["lifecycle"]>(["ready-hidden", "inactive-hidden"]);
 
-/** An editor that an agent brings up must not take the keys from someone who is typing, or in a menu. */
+/**
+ * Activates an editor. If an agent has opened it, it doesn't take the focus from someone who is typing or in a menu.
+ */
 async function activate({ control, residentHandle }: SurfaceClient, surfaceId: string): Promise<void> {
   const surface = residentHandle(surfaceId);
   if (!surface) return;
@@ -30,19 +32,19 @@ async function deactivate({ control, residentHandle }: SurfaceClient, surfaceId:
 interface SurfaceViewProps {
   readonly client: SurfaceClient;
   readonly surface: SurfaceSnapshot;
-  /** Seen until the editor is there. */
+  /** Is shown until the editor is there. */
   readonly opening: ReactNode;
   readonly icon: IconName;
-  /** A crashed editor can also save what it had to another file. */
+  /** Whether a crashed editor can also save its contents to another file. */
   readonly canSaveCopy?: boolean;
 }
 
 export function SurfaceView({ client, surface, opening, icon, canSaveCopy = false }: SurfaceViewProps) {
   const { surfaceId, surfaceEpoch, lifecycle, visibility } = surface;
   const rendererEpoch = client.useHost((host) => (host?.suspended ? undefined : host?.rendererEpoch));
-  // A restored host leaves its active surface hidden.
+  // After the main process has restored the editors, the active one is still hidden.
   const needsShowing = WAITS_TO_BE_SHOWN.has(lifecycle) || (lifecycle === "active-visible" && visibility === "hidden");
-  /** For a dialog of the page, or while the program asks whether to quit. */
+  /** The editor is hidden because a dialog of the page is open, or the program asks whether to quit. */
   const isAway = visibility === "occluded" || !rendererEpoch;
 
   const place = useMemo(
@@ -59,9 +61,9 @@ export function SurfaceView({ client, surface, opening, icon, canSaveCopy = fals
     return <Crashed client={client} surfaceId={surfaceId} canSaveCopy={canSaveCopy} />;
   return (
     <ViewSlot onBounds={place}>
-      {/* A view that is shown draws itself first, and comes a moment later. */}
+      {/* The editor draws itself first and appears a moment later, so this stays until then. */}
       {!isAway && <div aria-hidden={visibility === "visible"}>{opening}</div>}
-      {/* Under the view, so that a document that makes way for a dialog does not seem to be gone. */}
+      {/* Lies under the editor, so that the document doesn't seem to be gone while a dialog hides it. */}
       {isAway && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
     </ViewSlot>
   );

@@ -1,4 +1,4 @@
-/** What the members of a team wrote, as messages for the bubbles that every agent's words are shown in. */
+/** Turns what a team's members wrote into messages, so that they look like those of any agent. */
 import {
   type AgentEventBody,
   applyAgentEvent,
@@ -10,9 +10,9 @@ import {
 import { groupBy } from "../../../shared/index.ts";
 import { hasEnded, type TeamRun, type TeamRunMember } from "./team-run.ts";
 
-/** All that a member wrote during one task. */
+/** Everything that a member wrote during one task. */
 export interface MemberWork {
-  /** By which the person can delete it, if there is anything. */
+  /** The id by which the person can delete this work. */
   readonly messageId: string;
   readonly events: readonly MemberEvent[];
   readonly task: PanoramaTask | undefined;
@@ -20,12 +20,12 @@ export interface MemberWork {
 
 interface GroupChatMessage {
   readonly speaker: TeamMemberProfile;
-  /** A member's name; nobody's when all are meant. */
+  /** The name of the member to whom the message was sent. Undefined if it was sent to all. */
   readonly to: string | undefined;
   readonly message: ChatMessage;
 }
 
-/** A task that has failed before a word was said has its place, too. */
+/** A member's work, task by task. A task that has failed before anything was written is included. */
 export function worksOf({ profile, executionEvents }: TeamRunMember, tasks: readonly PanoramaTask[]): MemberWork[] {
   const byMessage = groupBy(executionEvents, ({ displayMessageId, id }) => displayMessageId ?? id);
   const works = [...byMessage].map(([messageId, events]) => {
@@ -39,7 +39,7 @@ export function worksOf({ profile, executionEvents }: TeamRunMember, tasks: read
   return [...works, ...silent.map((task) => ({ messageId: `failed-${task.taskId}`, events: [], task }))];
 }
 
-/** Folded as an agent's own reply is, so that it looks like one. */
+/** Builds a message from a member's events, in the same way as for an agent's own reply. */
 export function messageOfWork({ messageId, events, task }: MemberWork): ChatMessage | undefined {
   const bodies = events.flatMap(({ timestamp, ...event }) => {
     const body = agentEventOf(event);
@@ -51,7 +51,7 @@ export function messageOfWork({ messageId, events, task }: MemberWork): ChatMess
   }
   const head = { threadId: "", agentId: events[0]?.memberName ?? "", invocationId: messageId, messageId };
   return bodies.reduce<ChatMessage | undefined>((message, body, at) => {
-    // Each piece of text begins a paragraph of its own.
+    // Each text event becomes a paragraph of its own.
     const paragraph = body.type === "text" && message?.content ? { ...body, content: `\n\n${body.content}` } : body;
     return applyAgentEvent(message, { ...head, seq: at + 1, ...paragraph });
   }, undefined);
@@ -93,7 +93,7 @@ export function groupChatOf({ members }: Pick<TeamRun, "members">): GroupChatMes
     .sort((one, other) => one.message.timestamp - other.message.timestamp);
 }
 
-/** Whom one can look into: those who have something to show, or are about to. */
+/** The members whose work can be opened: those who have written something, or are working now. */
 export function visibleMembers({ members, tasks }: Pick<TeamRun, "members" | "tasks">): TeamRunMember[] {
   return members.filter((member) => member.status === "working" || worksOf(member, tasks).length > 0);
 }

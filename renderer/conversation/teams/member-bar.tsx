@@ -1,4 +1,4 @@
-/** Who has worked for a team's reply, as a row of buttons that open what each of them did. */
+/** The members who have worked on a team's reply, as buttons that show what each of them did. */
 import { useLayoutEffect, useRef, useState } from "react";
 import { AgentAvatar, AvatarGroup } from "../agents/index.ts";
 import { groupChatOf, visibleMembers } from "./display-messages.ts";
@@ -11,12 +11,12 @@ import { t } from "./texts.ts";
 import { useFaceOf } from "./use-face-of.ts";
 
 const AVATAR_PX = 20;
-/** These go with the style sheet: a button without its name, and what lies between two. */
+/** The width of a button without its name, and the gap between two buttons. Both must match the style sheet. */
 const FACE_PX = 28;
 const GAP_PX = 4;
 
 interface BarItem {
-  /** What picks it. */
+  /** The member's name, or `GROUP_CHAT`. */
   readonly key: string;
   readonly name: string;
   readonly hint: string;
@@ -33,7 +33,7 @@ function itemsOf(run: TeamRun): BarItem[] {
   return groupChatOf(run).length > 0 ? [...members, groupChat] : members;
 }
 
-/** Where not all names fit, the last members show their faces only. */
+/** Decides whose names are shown. If there isn't enough room, the last members are shown by their pictures only. */
 function useNamesThatFit(names: readonly string[], picked: number) {
   const bar = useRef<HTMLDivElement>(null);
   const [fits, setFits] = useState<readonly boolean[]>([]);

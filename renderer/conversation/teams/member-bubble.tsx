@@ -1,4 +1,4 @@
-/** Something that a member of a team wrote, in the bubble that every agent's words are shown in. */
+/** A message of a team's member, in the same bubble as that of any agent. */
 import { memo } from "react";
 import type { ChatMessage, TeamMemberProfile } from "../../../shared/conversation/index.ts";
 import { plainMessageText } from "../../rich-content/index.ts";
@@ -14,16 +14,16 @@ import { useFaceOf } from "./use-face-of.ts";
 
 interface MemberBubbleProps {
   readonly threadId: string;
-  /** The team's reply. */
+  /** The id of the team's reply. */
   readonly carrierId: string;
   readonly canDelete: boolean;
   readonly speaker: TeamMemberProfile;
-  /** Behind the speaker's name. */
+  /** Is shown beside the speaker's name. */
   readonly subject: string | undefined;
   readonly message: ChatMessage;
 }
 
-/** Drawn again only when there is more of it, however fast others write. */
+/** Draws a message again only when it has changed, however fast other members write. */
 export const MemberBubble = memo(function MemberBubble(props: MemberBubbleProps) {
   const { threadId, carrierId, canDelete, speaker, subject, message } = props;
   const { id, timestamp, extra } = message;
@@ -60,7 +60,7 @@ export const MemberBubble = memo(function MemberBubble(props: MemberBubbleProps)
   );
 });
 
-/** The first line is for everybody, and what follows for whoever helps. */
+/** Shows a failure. Its first line is for everybody, and the rest is technical. */
 function Failure({ text }: { readonly text: string }) {
   const [said, ...technical] = text.split("\n");
   return (
@@ -76,7 +76,7 @@ function Failure({ text }: { readonly text: string }) {
 }
 
 interface WorkBubbleProps extends Omit<MemberBubbleProps, "message" | "canDelete"> {
-  /** While the team is at work, nothing can be deleted. */
+  /** The team is still at work, so nothing can be deleted yet. */
   readonly isRunning: boolean;
   readonly work: MemberWork;
 }

@@ -1,4 +1,4 @@
-/** Whose names there is room for. The picked one's comes first, and then the others' in their order. */
+/** Decides for which names there is room. The picked member's name comes first, and then the others in their order. */
 export function fittingNames(room: number, widths: readonly number[], picked: number): boolean[] {
   const order = [picked, ...widths.keys()].filter((at, place, all) => at >= 0 && all.indexOf(at) === place);
   const fits = widths.map(() => false);

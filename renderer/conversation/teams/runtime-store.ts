@@ -1,4 +1,4 @@
-/** The runs of the teams in every thread that the page follows. What has not changed in a run keeps its identity. */
+/** The team runs of all threads that the page follows. Unchanged parts of a run stay the same objects. */
 import { create } from "zustand";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { onThreadStatesShown } from "../chat/index.ts";
@@ -21,14 +21,14 @@ export function useTeamRun(threadId: string, runId: string | undefined): TeamRun
   return useRunsByThread((byThread) => (runId === undefined ? undefined : byThread[threadId]?.[runId]));
 }
 
-/** The messages are all that the page has of the thread. */
+/** Updates a thread's runs from its messages, which contain everything that the page knows about them. */
 function syncTeamRunsToRuntime(threadId: string, messages: readonly ChatMessage[]): void {
   const before = getTeamRuns(threadId);
   const runs = shareStructure(before, teamRunsOf(messages));
   if (runs !== before) useRunsByThread.setState({ [threadId]: runs });
 }
 
-/** For as long as someone is logged in. */
+/** Runs while someone is signed in. */
 export function followTeamRuns(): () => void {
   return onThreadStatesShown((shown, before) => {
     for (const threadId of new Set([...shown.keys(), ...before.keys()])) {

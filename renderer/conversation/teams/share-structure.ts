@@ -1,6 +1,6 @@
 import { isPlainRecord } from "../../../shared/index.ts";
 
-/** `next`, with every part that equals its counterpart in `previous` replaced by that, and so the same object as before. */
+/** Gives `next`, but uses the objects of `previous` for all parts that are equal. React can then skip them. */
 export function shareStructure<Value>(previous: Value, next: Value): Value;
 export function shareStructure(previous: unknown, next: unknown): unknown {
   if (Object.is(previous, next)) return previous;

@@ -1,4 +1,4 @@
-/** A team's run as the page shows it: that of the reply that carries it, without what the person has deleted. */
+/** A team's run as the page shows it. It is read from the team's reply, and what the person has deleted is left out. */
 import {
   type ChatMessage,
   type MemberEvent,
@@ -20,9 +20,9 @@ export interface TeamRunMember {
 
 export interface TeamRun {
   readonly runId: string;
-  /** The team's reply. */
+  /** The id of the team's reply. */
   readonly carrierMessageId: string;
-  /** What the person had asked for. Empty when that was no text, or lies further back than the page has read. */
+  /** The person's request. Empty if it contains no text, or hasn't been loaded. */
   readonly prompt: string;
   readonly status: PersistedTeamRun["status"];
   readonly startedAt: number;
@@ -38,7 +38,7 @@ export function hasEnded({ status }: Pick<PanoramaTask, "status">): boolean {
   return ENDED_STATUSES.includes(status);
 }
 
-/** By their ids. */
+/** The runs in these messages, by their ids. */
 export function teamRunsOf(messages: readonly ChatMessage[]): TeamRuns {
   const runs: Record<string, TeamRun> = {};
   let prompt = "";
@@ -50,14 +50,16 @@ export function teamRunsOf(messages: readonly ChatMessage[]): TeamRuns {
   return runs;
 }
 
-/** The latest first. An answer that the leader gave alone counts only while there is no other. */
+/** The runs, the latest first. One in which the leader has answered alone counts only if there is no other. */
 export function roundsOf(runs: TeamRuns): TeamRun[] {
   const all = Object.values(runs).sort((one, other) => other.startedAt - one.startedAt);
   const shared = all.filter(({ tasks }) => tasks.length > 0);
   return shared.length > 0 ? shared : all.slice(0, 1);
 }
 
-/** Whoever was at work when a run broke off has stopped, even where nothing was left to say so. */
+/**
+ * Reads a run from a message. If the run was interrupted, members at work count as stopped, although no event says so.
+ */
 function teamRunOf({ id, isStreaming, extra }: ChatMessage, prompt: string): TeamRun | undefined {
   const { teamRun, teamProfile } = extra ?? {};
   if (!teamRun || !teamProfile) return undefined;

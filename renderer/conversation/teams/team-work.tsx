@@ -1,4 +1,4 @@
-/** What a team did for its reply: who took part, and what each of them did and said. */
+/** Shows who has worked on a team's reply, and what each of them did and wrote. */
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button } from "../../ui-kit/index.ts";
 import { StatusIcon } from "../messages/index.ts";
@@ -29,7 +29,7 @@ export function TeamWork({ threadId, message }: OfThread & { readonly message: C
   const workers = visibleMembers(run);
   const member = workers.find(({ profile }) => profile.memberName === picked);
   const { total, completed } = countTasks(run.tasks);
-  // Its leader has answered alone.
+  // The team's leader has answered alone.
   if (workers.length + total === 0) return null;
   return (
     <div className={styles.work}>
@@ -57,7 +57,7 @@ export function TeamWork({ threadId, message }: OfThread & { readonly message: C
   );
 }
 
-/** What is being done now, to be seen without opening anything. */
+/** Shows what is being done now, without any click. */
 function UnderWay({ run }: Pick<OfRun, "run">) {
   const tasks = run.tasks.filter(({ status }) => status === "in_progress");
   if (tasks.length === 0) return null;

@@ -99,7 +99,7 @@ test("what a member did for a task reads like any agent's reply", () => {
 test("only what has changed in a run is a new object", () => {
   const reply = replyTo(BEGUN);
   const before = teamRunsOf([QUESTION, reply]);
-  // The same from the backend's store is another object through and through.
+  // The backend's stored copy is equal, but consists of other objects.
   expect(shareStructure(before, teamRunsOf([QUESTION, structuredClone(reply)]))).toBe(before);
   const tasks = board({ taskId: "a", assignee: "甲", status: "completed" }, { taskId: "b", assignee: "乙" });
   const later = shareStructure(

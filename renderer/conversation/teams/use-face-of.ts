@@ -1,7 +1,10 @@
 import type { TeamMemberProfile } from "../../../shared/conversation/index.ts";
 import { useAgentFaces } from "../agents/index.ts";
 
-/** A member looks as it did when the run began, in the colours that its agent has everywhere. */
+/**
+ * Gives a function for the look of members. Name and picture are those from the run's beginning, and the colours those
+ * of the agent.
+ */
 export function useFaceOf() {
   const agents = useAgentFaces();
   return (profile: TeamMemberProfile) => {

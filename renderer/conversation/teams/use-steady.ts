@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { shareStructure } from "./share-structure.ts";
 
-/** What was worked out now, in which all that equals the last drawing's is the same object. */
+/** Keeps the objects of the previous render for all parts of a value that are still equal. */
 export function useSteady<Value>(value: Value): Value {
   const [steady, setSteady] = useState(value);
   const next = shareStructure(steady, value);

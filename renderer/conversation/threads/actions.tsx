@@ -1,4 +1,4 @@
-/** What a person does to threads. Each action reports its own failure. */
+/** The actions on threads. Each reports its own failure. */
 import { useState } from "react";
 import { THREAD_TITLE_MAX_LENGTH, type Thread, type ThreadChange } from "../../../shared/conversation/index.ts";
 import { confirm, Dialog, Field, type MenuEntry, showDialog, TextInput, toast } from "../../ui-kit/index.ts";
@@ -11,7 +11,7 @@ import { t } from "./texts.ts";
 import { changeThread, findThread, hearOfThread, keepAnswer } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
-/** Gives the ids for which it worked. */
+/** Carries out an action on each thread, and gives the ids for which that has worked. */
 async function forEach(ids: readonly string[], act: (id: string) => Promise<unknown>): Promise<string[]> {
   const outcomes = await Promise.allSettled(ids.map(act));
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
@@ -48,7 +48,7 @@ export async function archiveThreads(ids: readonly string[], archived = true): P
   offerUndo(t.archived({ n: done.length }), () => changeAll(done, { archived: false }));
 }
 
-/** Into the trash. It asks only where that would stop a reply, which no undo brings back. */
+/** Moves threads to the trash. It asks only if that would stop a running reply, because this can't be undone. */
 export async function deleteThreads(ids: readonly string[]): Promise<void> {
   const question = {
     title: t.deleteRunningTitle(),

@@ -1,4 +1,4 @@
-/** Keeps the list current, and tells read from unread. */
+/** Keeps the list of threads up to date, and marks threads as read. */
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -24,7 +24,7 @@ function markShownThreadsRead(): void {
 function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
   const hasNewReply = thread.unreadCount > (findThread(thread.id)?.unreadCount ?? thread.unreadCount);
   hearOfThread(thread.id, thread);
-  // A turn that still runs has raised the count with a question, which has a notice of its own.
+  // A turn that is still running has asked a question, for which there is a separate notification.
   if (!hasNewReply || thread.runStatus === "running" || thread.deletedAt !== undefined) return;
   const failed = thread.runStatus === "error";
   const notice = {

@@ -1,4 +1,4 @@
-/** The list of threads, and what a person does to one. */
+/** The list of threads, and the actions on them. */
 export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
 export { followThreads } from "./follow.ts";
 export { NO_FINDING, seekNext, useFinding, useSoughtHere } from "./search.ts";

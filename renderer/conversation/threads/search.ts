@@ -1,13 +1,13 @@
-/** What a search has found in the threads' messages. */
+/** The results of a search in the threads' messages. */
 import { create } from "zustand";
 import { useOpenThreadId } from "../base/index.ts";
 
 interface Finding {
-  /** Empty while nothing is searched for. */
+  /** The search text. Empty while there is no search. */
   readonly search: string;
-  /** By thread, the words with what stands around them. */
+  /** The found text with its surroundings, by thread. */
   readonly found: ReadonlyMap<string, string>;
-  /** Goes up each time that the next place in the open thread is asked for. */
+  /** Increases each time that the person asks for the next match in the open thread. */
   readonly step: number;
 }
 
@@ -19,7 +19,7 @@ export function seekNext(): void {
   useFinding.setState(({ step }) => ({ step: step + 1 }));
 }
 
-/** The words, if they were found in the open thread. */
+/** The search text, if it was found in the open thread. */
 export function useSoughtHere(): string | undefined {
   const threadId = useOpenThreadId() ?? "";
   return useFinding(({ search, found }) => (found.has(threadId) ? search : undefined));

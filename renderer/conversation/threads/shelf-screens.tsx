@@ -1,4 +1,4 @@
-/** Threads that were put away: the archive and the trash. */
+/** The screens for the archive and the trash. */
 import type { ReactNode } from "react";
 import { Link } from "react-router";
 import type { Thread } from "../../../shared/conversation/index.ts";
@@ -11,7 +11,7 @@ import { t } from "./texts.ts";
 import { useThreadList, useThreadsLoaded } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
-/** The time that a shelf shows of a thread, and sorts by; nothing for a thread that doesn't lie on it. */
+/** The time at which a thread was archived or deleted, by which it is sorted. Undefined if it wasn't. */
 type TimeOnShelf = (thread: Thread) => number | undefined;
 
 const lastActive: TimeOnShelf = ({ archived, deletedAt, lastActiveAt }) =>

@@ -1,11 +1,14 @@
-/** Several threads side by side. The open one is the target: it has its panel, and what is picked in the list shows there. */
+/**
+ * Shows several threads side by side. The open one has the panel, and a thread that is picked in the list takes its
+ * pane.
+ */
 import { useEffect } from "react";
 import { create } from "zustand";
 import { isComposing } from "../../ui-kit/index.ts";
 import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
 import { findThread, useThreadList } from "./thread-list.ts";
 
-const MOST_PANES = 4;
+const MAX_PANES = 4;
 
 interface SplitView {
   readonly viewMode: "single" | "split";
@@ -14,18 +17,18 @@ interface SplitView {
 
 export const useSplitView = create<SplitView>(() => ({ viewMode: "single", splitPaneThreadIds: [] }));
 
-/** A thread that has no pane yet takes that of the one that was open before it. */
+/** The panes after a thread was opened. If it has no pane yet, it takes that of the previously open thread. */
 export function panesShowing(panes: readonly string[], threadId: string, before: string | undefined): string[] {
   if (panes.includes(threadId)) return [...panes];
   const place = panes.indexOf(before ?? "");
-  return place < 0 ? [...panes, threadId].slice(-MOST_PANES) : panes.with(place, threadId);
+  return place < 0 ? [...panes, threadId].slice(-MAX_PANES) : panes.with(place, threadId);
 }
 
 export function setSplitPaneTarget(threadId: string): void {
   if (openThreadId() !== threadId) navigateTo(threadPath(threadId));
 }
 
-/** The open thread is joined by the last other one that is at hand. */
+/** Switches between one pane and several. The second pane gets the thread that was active last. */
 function setViewMode(viewMode: SplitView["viewMode"]): void {
   const open = openThreadId();
   if (viewMode === "single" || !open) {
@@ -43,9 +46,9 @@ export function openBeside(threadId: string): void {
   const { viewMode, splitPaneThreadIds } = useSplitView.getState();
   const panes = viewMode === "split" ? splitPaneThreadIds : [open].filter((id) => id !== undefined);
   if (panes.length > 0 && !panes.includes(threadId)) {
-    // With all panes taken, the last that is not the open one gives way.
+    // If all panes are taken, the last one is replaced, unless that is the open thread.
     const kept =
-      panes.length < MOST_PANES
+      panes.length < MAX_PANES
         ? panes
         : panes.toSpliced(
             panes.findLastIndex((id) => id !== open),
@@ -65,7 +68,7 @@ export function closePane(threadId: string): void {
   if (next && openThreadId() === threadId) setSplitPaneTarget(next);
 }
 
-/** Those that are on screen. */
+/** The ids of the threads that are on screen. */
 export function shownThreadIds(): readonly string[] {
   const open = openThreadId();
   const { viewMode, splitPaneThreadIds } = useSplitView.getState();

@@ -1,6 +1,6 @@
 /**
- * Every thread, those in the trash included. The backend tells of each change over the socket, in order; an HTTP
- * answer counts only for threads of which nothing was heard while it was on its way.
+ * All threads, including those in the trash. The backend reports each change over the socket, in order. The answer to
+ * an HTTP request counts only for threads about which nothing was reported since the request.
  */
 import { create } from "zustand";
 import type { RouteBody, Thread, ThreadChange } from "../../../shared/conversation/index.ts";
@@ -8,7 +8,7 @@ import { AsyncMutex } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 
 interface ThreadList {
-  /** As they are shown: with the changes that the backend hasn't confirmed yet. */
+  /** The threads as they are shown, with changes that the backend hasn't confirmed yet. */
   readonly threads: ReadonlyMap<string, Thread>;
   readonly status: "loading" | "ready" | "failed";
 }
@@ -20,7 +20,7 @@ const unconfirmed = new Set<{ readonly id: string; readonly change: ThreadChange
 const heardAt = new Map<string, number>();
 let clock = 0;
 
-/** Two requests at once could overtake each other, and the earlier wish would win. */
+/** Sends one change at a time. Two at once could overtake each other, and the earlier one would win. */
 const changing = new AsyncMutex();
 
 function publish(): void {
@@ -39,13 +39,13 @@ function record(id: string, thread: Thread | undefined, asOf: number): void {
   else confirmed.delete(id);
 }
 
-/** Without a record, the thread is gone for good. */
+/** Takes over a thread's reported state. It is undefined if the thread was deleted for good. */
 export function hearOfThread(id: string, thread: Thread | undefined): void {
   record(id, thread, ++clock);
   publish();
 }
 
-/** Takes the thread that a request answers with into the list. */
+/** Takes over the thread with which the backend answers a request. */
 export async function keepAnswer(request: Promise<Thread>): Promise<Thread> {
   const askedAt = ++clock;
   const thread = await request;
@@ -74,7 +74,7 @@ export function createThread(change: RouteBody<"createThread"> = {}): Promise<Th
   return keepAnswer(callBackend("createThread", { body: change }));
 }
 
-/** Shows the change at once, and takes it back when the backend refuses it. */
+/** Changes a thread at once, and takes the change back if the backend refuses it. */
 export async function changeThread(id: string, change: ThreadChange): Promise<Thread> {
   const wish = { id, change };
   unconfirmed.add(wish);

@@ -1,4 +1,7 @@
-/** The backend downloads a version and checks it; the desktop then takes it over, quits, and has it installed. */
+/**
+ * Downloads and installs new versions. The backend downloads and checks them; the desktop then takes over, quits the
+ * program and starts the installation.
+ */
 import { create } from "zustand";
 import type { DownloadProgress } from "../../../shared/conversation/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
@@ -11,7 +14,7 @@ import { t } from "./texts.ts";
 const POLL_MS = 1000;
 
 interface UpdateDownload {
-  /** Empty while nothing has been asked for. */
+  /** The id of the download. Empty if there is none. */
   readonly taskId: string;
   readonly progress?: DownloadProgress | undefined;
 }
@@ -21,7 +24,7 @@ const useUpdateDownload = create<UpdateDownload>(() => NOTHING);
 
 const taskOf = (version: string) => `version-${version}`;
 
-/** A still newer version may have come out since the download of another. */
+/** The download of this version. One of an older version doesn't count. */
 export function useDownloadOf(version: string): UpdateDownload {
   return useUpdateDownload((download) => (download.taskId === taskOf(version) ? download : NOTHING));
 }
@@ -41,14 +44,14 @@ async function follow(taskId: string, route: "startDownload" | "downloadStatus")
       errorMessage: errorMessage(error) || t.downloadFailed(),
     }),
   );
-  // It may have been cancelled meanwhile.
+  // The download may have been cancelled meanwhile.
   if (useUpdateDownload.getState().taskId !== taskId) return;
   useUpdateDownload.setState({ progress });
   if (progress.status === "downloading") setTimeout(follow, POLL_MS, taskId, "downloadStatus");
   if (progress.status === "completed") tellDownloaded(taskId);
 }
 
-/** By then its person may be at something else, or in another program. */
+/** Tells the person that the download is complete, since they may be busy elsewhere by then. */
 function tellDownloaded(taskId: string): void {
   const title = t.downloaded();
   const body = t.downloadedText({ version: taskId.replace(/^version-/, "") });
@@ -63,7 +66,7 @@ export async function cancelUpdateDownload(): Promise<void> {
   await ended(callBackend("clearDownload", { body: { taskId } }));
 }
 
-/** When it succeeds the program quits, after the person has saved what is open. */
+/** Installs the downloaded version. The program quits for that, after the person has saved their open documents. */
 export async function requestUpdateInstall(): Promise<void> {
   const { taskId } = useUpdateDownload.getState();
   try {

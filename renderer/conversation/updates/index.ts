@@ -1,4 +1,4 @@
-/** New versions, in editions whose cloud has them. */
+/** New versions of the program, in editions whose cloud offers them. */
 export { checkVersion, useVersionNews } from "./news.ts";
 export { VersionUpdatePanel } from "./version-panel.tsx";
 export { VersionUpdate } from "./version-update.tsx";

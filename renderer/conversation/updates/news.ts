@@ -1,4 +1,4 @@
-/** Whether there is a newer version. Only editions with an update service ever hear of one. */
+/** Checks for new versions. Only editions with an update service ever find any. */
 import { create } from "zustand";
 import type { RouteAnswer } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
@@ -11,7 +11,7 @@ export type VersionNews = RouteAnswer<"version">;
 
 export const useVersionNews = create<{ readonly news?: VersionNews | undefined }>(() => ({}));
 
-/** The program may stay open for days. */
+/** The check is repeated, because the program may stay open for days. */
 const CHECK_MS = 4 * 60 * 60_000;
 
 export async function checkVersion(): Promise<void> {
@@ -34,7 +34,7 @@ export function stripReleaseNotesHeader(text: string): string {
   return text.replace(NOTES_HEADER, "").trimStart();
 }
 
-/** YYYY-MM-DD, in local time. */
+/** Formats a date as YYYY-MM-DD in local time. */
 export function formatReleaseDate(value: string | undefined): string {
   const date = new Date(value ?? "");
   if (Number.isNaN(date.getTime())) return "—";

@@ -6,7 +6,7 @@ import { formatReleaseDate, stripReleaseNotesHeader, type VersionNews } from "./
 import { t } from "./texts.ts";
 import styles from "./updates.module.css";
 
-/** What is new, and the way to it. */
+/** Shows what is new in a version, and offers to install it. */
 export function VersionUpdatePanel({ news }: { readonly news: VersionNews }) {
   const { lastversion: version, releasedAt, description } = news;
   return (

@@ -12,7 +12,7 @@ interface VersionUpdateProps {
   readonly labelClassName: string | undefined;
 }
 
-/** Shows nothing while there is no newer version. One that must be installed lets nobody past. */
+/** Offers a new version if there is one. If it is mandatory, the program can't be used before the update. */
 export function VersionUpdate({ className, labelClassName }: VersionUpdateProps) {
   const news = useVersionNews((state) => state.news);
   useEffect(followVersions, []);

@@ -1,11 +1,11 @@
-/** What texts name on the web. The backend fetches it, once the person wants that. */
+/** Loads files from the web that texts refer to. The backend fetches them, if the person agrees. */
 import { WebFiles } from "../../rich-content/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 
-/** One for the page: what was loaded for one text is there for the others. */
+/** The files for the whole page. One that was loaded for a text is also available to all others. */
 export const webFiles = new WebFiles((body) => callBackend("readWebFile", { body }));
 
-/** What the person has just chosen, so that there is nothing more to ask. */
+/** Loads a file that the person has just chosen, so they aren't asked again. */
 export async function fetchWebFile(address: string): Promise<Blob | undefined> {
   const file = await callBackend("readWebFile", { body: { address, consent: "file" } });
   if (file.state !== "here") return undefined;

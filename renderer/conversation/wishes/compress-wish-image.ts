@@ -1,19 +1,19 @@
-/** Photos are made smaller before they travel. A file that can't be, or needn't be, stays as it is. */
+/** Reduces photos before they are uploaded. Other files, and those that are small already, stay as they are. */
 import { MIB } from "../../../shared/index.ts";
 
 const TARGET_BYTES = 1 * MIB;
-const MOST_BYTES = 50 * MIB;
+const MAX_BYTES = 50 * MIB;
 const LARGEST_SIDE = 8192;
 const SMALLEST_SIDE = 480;
 const SHRINKING = 0.75;
-/** It keeps what is transparent, which JPEG doesn't. */
+/** Unlike JPEG, this format keeps transparency. */
 const FORMAT = "image/webp";
 const QUALITIES = [0.9, 0.75];
 const LAST_QUALITY = 0.5;
 
 export async function compressWishImage(file: File, target = TARGET_BYTES): Promise<File> {
   if (file.size <= target) return file;
-  if (file.size > MOST_BYTES) {
+  if (file.size > MAX_BYTES) {
     console.warn(`[imageCompressor] 文件过大(${(file.size / MIB).toFixed(1)}MB)，跳过压缩`);
     return file;
   }
@@ -35,7 +35,7 @@ async function shrink(file: File, picture: ImageBitmap, target: number): Promise
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d");
   if (!context) return file;
-  /** Sizing it also clears it. */
+  /** Draws the picture. Setting the canvas' size also clears it. */
   function draw() {
     canvas.width = width;
     canvas.height = height;
@@ -59,7 +59,7 @@ async function shrink(file: File, picture: ImageBitmap, target: number): Promise
     const last = await encode(LAST_QUALITY);
     return last && last.size < file.size ? last : file;
   } finally {
-    // Its pixels go at once.
+    // This frees the canvas' memory at once.
     canvas.width = 0;
     canvas.height = 0;
   }

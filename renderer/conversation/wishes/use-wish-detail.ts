@@ -12,7 +12,7 @@ interface Detail {
   readonly error?: string;
 }
 
-/** One wish as the service has it now. */
+/** Loads a wish from the service. */
 export function useWishDetail(id: string | undefined) {
   const [detail, setDetail] = useState<Detail>({ isLoading: false });
   const latest = useRef<AbortController>(undefined);
@@ -37,7 +37,7 @@ export function useWishDetail(id: string | undefined) {
     }
   }, [id]);
 
-  /** Its failure shows only in `error`. */
+  /** Failures show only in `error`. */
   const refresh = useCallback(() => load().catch(() => {}), [load]);
 
   useEffect(() => {

@@ -23,12 +23,12 @@ interface ShownWishes {
 
 const NONE: ShownWishes = { wishes: [], total: 0, isAdmin: false, status: "loading" };
 
-/** The wall, a page at a time. Another filter begins it anew. */
+/** Loads the wishes page by page. Another filter begins with the first page. */
 export function useWishes(filter: WishFilter) {
   const [shown, setShown] = useState<ShownWishes>(NONE);
   const latest = useRef<AbortController>(undefined);
 
-  /** Nothing when something else has been asked for meanwhile. */
+  /** Loads wishes. Gives nothing if something else was requested meanwhile. */
   const ask = useCallback(
     async (offset: number, limit: number): Promise<ShownWishes | undefined> => {
       latest.current?.abort();
@@ -69,7 +69,7 @@ export function useWishes(filter: WishFilter) {
     try {
       const page = await ask(shown.wishes.length, PAGE_SIZE);
       if (!page) return;
-      // What has moved down meanwhile is there already.
+      // Wishes that have moved down since the last page was loaded appear on both pages.
       const byId = new Map([...shown.wishes, ...page.wishes].map((wish) => [wish.id, wish]));
       setShown({ ...page, wishes: [...byId.values()] });
     } catch (error) {
@@ -86,7 +86,7 @@ export function useWishes(filter: WishFilter) {
     void load(PAGE_SIZE);
     return () => latest.current?.abort();
   }, [load]);
-  /** As many as are shown, so that nobody loses their place. */
+  /** Loads as many wishes as are shown, so that nobody loses their place in the list. */
   const reload = () => load(Math.max(PAGE_SIZE, shown.wishes.length));
   return { ...shown, reload, loadMore, change };
 }

@@ -1,4 +1,4 @@
-/** What a person does to a wish. Each throws what went wrong. */
+/** The actions on wishes. Each throws if it fails. */
 import type { WishBoost, WishChange, WishDraft, WishStatusChange } from "../../../shared/conversation/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { t } from "./texts.ts";
@@ -41,7 +41,7 @@ export async function boostWish(id: string, { action }: WishBoost): Promise<Boos
   return { boosted: answer.boosted ?? action === "boost", boostCount: answer.boost_count ?? answer.boostCount };
 }
 
-/** The page's copy of a wish after the service's answer, without asking for all of it again. */
+/** Updates the page's copy of a wish from the answer to a vote, without loading the wish again. */
 export function withBoost(wish: WishRecord, { boosted, boostCount }: BoostResult): WishRecord {
   return { ...wish, boostedByMe: boosted, boostCount: boostCount ?? wish.boostCount };
 }
@@ -54,7 +54,7 @@ export function withStatus(
     ...wish,
     status,
     rejectReason,
-    // The old status' name would be wrong now.
+    // The name of the old status would be wrong now.
     statusName: statusName || t[status](),
     updatedAt: updatedAt || wish.updatedAt,
   };

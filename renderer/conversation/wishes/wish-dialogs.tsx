@@ -1,4 +1,4 @@
-/** What is asked before a wish is deleted or rejected. */
+/** The questions before a wish is deleted or rejected. */
 import { useState } from "react";
 import { Dialog, Field, MaskIcon, TextArea } from "../../ui-kit/index.ts";
 import { t } from "./texts.ts";
@@ -47,7 +47,7 @@ interface RejectWishDialogProps {
 }
 
 export function RejectWishDialog({ open, ...rest }: RejectWishDialogProps) {
-  // The reason goes with the dialog.
+  // The form is unmounted with the dialog, which clears the reason.
   return open && <RejectForm {...rest} />;
 }
 

@@ -1,4 +1,4 @@
-/** The form of a wish: what it holds, what is wrong with it, and how it is sent. */
+/** The form for a wish: its values, their validation, and its submission. */
 import type { WishDraft, WishType } from "../../../shared/conversation/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
@@ -8,7 +8,7 @@ import type { WishRecord } from "./wish-record.ts";
 
 const TITLE_MAX_LENGTH = 200;
 
-/** One that the wish has already, or a new one. */
+/** A picture that the wish has already, or a new one. */
 export type WishPicture = { readonly id: string; readonly file?: undefined } | { readonly file: File };
 
 export interface WishFormState {
@@ -43,7 +43,10 @@ export function problemsOf({ title, type, description }: WishFormState): WishPro
   };
 }
 
-/** Whether it is on the wall now. With a `wish`, that is changed. Reports its own failure. */
+/**
+ * Submits the form, and gives whether that has worked. If not, the person has been told. If `wish` is given, that wish
+ * is changed.
+ */
 export async function submitWishForm(form: WishFormState, wish?: WishRecord): Promise<boolean> {
   if (!form.type) return false;
   const images = form.pictures.flatMap(({ file }) => file ?? []);

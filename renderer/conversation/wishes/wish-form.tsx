@@ -7,7 +7,7 @@ import { PicturesField } from "./wish-pictures.tsx";
 import type { WishRecord } from "./wish-record.ts";
 
 interface WishFormProps {
-  /** The one that is changed. Without it, a new one is made. */
+  /** The wish to change. Without it, a new one is created. */
   readonly wish: WishRecord | undefined;
   readonly onClose: () => void;
   readonly onSuccess: () => void;

@@ -72,7 +72,7 @@ interface BoostButtonProps {
   readonly onBoost: () => void;
 }
 
-/** Pressed while it counts the person's own. */
+/** The button to vote for a wish. It is pressed while the person's own vote counts. */
 export function BoostButton({ wish, variant, onBoost }: BoostButtonProps) {
   const text = `${wish.boostedByMe ? t.boosted() : t.boost()} ${wish.boostCount}`;
   return (

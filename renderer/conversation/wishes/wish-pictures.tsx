@@ -1,4 +1,4 @@
-/** The pictures of a wish: as they are shown, and as they are chosen. */
+/** The pictures of a wish, with and without the controls to change them. */
 import { type ChangeEvent, useEffect, useRef, useState } from "react";
 import { MIB } from "../../../shared/index.ts";
 import { Button, IconButton, toast } from "../../ui-kit/index.ts";
@@ -8,8 +8,8 @@ import type { WishPicture } from "./wish-draft.ts";
 import { wishImageUrl } from "./wish-record.ts";
 import styles from "./wishes.module.css";
 
-const MOST_PICTURES = 6;
-const MOST_MEGABYTES = 10;
+const MAX_PICTURES = 6;
+const MAX_MEGABYTES = 10;
 const TYPES = ["image/png", "image/jpeg", "image/webp"];
 
 interface WishImageThumbProps {
@@ -38,7 +38,7 @@ function NewPicture({ file, alt }: { readonly file: File; readonly alt: string }
   return url && <img src={url} alt={alt} draggable={false} />;
 }
 
-/** Tells the person of each that can't be added. */
+/** The files that can be added. For each of the others, the person is told why it can't. */
 async function fitting(files: readonly File[]): Promise<File[]> {
   const pictures = await Promise.all(
     files.map(async (file) => {
@@ -47,8 +47,8 @@ async function fitting(files: readonly File[]): Promise<File[]> {
         return [];
       }
       const picture = await compressWishImage(file);
-      if (picture.size <= MOST_MEGABYTES * MIB) return picture;
-      toast(t.pictureTooLarge({ name: file.name, size: MOST_MEGABYTES }), { tone: "warning" });
+      if (picture.size <= MAX_MEGABYTES * MIB) return picture;
+      toast(t.pictureTooLarge({ name: file.name, size: MAX_MEGABYTES }), { tone: "warning" });
       return [];
     }),
   );
@@ -56,7 +56,7 @@ async function fitting(files: readonly File[]): Promise<File[]> {
 }
 
 interface PicturesFieldProps {
-  /** That the pictures belong to, if it is there already. */
+  /** The wish to which the pictures belong, if it exists already. */
   readonly wishId: string | undefined;
   readonly pictures: readonly WishPicture[];
   readonly onChange: (change: (before: readonly WishPicture[]) => readonly WishPicture[]) => void;
@@ -67,12 +67,12 @@ export function PicturesField({ wishId, pictures, onChange }: PicturesFieldProps
   const [isAdding, setAdding] = useState(false);
   async function take({ target }: ChangeEvent<HTMLInputElement>) {
     const files = [...(target.files ?? [])];
-    // So that the same choice can be made again.
+    // Resets the field, so that the same files can be picked again.
     target.value = "";
-    if (files.length > MOST_PICTURES - pictures.length)
-      toast(t.tooManyPictures({ count: MOST_PICTURES }), { tone: "warning" });
+    if (files.length > MAX_PICTURES - pictures.length)
+      toast(t.tooManyPictures({ count: MAX_PICTURES }), { tone: "warning" });
     setAdding(true);
-    const added = await fitting(files.slice(0, MOST_PICTURES - pictures.length));
+    const added = await fitting(files.slice(0, MAX_PICTURES - pictures.length));
     setAdding(false);
     onChange((before) => [...before, ...added.map((file) => ({ file }))]);
   }
@@ -97,13 +97,13 @@ export function PicturesField({ wishId, pictures, onChange }: PicturesFieldProps
           </div>
         );
       })}
-      {pictures.length < MOST_PICTURES && (
+      {pictures.length < MAX_PICTURES && (
         <Button icon="addImage" loading={isAdding} onClick={() => input.current?.click()}>
           {t.addPicture()}
         </Button>
       )}
       <input ref={input} type="file" accept={TYPES.join()} multiple hidden onChange={take} />
-      <small>{t.picturesHint({ count: MOST_PICTURES })}</small>
+      <small>{t.picturesHint({ count: MAX_PICTURES })}</small>
     </div>
   );
 }

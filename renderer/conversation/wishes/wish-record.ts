@@ -18,7 +18,7 @@ export interface WishRecord {
   readonly updatedAt: string;
 }
 
-/** The service escapes its texts, and names some marks. */
+/** The HTML entities that occur in the service's texts. */
 const ENTITIES: Readonly<Record<string, string>> = {
   "&nbsp;": "\u00a0",
   "&lt;": "<",
@@ -35,7 +35,7 @@ const ENTITIES: Readonly<Record<string, string>> = {
   "&mdash;": "—",
 };
 
-/** In one pass, so that what an entity spells is never read as another one. */
+/** Decodes entities in a single pass, so that decoded text isn't decoded again. */
 export function decodeWishEntities(text: string | null | undefined): string {
   return (text ?? "").replace(/&#?\w+;/g, (entity) => (Object.hasOwn(ENTITIES, entity) && ENTITIES[entity]) || entity);
 }

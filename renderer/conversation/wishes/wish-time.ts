@@ -1,6 +1,6 @@
 import { formatMoment } from "../screen-kit/index.ts";
 
-/** Empty where the service gave no date. */
+/** Formats the date of a wish. Empty if the service has given none. */
 export function wishTime(text: string): string {
   const time = Date.parse(text);
   return Number.isNaN(time) ? "" : formatMoment(time);

@@ -123,7 +123,7 @@ test("a picture shrinks until it fits, and is left alone where that can't be", a
   expect(smaller).toMatchObject({ name: "现场.jpg", lastModified: 5, type: "image/webp", size: 2250 * 400 });
   expect([Canvas.last?.width, picture.close.mock.calls.length]).toEqual([0, 1]);
 
-  // A long screenshot is too narrow to shrink, and drawn all the same.
+  // A long screenshot is too narrow to be reduced, but is drawn again all the same.
   Object.assign(picture, { width: 400, height: 6000 });
   sizes.length = 0;
   expect((await compressWishImage(photo, 1000)).size).toBe(400 * 400);

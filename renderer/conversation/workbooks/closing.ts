@@ -1,9 +1,9 @@
-/** Closing a workbook's tab. The editor itself asks about what is not saved. */
+/** Closes the tab of a workbook. The editor itself asks about unsaved changes. */
 import { fileKey, tryClosing } from "../surfaces/index.ts";
 import { useAttempts, useWorkbookSurfaces, workbookSettled, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 
-/** Answers whether the tab may go. */
+/** Gives whether the tab may be closed. */
 export async function closeWorkbook(threadId: string, path: string): Promise<boolean> {
   const key = fileKey(threadId, path);
   await workbookSettled(threadId, path);

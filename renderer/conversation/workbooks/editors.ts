@@ -1,4 +1,7 @@
-/** A thread's workbooks get editors. The page names a file to the backend only, and passes on what that attests. */
+/**
+ * Opens a thread's workbooks in editors. The page sends the path only to the backend, and passes the backend's
+ * attestation on to the main process.
+ */
 
 import { z } from "zod";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
@@ -19,14 +22,17 @@ tellOfViews(workbooks);
 
 export const { useIsLost: useIsWorkbookControlLost } = workbooks;
 
-/** Whether the file opens in an editor here. Elsewhere it is only shown. */
+/** Whether the file can be edited here. Other files only get a preview. */
 export function opensInEditor(path: string): boolean {
   return workbooks.line() !== undefined && /\.(xlsx|xlsm|xls|csv)$/i.test(path);
 }
 
 let isExpected = false;
 
-/** For each file that comes on the screen. With the first workbook, an editor gets ready behind the scenes. */
+/**
+ * Is called for each file that comes on screen. With the first workbook, the main process prepares an editor in
+ * advance.
+ */
 export function expectWorkbook(path: string): void {
   if (isExpected || !opensInEditor(path)) return;
   isExpected = true;
@@ -34,7 +40,7 @@ export function expectWorkbook(path: string): void {
   void ended(workbooks.control({ kind: "expect-document", ...(bounds && { bounds }) }));
 }
 
-/** The surface of each open workbook. Editors outlive a reload of the page. */
+/** The surface of each open workbook, by `fileKey`. The editors survive a reload of the page. */
 export const useWorkbookSurfaces = storedState<Record<string, string | undefined>>(
   "quorvel:workbook-editors",
   z.record(z.string(), z.string().optional()),
@@ -42,7 +48,7 @@ export const useWorkbookSurfaces = storedState<Record<string, string | undefined
   "sessionStorage",
 );
 
-/** Whose editor this is, and the key of the file that it was opened for. */
+/** The thread to which an editor belongs, and the key of the file for which it was opened. */
 export function placeOfSurface(surfaceId: string): { readonly key: string; readonly threadId: string } | undefined {
   const [key] = Object.entries(useWorkbookSurfaces.getState()).find(([, id]) => id === surfaceId) ?? [];
   return key === undefined ? undefined : { key, threadId: key.slice(0, key.indexOf("\n")) };
@@ -57,7 +63,7 @@ export function workbooksOf(threadId: string): readonly string[] {
     .flatMap((key) => surfaces[key] ?? []);
 }
 
-/** A thread that is deleted for good leaves no paths behind. */
+/** Removes all paths of a thread that was deleted for good. */
 export function forgetWorkbooks(threadId: string): void {
   const isForgotten = isOf(threadId);
   const others = Object.entries(useWorkbookSurfaces.getState()).filter(([key]) => !isForgotten(key));
@@ -88,17 +94,17 @@ export const {
   useAttempts,
 } = new SurfaceOpenings(workbooks, residentOrNew);
 
-/** From here on its thread's agents work in it. */
+/** Ties an editor to a thread, whose agents then work in it. */
 async function register(surface: SurfaceHandle, threadId: string): Promise<SurfaceHandle> {
   try {
     await workbooks.control({ kind: "register-thread", surface, threadId });
     return surface;
   } catch (error) {
-    // The file that comes into a new editor gives that another epoch, perhaps just now.
+    // Loading the file into a new editor gives its surface a new epoch, which may just have happened.
     await workbooks.refresh();
     const current = workbooks.residentHandle(surface.surfaceId);
     if (!current) throw new Error(t.switchedWhileOpening(), { cause: error });
-    // What the main process did not foresee is in no words for people.
+    // The main process hasn't foreseen this failure, so its message isn't worded for people.
     if (current.surfaceEpoch === surface.surfaceEpoch)
       throw errorCode(error) === "CONTROL_REJECTED" ? new Error(t.notBound(), { cause: error }) : error;
     return register(current, threadId);
@@ -115,7 +121,7 @@ async function openArtifact(threadId: string, filePath: string): Promise<Surface
   return workbooks.residentHandle(surface.surfaceId) ?? surface;
 }
 
-/** The person has saved it outside the project, from where only the desktop opens it again. */
+/** Opens a workbook that the person has saved outside the project. Only the desktop can do that. */
 async function openOwnWorkbook(path: string, refusal: unknown): Promise<SurfaceHandle> {
   const surface = errorCode(refusal) === "OUTSIDE_PROJECT" ? await openOwnFile(workbooks, path) : undefined;
   if (!surface) throw refusal;

@@ -20,7 +20,7 @@ import { t } from "./texts.ts";
 
 const MAX_ERROR_LENGTH = 2000;
 
-/** It becomes a message of the thread that owns the workbook. */
+/** Sends a request to check a workbook's facts to the thread that owns the workbook. */
 async function sendFactCheck({ requestId, threadId, title, surface }: DesktopEvent<"xlsx-factcheck">): Promise<void> {
   await workbooks.refresh();
   const isCurrent = workbooks.residentHandle(surface.surfaceId)?.surfaceEpoch === surface.surfaceEpoch;
@@ -32,7 +32,7 @@ async function sendFactCheck({ requestId, threadId, title, surface }: DesktopEve
   await workbooks.control({ kind: "complete-factcheck", requestId, ok: error === null, error });
 }
 
-/** It gets a tab beside its thread, as if the person had opened it. */
+/** Opens a workbook for an agent, in a tab beside the agent's thread. */
 async function openForAgent({ requestId, filePath, ...event }: DesktopEvent<"xlsx-open-file">): Promise<void> {
   const threadId = event.threadId ?? openThreadId();
   const answer = { kind: "complete-mcp-open", requestId } as const;
@@ -46,7 +46,7 @@ async function openForAgent({ requestId, filePath, ...event }: DesktopEvent<"xls
   }
 }
 
-/** The person has chosen a file that an editor shows already, beside this thread or another. */
+/** Shows a workbook beside its thread. The person has tried to open its file, which an editor shows already. */
 function showOpenWorkbook(surfaceId: string): void {
   const place = placeOfSurface(surfaceId);
   if (!place) return;
@@ -63,7 +63,7 @@ function hear(event: SurfaceControlEvent): void {
   void ended(workbooks.refresh());
 }
 
-/** For as long as somebody is logged in. Answers how to stop. */
+/** Runs while somebody is logged in. The function that it gives ends that. */
 export function followWorkbooks(): () => void {
   const control = workbooks.line();
   if (!control) return () => {};
@@ -77,7 +77,7 @@ export function followWorkbooks(): () => void {
   ]);
 }
 
-/** An editor can go on with another file. The tab follows. */
+/** Points the tab of an editor to the file that is now open in it. */
 function renameWorkbookTab(surfaceId: string, path: string): void {
   const place = placeOfSurface(surfaceId);
   if (!place) return;
@@ -87,8 +87,8 @@ function renameWorkbookTab(surfaceId: string, path: string): void {
 }
 
 /**
- * For whoever opens a file whose editor has gone on with a new workbook. That has no path to be told by, and gets a tab of
- * its own.
+ * Frees the tab of a file whose editor now holds a new workbook, so that the file can be opened again. The new
+ * workbook, which has no path yet, gets a tab of its own.
  */
 export function keepNewWorkbook(threadId: string, filePath: string): void {
   const surface = workbooks.find(useWorkbookSurfaces.getState()[fileKey(threadId, filePath)]);

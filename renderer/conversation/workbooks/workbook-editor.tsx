@@ -21,10 +21,11 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
   const isHostRunning = workbooks.useHost((host) => host?.suspended === false);
   const isLost = workbooks.useIsLost();
   const open = () => void ended(ensureWorkbook(threadId, path));
-  // Only on coming here: one that is closed on screen to free memory would otherwise be opened again at once.
+  // The effect must not depend on `open`: a workbook whose editor is closed to free memory while it is on screen would
+  // be opened again at once.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
-  // While it was restored, or got another file, its thread could not be tied to it.
+  // While the editor was restored or got another file, it couldn't be tied to the thread.
   const isReady = surface !== undefined && takesThreads(surface);
   const error = attempt?.status === "failed" ? attempt.error : undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once each time that the editor becomes ready
@@ -36,7 +37,7 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
     return <SurfaceView client={workbooks} surface={surface} icon="fileSheet" opening={opening} />;
   }
   if (isLost || error) {
-    // A file of the person's own opens only in the editor's own dialog.
+    // A file outside the project can only be opened in the editor's own dialog.
     const canRetry = isLost || errorCode(error) !== "OUTSIDE_PROJECT";
     return (
       <Instead
@@ -66,7 +67,7 @@ interface InsteadProps {
   readonly description: ReactNode;
   readonly action: string | undefined;
   readonly onAction: () => void;
-  /** Beside the action. */
+  /** Is shown beside the action. */
   readonly children?: ReactNode;
 }
 

@@ -35,7 +35,7 @@ function rankOf({ status, enabled }: McpConnector): number {
   return status === "connection_failed" ? 2 : status === "connecting" ? 3 : 4;
 }
 
-/** Those that agents can use now come first. */
+/** The connectors that match the keyword. Those that agents can use now come first. */
 function listedConnectors(connectors: readonly McpConnector[], keyword: string): McpConnector[] {
   return connectors.filter(({ name }) => isFoundIn([name], keyword)).sort((one, other) => rankOf(one) - rankOf(other));
 }

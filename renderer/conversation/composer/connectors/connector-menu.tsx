@@ -6,9 +6,9 @@ import { t } from "../texts.ts";
 import { useOpenedLater } from "../use-opened-later.ts";
 import styles from "./connectors.module.css";
 
-const MOST_ICONS = 3;
+const MAX_ICONS = 3;
 
-/** Shows which connectors agents can use here. All others are found in the menu beside it. */
+/** Shows the icons of the connectors that agents can use here. The menu behind it lists all connectors. */
 export function ConnectorMenu() {
   const later = useOpenedLater();
   const { connectors } = useConnectors();
@@ -28,7 +28,7 @@ export function ConnectorMenu() {
 }
 
 function SummaryButton({ connectors, ...rest }: { readonly connectors: readonly McpConnector[] }) {
-  const shown = connectors.slice(0, MOST_ICONS);
+  const shown = connectors.slice(0, MAX_ICONS);
   const hidden = connectors.length - shown.length;
   const more = hidden > 0 ? `+${hidden}` : "";
   const names = `${shown.map(({ name }) => name).join("、")} ${more}`.trim();

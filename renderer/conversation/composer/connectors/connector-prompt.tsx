@@ -15,7 +15,9 @@ import { t } from "../texts.ts";
 import styles from "./connectors.module.css";
 import type { MissingConnector } from "./missing.ts";
 
-/** The next step to it. A program or an address has to be named elsewhere first. */
+/**
+ * A button for the next step towards using a connector. One that needs a program or an address leads to its settings.
+ */
 function NextStep({ name, connector }: MissingConnector) {
   const { services } = serviceCatalogue.useCatalogue();
   useEffect(serviceCatalogue.follow, []);
@@ -24,7 +26,7 @@ function NextStep({ name, connector }: MissingConnector) {
       {label}
     </Button>
   );
-  // What is lost has to be entered again first.
+  // Lost credentials must be entered again before anything else.
   if (!connector || connector.credentialState === "missing") {
     const service = serviceNamed(services, connector ? connector.catalogKey : name);
     if (service) return step(t.connect(), () => void connectService(service));
@@ -45,7 +47,7 @@ interface ConnectorPromptProps {
   readonly onDismiss: () => void;
 }
 
-/** Asks for the connectors that whoever will answer can't do without. */
+/** Offers the connectors that the chosen agent needs for its work. */
 export function ConnectorPrompt({ agent, missing, onDismiss }: ConnectorPromptProps) {
   return (
     <section aria-label={t.neededConnectors()} className={styles.prompt}>

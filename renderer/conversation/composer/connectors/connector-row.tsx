@@ -15,7 +15,7 @@ import styles from "./connectors.module.css";
 
 interface ConnectorRowProps {
   readonly connector: McpConnector;
-  /** What is chosen goes on elsewhere. */
+  /** Is called when the person's choice leads to another screen or dialog. */
   readonly onLeave: () => void;
 }
 

@@ -3,11 +3,11 @@ import { useConnectors } from "../../extensions/index.ts";
 
 export interface MissingConnector {
   readonly name: string;
-  /** Absent where the person has none of this name. */
+  /** Absent when the person has no connector of this name. */
   readonly connector?: McpConnector;
 }
 
-/** What an expert or a team needs for its work, and can't use now. */
+/** The connectors that an expert or a team needs, but can't use now. */
 export function missingConnectors(
   { requiredConnectors = [] }: Pick<AgentRecord, "requiredConnectors">,
   connectors: readonly McpConnector[],

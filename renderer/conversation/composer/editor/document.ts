@@ -1,4 +1,4 @@
-/** What the editor holds: one run of text with line breaks, and chips and blanks in it. */
+/** The editor's document: a single run of text with line breaks, in which chips and blanks can stand. */
 import { Fragment, type Node, Schema } from "prosemirror-model";
 import { CHIPS } from "../../../../shared/conversation/index.ts";
 import { parsePromptTemplate, placeholderText } from "./template.ts";
@@ -27,14 +27,17 @@ export const schema = new Schema({
 });
 
 function nodesOf(text: string): Node[] {
-  // Between the pieces of text stand the kind and the name of each chip.
+  // Between two pieces of text, the split gives the kind and the name of a chip.
   return text.split(CHIPS).flatMap((piece, index, pieces) => {
     if (index % 3 === 0) return piece ? schema.text(piece) : [];
     return index % 3 === 1 ? schema.nodes.token.create({ kind: piece, label: pieces[index + 1] }) : [];
   });
 }
 
-/** Braces mean blanks only in a template: in what a person types or pastes they are text. */
+/**
+ * Turns a text into the editor's content. Double braces are blanks only in templates: in typed or pasted text they are
+ * just text.
+ */
 export function contentOf(text: string, isTemplate = false): Fragment {
   const lines = text.replace(/\r\n?/g, "\n");
   return Fragment.from(
@@ -44,12 +47,15 @@ export function contentOf(text: string, isTemplate = false): Fragment {
   );
 }
 
-/** The text that is sent. */
+/** The text that is sent for this content. */
 export function composerTextOf(content: Fragment): string {
   return content.textBetween(0, content.size);
 }
 
-/** One character for each position, so that offsets into it are positions. */
+/**
+ * The document's text with exactly one character per position, so that offsets in the text are positions in the
+ * document.
+ */
 export function positionalText(doc: Node): string {
   return doc.textBetween(0, doc.content.size, "", "\ufffc");
 }

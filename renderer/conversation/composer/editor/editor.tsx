@@ -32,14 +32,17 @@ export function createEditorState(doc: Node = schema.node("doc")): EditorState {
 
 interface EditorProps {
   readonly viewRef: RefObject<EditorView | null>;
-  /** The first one. After that the editor holds it, and tells of each change. */
+  /** The state to begin with. From then on the editor holds its state, and reports each change. */
   readonly initialState: EditorState;
   readonly onChange: (state: EditorState) => void;
-  /** Comes before the editor's own keys, and never while an input method is composing. True keeps the key. */
+  /**
+   * Is called before the editor handles a key, but never while an input method is composing. Returning true consumes
+   * the key.
+   */
   readonly onKeyDown: (event: KeyboardEvent) => boolean;
   readonly isReadOnly?: boolean;
   readonly mentionPattern: RegExp;
-  /** Shown faintly after the text. */
+  /** A suggestion that is shown faintly after the text. */
   readonly ghost: string;
   readonly attributes: Readonly<Record<string, string>>;
 }
@@ -72,7 +75,8 @@ export function Editor(props: EditorProps) {
         return true;
       },
       handleDOMEvents: {
-        // Of several lines that come at once, as by dictation, the browser would make blocks, and those are joined.
+        // When several lines are inserted at once, as by dictation, the browser would wrap them in blocks, and the
+        // editor would join these into one line.
         beforeinput(_, event) {
           if (event.inputType !== "insertText" || !event.data?.includes("\n")) return false;
           event.preventDefault();

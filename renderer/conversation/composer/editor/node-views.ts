@@ -64,7 +64,10 @@ const placeholder: NodeViewConstructor = (node, view, getPos) => {
     dom.dataset.text = text || blank.defaultText;
   }
   input.oninput = () => store(input.value);
-  /** So that Enter, which sends, doesn't do so while somebody fills in the blanks. */
+  /**
+   * Enter in a blank moves the caret behind it. It must not send the message while the person is still filling in
+   * blanks.
+   */
   const leave: Command = ({ tr }, dispatch) => {
     dispatch?.(tr.setSelection(TextSelection.create(tr.doc, (getPos() ?? 0) + 1)));
     view.focus();
@@ -74,7 +77,7 @@ const placeholder: NodeViewConstructor = (node, view, getPos) => {
   input.onkeydown = (event) => {
     if (isComposing(event) || !handleKey(view, event)) return;
     event.preventDefault();
-    // What was undone may have been the blank itself.
+    // Undoing may have removed the blank that had the focus.
     if (!input.isConnected) view.focus();
   };
   dom.append(input);
@@ -95,7 +98,10 @@ const placeholder: NodeViewConstructor = (node, view, getPos) => {
 
 export const NODE_VIEWS = { token, placeholder };
 
-/** What is typed next takes the place of its words, and Tab goes on to the next one. Files can wait. */
+/**
+ * Selects the words of the first blank, so that typing replaces them. Blanks for files are passed over if there are
+ * others.
+ */
 export function selectFirstBlank(editor: HTMLElement | undefined): void {
   const blanks = [...(editor?.querySelectorAll("input") ?? [])];
   const first = blanks.find(({ value }) => value !== "") ?? blanks[0];

@@ -1,4 +1,4 @@
-/** A prompt with blanks to fill in: `{{label}}`, `{{hint:label}}` and `{{file:name:type:![a,b]}}`. */
+/** A blank in a prompt template: `{{label}}`, `{{hint:label}}` or `{{file:name:type:![a,b]}}`. */
 export type Placeholder =
   | { readonly type: "text"; readonly defaultText: string; readonly mode?: "hint" }
   | {
@@ -6,7 +6,7 @@ export type Placeholder =
       readonly defaultText: string;
       readonly fileType: string;
       readonly formats: readonly string[];
-      /** The formats are those that are refused. */
+      /** `formats` lists the formats that are refused, and not those that are accepted. */
       readonly formatsExclude?: true;
     };
 
@@ -26,7 +26,7 @@ function readPlaceholder(written: string): Placeholder {
   return { type: "text", defaultText: written };
 }
 
-/** Fixed texts and placeholders, in order. */
+/** Splits a template into its fixed texts and blanks. */
 export function parsePromptTemplate(text: string): (string | Placeholder)[] {
   return text
     .split(/\{\{([^}\n]+)\}\}/)
@@ -34,12 +34,12 @@ export function parsePromptTemplate(text: string): (string | Placeholder)[] {
     .filter((block) => block !== "");
 }
 
-/** Until the person touches it, a plain placeholder says its label, and the others nothing. */
+/** The text of a blank. Until the person changes it, a plain blank stands for its label, and any other for nothing. */
 export function placeholderText(placeholder: Placeholder, typed: string | null): string {
   return typed ?? (placeholder.type === "text" && !placeholder.mode ? placeholder.defaultText : "");
 }
 
-/** A template as it reads before anybody has filled it in. */
+/** A template's text before any blank has been filled in. */
 export function promptText(template: string): string {
   return parsePromptTemplate(template)
     .map((block) => (typeof block === "string" ? block : block.defaultText))

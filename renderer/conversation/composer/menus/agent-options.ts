@@ -4,8 +4,8 @@ import { categoryLabel, categoryOf, isTeam } from "../../agents/index.ts";
 import { t } from "../texts.ts";
 
 /**
- * Pinned ones first, then the person's experts, built-in agents and teams, of all those used lately first, and then
- * whoever answers without being named.
+ * Lists the agents that match the query: pinned ones first, then the person's experts, built-in agents and teams.
+ * Within each kind, recently used agents come first, followed by the default agent.
  */
 export function buildPickerOptions(
   agents: readonly AgentRecord[],
@@ -22,14 +22,14 @@ export function buildPickerOptions(
   return lately.filter((agent) => isFoundIn(textsOf(agent), query)).sort((one, other) => rankOf(one) - rankOf(other));
 }
 
-/** By which it can be found. */
+/** The texts by which an agent can be found. */
 function textsOf(agent: AgentRecord): string[] {
   const { displayName, roleDescription, nickname = "", mentionPatterns, source } = agent;
   const kind = isTeam(agent) ? t.team() : source === "runtime" ? categoryLabel(categoryOf(agent)) : "";
   return [displayName, roleDescription, nickname, ...mentionPatterns, kind];
 }
 
-/** The handle that reads best, which is also one that no other agent has. */
+/** The handle to insert for an agent: its name if that is a handle, or else the first one that no other agent has. */
 export function mentionOf({ displayName, mentionPatterns, id }: AgentRecord): string {
   return mentionPatterns.find((handle) => handle === `@${displayName}`) ?? mentionPatterns[0] ?? `@${id}`;
 }

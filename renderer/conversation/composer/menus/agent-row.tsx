@@ -5,9 +5,9 @@ import { t } from "../texts.ts";
 
 interface AgentSummaryProps {
   readonly agent: AgentRecord;
-  /** The heading above it says that it is a team. */
+  /** Leaves out the mark of a team, because the list's heading says it already. */
   readonly isAmongTeams?: boolean;
-  /** The whole remark shows beside it. */
+  /** The description is shown in full in a tip beside the row. */
   readonly hasTip?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** What can be put into a message as a chip: the kinds of work, and skills. */
+/** Lists what can be inserted into a message as a chip: quick actions and skills. */
 import type { EditorView } from "prosemirror-view";
 import type { ReactNode } from "react";
 import { skillToken } from "../../../../shared/conversation/index.ts";
@@ -13,8 +13,8 @@ import { useOfferedActions } from "../quick-actions/offered-actions.ts";
 import { chooseQuickAction } from "../quick-actions/token.ts";
 import { t } from "../texts.ts";
 
-/** In positions of the document. */
-interface Stretch {
+/** A range of positions in the document. */
+interface Range {
   readonly start: number;
   readonly end: number;
 }
@@ -23,19 +23,19 @@ export interface Insertable {
   readonly id: string;
   readonly group: string;
   readonly face: ReactNode;
-  /** Only what is said of it has what was looked for, and not its name. */
+  /** The query was found only in the description, and not in the name. */
   readonly isByDescription?: boolean;
-  readonly insert: (view: EditorView, place: Stretch) => void;
+  readonly insert: (view: EditorView, place: Range) => void;
 }
 
-/** None without a query, though an empty one finds all. */
+/** The chips that match a query. An empty query matches all, and an undefined one none. */
 export function useInsertables(query: string | undefined): Insertable[] {
   const skills = skillCatalogue.useCatalogue((catalogue) => catalogue.skills);
   const offeredActions = useOfferedActions();
   if (query === undefined) return [];
   const isFound = (...names: string[]) => isFoundIn(names, query);
   const actions = offeredActions.filter((action) => isFound(action, ACTIONS[action].description));
-  // Agents know of no others.
+  // Agents can't use skills that are switched off.
   const offered = skills.filter(
     ({ enabled, name, displayName, description }) => enabled && isFound(displayName, name, description),
   );

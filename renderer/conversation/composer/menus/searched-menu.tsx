@@ -8,13 +8,13 @@ interface SearchedMenuProps {
   readonly onQueryChange: (query: string) => void;
   readonly onKeyDown?: (event: KeyboardEvent) => void;
   readonly children: readonly ReactNode[];
-  /** Stands where there are no rows. */
+  /** Is shown when there are no rows. */
   readonly emptyText: string;
   readonly manageLabel: string;
   readonly onManage: () => void;
 }
 
-/** A field that narrows the rows under it, and below them the way to the page on which they are managed. */
+/** A menu with a search field above its rows, and below them a link to the page where these are managed. */
 export function SearchedMenu(props: SearchedMenuProps) {
   const { searchLabel, query, onQueryChange, onKeyDown, children, emptyText, manageLabel, onManage } = props;
   return (

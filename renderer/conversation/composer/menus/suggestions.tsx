@@ -1,4 +1,4 @@
-/** The list that opens over the editor at "@" and at "/". Focus stays in the editor all along. */
+/** The suggestions that open above the editor when "@" or "/" is typed. The focus stays in the editor. */
 import type { EditorState } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { Fragment, type RefObject, useEffect, useId, useState } from "react";
@@ -18,7 +18,7 @@ import { detectMention, detectPathCompletion } from "./triggers.ts";
 
 const MAX_FILES = 8;
 
-/** High up in a low window the list gets lower. */
+/** Limits the list's height to the room above the editor. */
 function fitAbove(list: HTMLElement | null): void {
   const top = list?.parentElement?.getBoundingClientRect().top;
   list?.style.setProperty("--available-height", `${top}px`);
@@ -67,7 +67,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
         );
         return withText(insert, t.files(), face);
       });
-    // Within a word a slash is punctuation, and only a file's name can be meant.
+    // A slash within a word is punctuation, or belongs to the path of a file.
     suggestions = /\S/.test(text.charAt(trigger.start - 1))
       ? found
       : [
@@ -83,7 +83,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
     if (view && trigger) suggestion?.insert(view, trigger);
   }
 
-  /** Whether the list took the key. */
+  /** Gives whether the list has handled the key. */
   function onKeyDown({ key, shiftKey }: KeyboardEvent): boolean {
     if (suggestions.length === 0 || shiftKey) return false;
     if (key === "Escape") setDismissedAt(trigger?.start);
@@ -135,7 +135,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
 
 type Entries = RouteAnswer<"listFiles">["entries"];
 
-/** Read anew each time a folder is given. A failure only leaves nothing to suggest. */
+/** Loads the project's files each time that a path is given. If that fails, there are no suggestions. */
 function useProjectFiles(path: string | undefined): Entries {
   const [entries, setEntries] = useState<Entries>([]);
   useEffect(() => {

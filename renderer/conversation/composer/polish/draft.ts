@@ -1,4 +1,7 @@
-/** Rewording in the editor itself: words come as the model says them, and one undo brings the old ones back. */
+/**
+ * Rewrites the draft in the editor itself. The new words appear as the model sends them, and a single undo restores the
+ * old ones.
+ */
 import { closeHistory } from "prosemirror-history";
 import type { EditorView } from "prosemirror-view";
 import {
@@ -11,14 +14,17 @@ import { streamBackend } from "../../backend-access/index.ts";
 import { contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 
-const underway = new WeakMap<EditorView, AbortController>();
+const running = new WeakMap<EditorView, AbortController>();
 
-/** For whoever is about to change the text otherwise: at once it is the person's own again. */
+/** Stops the rewriting and restores the person's text. Must be called before the draft is changed in another way. */
 export function endPolishing(view: EditorView): void {
-  underway.get(view)?.abort();
+  running.get(view)?.abort();
 }
 
-/** Whatever ends it early brings the old text back, at once when it is aborted, and is thrown. */
+/**
+ * Replaces the draft after `prefix` by a reworded version. If that fails or is aborted, the old text is restored and
+ * the error thrown.
+ */
 export async function polishDraft(
   view: EditorView,
   prefix: string,
@@ -35,7 +41,7 @@ export async function polishDraft(
     view.dispatch(replaceRange(view.state, 0, view.state.doc.content.size, before).setMeta("addToHistory", false));
 
   signal.addEventListener("abort", restore, { once: true });
-  underway.set(view, run);
+  running.set(view, run);
 
   let said = "";
   try {
@@ -57,6 +63,6 @@ export async function polishDraft(
     throw error;
   } finally {
     signal.removeEventListener("abort", restore);
-    underway.delete(view);
+    running.delete(view);
   }
 }

@@ -4,7 +4,7 @@ import { t } from "../texts.ts";
 import styles from "../toolbar/toolbar.module.css";
 import type { Polish } from "./use-polish.ts";
 
-/** One button for all of it, so that what follows a press lies under the pointer. */
+/** Starts, stops and undoes the polishing. It is one button, so that the next step is always under the pointer. */
 export function PolishButton({ polish }: { readonly polish: Polish }) {
   const { split, isRunning, isPolished, start, stop, undo } = polish;
   if (isRunning) {

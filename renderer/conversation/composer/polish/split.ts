@@ -1,19 +1,19 @@
-/** Which part of what is written a model may reword. */
+/** Decides which part of a draft a model may reword. */
 import { CHIPS, chipsIn } from "../../../../shared/conversation/index.ts";
 import { escapeRegExp } from "../../../../shared/index.ts";
 import { t } from "../texts.ts";
 
 const ONE_CHIP = new RegExp(`^\\s*${CHIPS.source}\\s*$`);
-/** Nothing in an address can be worded better. */
+/** Matches texts that consist of web addresses only, which can't be reworded. */
 const ADDRESSES = /^\s*(?:(?:https?:\/\/|www\.)\S+\s*)+$/i;
 
 export interface PolishSplit {
-  /** The chips and mentions that it begins with, and the blanks after them. They stay. */
+  /** The chips and mentions at the beginning, with the spaces after them. They stay as they are. */
   readonly prefix: string;
   readonly prompt: string;
-  /** For people: why it can't be polished. */
+  /** Says in words for people why the draft can't be polished. */
   readonly disabledReason?: string;
-  /** The chip that is all there is. */
+  /** The label of the chip, when the draft consists of one chip alone. */
   readonly capsuleOnlyLabel?: string;
 }
 

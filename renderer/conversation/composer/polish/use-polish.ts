@@ -18,7 +18,7 @@ import { type PolishSplit, splitPolishPrompt } from "./split.ts";
 export interface Polish {
   readonly split: PolishSplit;
   readonly isRunning: boolean;
-  /** The text is the one that the model gave. */
+  /** The draft is still exactly what the model has written. */
   readonly isPolished: boolean;
   start(): void;
   stop(): void;
@@ -39,10 +39,10 @@ export function usePolish(
   const [polished, setPolished] = useState<string>();
   const run = useRef<AbortController>(undefined);
   const split = splitPolishPrompt(text, mentionTexts);
-  // Before the editor goes, so that the draft which is kept is the person's own.
+  // This is a layout effect, so that it restores the person's text before the editor is gone and the draft is stored.
   useLayoutEffect(() => () => run.current?.abort(), []);
 
-  // The editor can be typed in again by now. Whoever has gone on to another field stays there.
+  // When polishing has ended, the focus returns to the editor, unless the person has moved on to another field.
   const hasRun = useRef(false);
   useLayoutEffect(() => {
     if (hasRun.current && !isRunning && !isTextField(document.activeElement)) viewRef.current?.focus();

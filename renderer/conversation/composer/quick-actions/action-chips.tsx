@@ -7,7 +7,7 @@ import styles from "./quick-actions.module.css";
 
 interface ActionChipsProps {
   readonly chosen: QuickAction | undefined;
-  /** A second press lets it go. */
+  /** Is called with `undefined` when the chosen action is clicked again. */
   readonly onChoose: (action: QuickAction | undefined) => void;
 }
 

@@ -3,7 +3,7 @@ import type { IconName, TaskType } from "../../../ui-kit/index.ts";
 
 export interface SuggestedPrompt {
   readonly title: string;
-  /** With blanks to fill in. */
+  /** A template, in which `{{blanks}}` can be filled in. */
   readonly prompt: string;
 }
 
@@ -13,7 +13,10 @@ interface Action {
   readonly prompts: readonly SuggestedPrompt[];
 }
 
-/** A blank that nobody touches says its label, and one for files nothing, so each prompt reads well as it stands. */
+/**
+ * The prompts must read well even if nobody fills in their blanks: plain blanks then stand for their labels, and those
+ * for files for nothing.
+ */
 export const ACTIONS: Readonly<Record<QuickAction, Action>> = {
   幻灯片: {
     icon: "fileSlides",
@@ -94,7 +97,7 @@ export const ACTIONS: Readonly<Record<QuickAction, Action>> = {
   音乐生成: { icon: "music", description: "按风格和音色创作歌曲", prompts: [] },
 };
 
-/** By which the icon of a task is found that names its kind. */
+/** The quick actions as types of tasks, which give a task its icon. */
 export const TASK_TYPES: readonly TaskType[] = QUICK_ACTIONS.map((label) => ({
   label,
   icon: ACTIONS[label].icon,

@@ -1,4 +1,4 @@
-/** How a poster or a piece of music is to be made that is asked for in a draft. It goes with the message, in its words. */
+/** The options that the person has chosen for a poster or a piece of music. They are sent as a line of the message. */
 import { create } from "zustand";
 import { type QuickAction, quickActionIn } from "../../../../shared/conversation/index.ts";
 import { inLanguage } from "../../../ui-kit/index.ts";
@@ -12,7 +12,7 @@ export const OPTIONS_OF: Readonly<Record<CreationAction, readonly OptionKind[]>>
 };
 
 export interface CreationChoice extends Partial<Readonly<Record<OptionKind, string>>> {
-  /** Of a piece of music, by its name. */
+  /** The name of the template for a piece of music. */
   readonly musicTemplate?: string | undefined;
 }
 
@@ -32,14 +32,14 @@ export function isCreation(action: QuickAction | undefined): action is CreationA
   return action !== undefined && action in OPTIONS_OF;
 }
 
-/** Its message takes it along, so that the next one begins anew. */
+/** Gives the options for the message that is being sent, and resets them for the next one. */
 export function takeCreationChoice(draftId: string): CreationChoice {
   const choice = useChoices.getState()[draftId] ?? NOTHING;
   useChoices.setState({ [draftId]: NOTHING });
   return choice;
 }
 
-/** The text with what was chosen on a line of its own. */
+/** Adds a line with the chosen options to the text. */
 export function withCreationChoice(text: string, choice: CreationChoice): string {
   const action = quickActionIn(text);
   if (!isCreation(action)) return text;

@@ -40,7 +40,7 @@ export function CreationOptions({ draftId, action, onChange, onPrompt }: Creatio
   );
 }
 
-/** It gives the words and the pictures to begin with. */
+/** Lets the person pick a template for a poster, which brings a prompt and reference pictures. */
 function PosterTemplate({ draftId, onPrompt }: Pick<CreationOptionsProps, "draftId" | "onPrompt">) {
   useEffect(() => () => forgetReferences(draftId), [draftId]);
   return (
@@ -55,7 +55,7 @@ function PosterTemplate({ draftId, onPrompt }: Pick<CreationOptionsProps, "draft
   );
 }
 
-/** It is a choice beside the words, and goes with the wish for music. */
+/** Lets the person pick a template for music. It is only an option, and doesn't change the text. */
 function MusicTemplate({ draftId, onChange }: Pick<CreationOptionsProps, "draftId" | "onChange">) {
   const { musicTemplate } = useCreationChoice(draftId);
   useEffect(() => () => chooseForCreation(draftId, { musicTemplate: undefined }), [draftId]);

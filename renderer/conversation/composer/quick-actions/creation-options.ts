@@ -1,19 +1,19 @@
-/** What posters and pieces of music can be asked for in. */
+/** The options for posters and pieces of music. */
 import type { IconName } from "../../../ui-kit/index.ts";
 
 export interface CreationOption {
   readonly id: string;
   readonly name: readonly [zh: string, en: string];
-  /** A small sign, in the text's colour. */
+  /** The address of a small symbol, which is drawn in the text's colour. */
   readonly sign?: string;
-  /** A sample of it. */
+  /** The address of a sample picture. */
   readonly picture?: string;
 }
 
 export interface OptionTable {
   readonly name: readonly [zh: string, en: string];
   readonly icon: IconName;
-  /** The first leaves it to the agent, and stands until another is chosen. */
+  /** The first option is the default, and leaves the choice to the agent. */
   readonly options: readonly [CreationOption, ...CreationOption[]];
 }
 

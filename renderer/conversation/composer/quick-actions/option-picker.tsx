@@ -9,7 +9,7 @@ interface OptionPickerProps {
   readonly onChoose: (id: string) => void;
 }
 
-/** Samples stand in a grid, and words below each other. */
+/** Lets the person choose an option. Options with sample pictures are shown in a grid, and others as a list. */
 export function OptionPicker({ table, chosenId, onChoose }: OptionPickerProps) {
   const [untouched] = table.options;
   const chosen = table.options.find(({ id }) => id === chosenId) ?? untouched;

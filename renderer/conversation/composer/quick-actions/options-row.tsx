@@ -1,4 +1,4 @@
-/** What goes with the kind of work that a draft asks for: how it is to be done, and prompts to begin with. */
+/** The options and suggested prompts for the kind of work that a draft asks for. */
 import type { QuickAction } from "../../../../shared/conversation/index.ts";
 import { Button, keepFocus, Tooltip } from "../../../ui-kit/index.ts";
 import { promptText } from "../editor/template.ts";
@@ -13,7 +13,7 @@ import { StylePicker } from "./style-picker.tsx";
 interface OptionsRowProps {
   readonly draftId: string;
   readonly action: QuickAction | undefined;
-  /** Where a presentation is asked for. */
+  /** Present when the draft asks for a presentation. */
   readonly slides: SlidesChoice | undefined;
   readonly onSlidesChange: (change: SlidesChoice) => void;
   readonly onCreationChange: (change: CreationChoice) => void;

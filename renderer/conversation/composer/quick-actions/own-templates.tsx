@@ -1,4 +1,6 @@
-/** The person's own presentations as looks for new ones, among the ready-made. */
+/**
+ * Templates for new presentations that were made from the person's own files. They are listed with the built-in ones.
+ */
 import { useEffect, useRef, useState } from "react";
 import { SLIDE_TEMPLATE_TYPES, type SlideTemplate } from "../../../../shared/conversation/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
@@ -19,7 +21,7 @@ export function useOwnTemplates(): readonly SlideTemplate[] {
 }
 
 interface UploadProps {
-  /** While one is being made. */
+  /** The name of the file from which a template is being made, if there is one. */
   readonly name: string | undefined;
   readonly onChange: (name: string | undefined) => void;
 }
@@ -36,7 +38,7 @@ export function TemplateUpload({ name, onChange }: UploadProps) {
     } catch (error) {
       reportErrorToast(error);
     } finally {
-      // So that the same file can be picked again.
+      // Resets the field, so that the same file can be picked again.
       target.value = "";
       onChange(undefined);
     }
@@ -122,7 +124,7 @@ export function TemplateCard({ template, isChosen, onChoose, onDelete }: Templat
   );
 }
 
-/** A template never changes. */
+/** The covers by template. They are kept, because a template never changes. */
 const covers = new Map<string, Promise<unknown>>();
 
 function Cover({ id }: { readonly id: string }) {
@@ -145,7 +147,7 @@ function Cover({ id }: { readonly id: string }) {
   );
 }
 
-/** Answers whether it has gone. */
+/** Deletes a template, and gives whether it is gone. */
 export async function deleteTemplate({ id, hasFailed }: SlideTemplate): Promise<boolean> {
   const question = {
     title: t.deleteTemplateTitle(),

@@ -2,7 +2,7 @@ import { Button, Icon, type IconName } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 import styles from "./quick-actions.module.css";
 
-/** What opens a picker. It shows the name of what is chosen, if anything is. */
+/** The button that opens a picker. It shows the name of the chosen option, if there is one. */
 export function pickerTrigger(icon: IconName, label: string, chosen: string | undefined) {
   return (
     <Button

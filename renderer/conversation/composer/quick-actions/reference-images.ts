@@ -1,4 +1,4 @@
-/** The pictures that a poster's template goes by join the message as attachments. */
+/** Attaches the reference pictures of a poster's template to the message. */
 import type { InspirationTemplate } from "../../../../shared/conversation/index.ts";
 import { isWebAddress } from "../../../rich-content/index.ts";
 import { addAttachments, removeAttachmentsNamed } from "../../attachments/index.ts";
@@ -26,7 +26,7 @@ async function fetchImage(address: string, name: string): Promise<File | undefin
   }
 }
 
-/** In their order. What can't be had is left out. */
+/** Loads a template's reference pictures, in their order. Those that can't be loaded are left out. */
 export async function fetchReferenceImages({ title, referenceImages = [] }: Referring): Promise<File[]> {
   const files = referenceImages.map((address, index) => fetchImage(address, `${title}-参考图${index + 1}`));
   return (await Promise.all(files)).filter((file) => file !== undefined);
@@ -36,10 +36,10 @@ interface Reference {
   readonly names: readonly string[];
 }
 
-/** By draft: the latest choice, so that the pictures of one before it don't come after all. */
+/** The latest choice for each draft. Pictures of an earlier choice that arrive late are dropped. */
 const current = new Map<string, Reference>();
 
-/** In place of those of the template before it. Answers the files that have joined. */
+/** Attaches the pictures of a template in place of those of the previous one. Gives the attached files. */
 export async function referTo(draftId: string, template: Referring): Promise<readonly File[]> {
   const before = current.get(draftId);
   if (before) removeAttachmentsNamed(draftId, before.names);
@@ -52,7 +52,10 @@ export async function referTo(draftId: string, template: Referring): Promise<rea
   return files;
 }
 
-/** The message has gone, or is to be something else. What is still on its way comes too late. */
+/**
+ * Forgets the template when the message was sent or is about something else. Pictures that are still loading are then
+ * dropped.
+ */
 export function forgetReferences(draftId: string): void {
   current.delete(draftId);
 }

@@ -1,4 +1,6 @@
-/** How presentations are to be made that are asked for in a draft. It goes when the draft asks for none any more. */
+/**
+ * How a presentation that a draft asks for is to be made. The choice is dropped when the draft no longer asks for one.
+ */
 import { useEffect, useRef } from "react";
 import { z } from "zod";
 import { quickActionIn, type Send, skillsNamedIn } from "../../../../shared/conversation/index.ts";
@@ -13,11 +15,11 @@ const useChoices = storedState(
   "sessionStorage",
 );
 
-/** A thread goes on in the style that it has, until another is chosen. */
+/** The choice for a draft, if it asks for a presentation. Until another style is chosen, the thread's style stays. */
 export function useSlidesChoice(draftId: string, text: string, styleOfThread?: string): SlidesChoice | undefined {
   const choice = useChoices((all) => all[draftId]) ?? { style: styleOfThread };
   const asks = asksForSlides(text);
-  // A stored draft comes only after the first look at it, and still has its choice.
+  // A stored draft is loaded after the first render. Its choice must not be dropped before that.
   const asked = useRef(asks);
   useEffect(() => {
     if (asked.current && !asks) useChoices.setState({ [draftId]: undefined });
@@ -30,7 +32,7 @@ export function chooseForSlides(draftId: string, choice: SlidesChoice): void {
   useChoices.setState({ [draftId]: choice });
 }
 
-/** By the chip for them, or by a skill. */
+/** Whether a draft asks for presentations, by the quick action's chip or by a skill for them. */
 export function asksForSlides(text: string): boolean {
   return quickActionIn(text) === "幻灯片" || hasPptSkillInInput(text);
 }

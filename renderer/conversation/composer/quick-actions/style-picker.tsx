@@ -17,7 +17,7 @@ export function StylePicker({ chosenId, onChoose }: StylePickerProps) {
   const style = slideStyle(chosenId);
   const own = useOwnTemplates().find(({ id, hasFailed }) => id === chosenId && !hasFailed);
   const [isOpen, setOpen] = useState(false);
-  // A press on the question is none outside.
+  // While the question before a deletion is open, a click on it doesn't count as one outside the picker.
   const isAsking = useRef(false);
   return (
     <Popover

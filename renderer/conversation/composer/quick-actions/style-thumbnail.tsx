@@ -1,6 +1,6 @@
 import type { Decoration, PageDesign, SlideStyle, TextPlace } from "../../../../shared/slide-styles/index.ts";
 
-/** Lines of text, as shares of the room's width. */
+/** The lengths of the drawn lines of text, as shares of the available width. */
 const LINES = [0.86, 0.94, 0.62];
 const BARS_WIDTH = 460;
 
@@ -10,7 +10,10 @@ interface ThumbnailProps {
   readonly title: string;
 }
 
-/** Drawn from what the presentation itself is made of. Decoration beside the style's name. */
+/**
+ * A small picture of a style, drawn with its own colours and fonts. Assistive technology ignores it, since the style's
+ * name stands beside it.
+ */
 export function StyleThumbnail({ style, of, title }: ThumbnailProps) {
   const { colors, majorFont } = style;
   const { background, decorations, title: heading, content }: PageDesign = style[of];

@@ -8,9 +8,9 @@ import styles from "./quick-actions.module.css";
 
 interface TemplatePickerProps {
   readonly category: QuickAction;
-  /** The name of the one that stays chosen. */
+  /** The name of the chosen template. */
   readonly chosen?: string | undefined;
-  /** Without one, the choice is taken back. */
+  /** Is called with `undefined` when the choice is taken back. */
   readonly onChoose: (template: InspirationTemplate | undefined) => void;
 }
 
@@ -90,7 +90,7 @@ interface Playable {
   readonly previewUrl?: string | undefined;
 }
 
-/** One player for all that a picker offers. It falls silent with the picker. */
+/** Plays the samples of a picker, one at a time. The sound stops when the picker closes. */
 function useAudioPreview() {
   const [playingId, setPlayingId] = useState<string>();
   const player = useRef<HTMLAudioElement>(undefined);
@@ -118,7 +118,7 @@ function useAudioPreview() {
   return { playingId, togglePreview };
 }
 
-/** What can be begun with in a category. Undefined until that is known, and none where it can't be. */
+/** The templates of a category. Undefined while they are loading, and empty when that has failed. */
 function useTemplateCases(category: string): readonly InspirationTemplate[] | undefined {
   const [cases, setCases] = useState<readonly InspirationTemplate[]>();
   useEffect(() => {

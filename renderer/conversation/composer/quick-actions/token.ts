@@ -1,10 +1,13 @@
-/** The chip of a quick action stands first in the text, and there is one at most. */
+/** Puts the chip of a quick action into a draft. It stands at the beginning, and there is only one. */
 import type { EditorState, Transaction } from "prosemirror-state";
 import { LEADING_CHIPS, type QuickAction, quickActionToken } from "../../../../shared/conversation/index.ts";
 import { composerTextOf, contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 
-/** Without an action there is none any more. `typed` is what asked for it, and goes. */
+/**
+ * Replaces the chip of the quick action, or removes it if `action` is undefined. `typed` is the range of the text that
+ * opened the suggestions, which is deleted.
+ */
 export function chooseQuickAction(
   state: EditorState,
   action: QuickAction | undefined,
@@ -22,7 +25,7 @@ export function chooseQuickAction(
   return (action ? tr.insert(0, contentOf(`${quickActionToken(action)} `)) : tr).scrollIntoView();
 }
 
-/** A suggested prompt takes the place of all but the chips that the text begins with. */
+/** Replaces the draft by a suggested prompt, except for the chips at its beginning. */
 export function insertPrompt(state: EditorState, template: string): Transaction {
   const chips = LEADING_CHIPS.exec(composerTextOf(state.doc.content))?.[0] ?? "";
   const start = contentOf(chips).size;

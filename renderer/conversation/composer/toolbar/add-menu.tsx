@@ -1,4 +1,6 @@
-/** All that a message can be given besides its words. What has a list of its own opens in the menu's place. */
+/**
+ * The menu of everything that can be added to a message. Entries with a list of their own open it in the menu's place.
+ */
 import type { EditorView } from "prosemirror-view";
 import { type RefObject, useRef, useState } from "react";
 import { Icon, IconButton, type IconName, keepFocus, Popover } from "../../../ui-kit/index.ts";
@@ -22,7 +24,7 @@ const PARTS: Readonly<Record<Part, { readonly icon: IconName; readonly label: ()
 interface AddMenuProps {
   readonly draftId: string;
   readonly viewRef: RefObject<EditorView | null>;
-  /** Only a conversation that has not begun can still choose where it works. */
+  /** Offers to choose the folder in which agents work, which is possible only before the conversation has begun. */
   readonly choosesFolder: boolean;
 }
 
@@ -58,7 +60,7 @@ export function AddMenu({ draftId, viewRef, choosesFolder }: AddMenuProps) {
                 <later.SkillList
                   onChoose={({ insert }) => {
                     close();
-                    // The chip goes where the caret is, which the editor remembers meanwhile.
+                    // The chip is inserted at the caret, whose place the editor remembers while the menu is open.
                     const view = viewRef.current;
                     if (!view) return;
                     endPolishing(view);

@@ -20,7 +20,7 @@ export interface AgentListProps {
   readonly onChoose: (agentId: string) => void;
 }
 
-/** What the row has no room for. */
+/** Shows the details of an agent for which its row has no room. */
 function AgentTip({ agent, onLeave }: { readonly agent: AgentRecord; readonly onLeave: () => void }) {
   const members = useAgentsNamed(agent.memberIds);
   const show = () => {

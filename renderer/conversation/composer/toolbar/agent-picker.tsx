@@ -7,14 +7,16 @@ import { useOpenedLater } from "../use-opened-later.ts";
 import type { AgentListProps } from "./agent-list.tsx";
 import styles from "./toolbar.module.css";
 
-const MOST_SHOWN = 4;
+const MAX_SHOWN = 4;
 
 interface PickerProps extends AgentListProps {
-  /** Given where a team was chosen and can be let go. */
+  /** Takes back the choice of a team. Absent where that isn't possible. */
   readonly onRemove?: () => void;
 }
 
-/** Who will answer. A team shows as a chip, with its members' faces. */
+/**
+ * Shows who will answer, and lets the person choose someone else. A team is shown as a chip with its members' pictures.
+ */
 export function AgentPicker({ chosen, onChoose, onRemove }: PickerProps) {
   const later = useOpenedLater();
   const { displayName: name } = chosen;
@@ -50,10 +52,10 @@ export function AgentPicker({ chosen, onChoose, onRemove }: PickerProps) {
   );
 }
 
-/** The members of a team side by side, or its own picture where it has one. */
+/** The pictures of a team's members side by side, or the team's own picture if it has one. */
 function MemberFaces({ team }: { readonly team: AgentRecord }) {
   const members = useAgentsNamed(team.memberIds);
-  const shown = team.avatar || members.length === 0 ? [team] : members.slice(0, MOST_SHOWN);
+  const shown = team.avatar || members.length === 0 ? [team] : members.slice(0, MAX_SHOWN);
   return (
     <span className={styles.faces}>
       {shown.map((face) => (

@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef, useState } from "react";
 
-/** From all names shown to none, and at last only what can be pressed. */
+/** The states of the toolbar, from one with all names to one with only the buttons. */
 const STATES = ["regular", "expert-icon", "icons", "tight"] as const;
 type ToolbarState = (typeof STATES)[number];
 
 /**
- * Takes names away step by step until the toolbar fits. Each change of its width, or of what may have changed the names,
- * begins anew with all of them. It is settled before anything is painted.
+ * Hides names step by step until the toolbar fits. When its width or `dependency` changes, it begins again with all
+ * names. All steps are done before the browser paints.
  */
 export function useToolbarCompaction(dependency: string) {
   const toolbarRef = useRef<HTMLDivElement>(null);

@@ -6,7 +6,7 @@ import styles from "./toolbar.module.css";
 
 export type Usage = MessageMetadata["usage"];
 
-/** That of the newest reply which knows the size of its window. */
+/** How full the model's context is, by the newest reply that tells its size. */
 export function contextUsageOf(messages: readonly ChatMessage[]): Usage {
   return messages.findLast(({ type, metadata }) => type === "assistant" && metadata?.usage?.contextWindowSize)?.metadata
     ?.usage;

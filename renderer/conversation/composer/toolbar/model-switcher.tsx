@@ -9,11 +9,11 @@ import { t } from "../texts.ts";
 import styles from "./toolbar.module.css";
 
 interface ModelSwitcherProps {
-  /** Who will answer. */
+  /** The agent that will answer. */
   readonly agent: AgentRecord | undefined;
   readonly chosen: ModelConfig | undefined;
   readonly onChoose: (model: ModelConfig) => void;
-  /** There is none yet. */
+  /** Is called to add a model when there is none yet. */
   readonly onAdd: () => void;
 }
 
@@ -21,7 +21,7 @@ const openModels = () => navigateTo(PATHS.models);
 
 export function ModelSwitcher({ agent, chosen, onChoose, onAdd }: ModelSwitcherProps) {
   const { models, status } = useModels();
-  // For a team it is its leader who speaks with the model.
+  // A team's leader is the one that uses the chosen model.
   const leaderId = agent?.memberIds?.[0];
   const speaker = useAgents().find(({ id }) => id === leaderId) ?? agent;
   if (!chosen) {

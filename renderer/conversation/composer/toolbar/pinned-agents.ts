@@ -1,6 +1,6 @@
 /**
- * The agents that the person wants to see first. The backend keeps them for every page; what it couldn't be told yet waits
- * here, and joins what other pages have told it meanwhile.
+ * The agents that the person has pinned. The backend stores them for all pages. Changes that couldn't be sent yet are
+ * kept here, and are later merged with those of other pages.
  */
 import { z } from "zod";
 import { AsyncMutex, ended } from "../../../../shared/index.ts";
@@ -8,7 +8,7 @@ import { callBackend } from "../../backend-access/index.ts";
 import { storedState } from "../../base/index.ts";
 
 interface Pending {
-  /** The latest first. */
+  /** The ids of newly pinned agents, the latest first. */
   readonly added: readonly string[];
   readonly removed: readonly string[];
 }
@@ -18,7 +18,7 @@ export const usePinnedAgents = storedState("quorvel-pinned-agents", idList, []);
 const usePending = storedState<Pending>(
   "quorvel-pinned-agents-untold",
   z.object({ added: idList, removed: idList }),
-  // An earlier release has told of none.
+  // An earlier release stored pinned agents in the browser only, so all of them must still be sent.
   { added: usePinnedAgents.getState(), removed: [] },
 );
 const syncing = new AsyncMutex();
@@ -27,7 +27,10 @@ function applied(ids: readonly string[], { added, removed }: Pending): string[] 
   return [...new Set([...added, ...ids])].filter((id) => !removed.includes(id));
 }
 
-/** Never fails: what can't be told waits for the next time. */
+/**
+ * Merges this page's changes with the backend's list. It never throws: changes that can't be sent are kept for the next
+ * time.
+ */
 export function syncPinnedAgents(): Promise<unknown> {
   return ended(
     syncing.run(async () => {

@@ -10,7 +10,10 @@ interface SendButtonsProps {
   readonly onStop?: () => void;
 }
 
-/** The one under the pointer at the right edge is "send" whenever there is something to send. */
+/**
+ * The buttons to send a message and to stop a turn. While there is something to send, the rightmost one is always
+ * "send".
+ */
 export function SendButtons({ running, isQueueing, canSend, onSend, onStop }: SendButtonsProps) {
   const label = isQueueing ? t.enqueue() : t.send();
   return (
@@ -22,7 +25,7 @@ export function SendButtons({ running, isQueueing, canSend, onSend, onStop }: Se
             aria-label={t.stop()}
             className={styles.stop}
             onMouseDown={keepFocus}
-            // It takes the place of "send", so the second half of a double click would land on it.
+            // This button takes the place of "send", so the second half of a double click there would stop the turn.
             onClick={({ detail }) => detail < 2 && onStop()}
           />
         </Tooltip>

@@ -6,7 +6,7 @@ import { reportErrorToast } from "../../notices/index.ts";
 import { t } from "../texts.ts";
 import toolbar from "../toolbar/toolbar.module.css";
 
-/** Says that a conversation works in a folder of the person's own, and opens that. */
+/** Shows that a conversation works in one of the person's own folders. A click opens the folder. */
 export function OwnFolder({ thread: { projectPath: path } }: { readonly thread: Thread }) {
   const name = fileNameOf(path);
   const open = () => callBackend("openLocal", { body: { path, projectPath: path } }).catch(reportErrorToast);

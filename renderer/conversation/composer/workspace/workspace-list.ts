@@ -1,4 +1,4 @@
-/** Where the conversation that is being written will work: in a new folder, or in one of the person's own. */
+/** The folders in which a new conversation can work: one that is created for it, or one of the person's own. */
 import { create } from "zustand";
 import type { Workspace } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
@@ -14,7 +14,9 @@ const catalogue = createCatalogue<{ readonly workspaces: readonly Workspace[] }>
 
 export const useWorkspaces = catalogue.useCatalogue;
 
-/** Only for as long as the page lives: nobody should come back to a folder that they have forgotten. */
+/**
+ * The chosen folder. It isn't stored, so that nobody works in a folder which they have chosen long ago and forgotten.
+ */
 export const useChosenWorkspace = create<{ readonly id?: string | undefined }>(() => ({}));
 
 export type WorkspaceMenuItem =
@@ -37,7 +39,7 @@ export function chooseWorkspace(id: string | undefined): void {
   useChosenWorkspace.setState({ id });
 }
 
-/** With the system's picker, since a page names no folder. */
+/** Adds a folder with the system's picker. The page itself can't choose paths. */
 export async function openFolderPicker(): Promise<void> {
   try {
     const { workspaceId, refusal } = await invokeDesktopChannel("workspace.choose");

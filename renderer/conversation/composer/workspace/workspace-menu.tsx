@@ -5,7 +5,7 @@ import toolbar from "../toolbar/toolbar.module.css";
 import { useOpenedLater } from "../use-opened-later.ts";
 import { loadWorkspaces, useChosenWorkspace, useWorkspaces } from "./workspace-list.ts";
 
-/** The folder of the person's own in which a conversation is to work. Later on it stays. */
+/** Lets the person choose the folder in which a new conversation works. It can't be changed later. */
 export function WorkspaceMenu() {
   const later = useOpenedLater();
   const chosenId = useChosenWorkspace(({ id }) => id);

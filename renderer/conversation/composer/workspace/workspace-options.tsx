@@ -16,7 +16,7 @@ import {
   workspaceMenuItems,
 } from "./workspace-list.ts";
 
-/** From so many on, they are easier searched than read. */
+/** The number of folders from which on there is a search field. */
 const SEARCHABLE = 6;
 
 function Row({ item }: { readonly item: WorkspaceMenuItem }) {
@@ -89,7 +89,7 @@ export function WorkspaceOptions({ onChosen }: { readonly onChosen: () => void }
   );
 }
 
-/** For a page in an ordinary browser, where the desktop's picker is missing. */
+/** Lists folders in a dialog, for pages in an ordinary browser, which have no picker of the desktop. */
 function browseFolders(): void {
   const { workspaces } = useWorkspaces.getState();
   const chosen = workspaces.find(({ id }) => id === useChosenWorkspace.getState().id);

@@ -30,7 +30,7 @@ interface ModelList {
 const useList = create<ModelList>(() => ({ options: [], loading: false }));
 let latest: AbortController | undefined;
 
-/** A model that is listed twice keeps its first place and its last values. */
+/** Loads the models. One that is listed twice keeps its first position and its last values. */
 export async function loadCodeAgentModels(): Promise<CodeAgentModel[]> {
   const response = await apiFetch("/api/codeagent/models");
   if (!response.ok) throw new Error(`Dovrin模型列表加载失败 (${response.status})`);
@@ -52,7 +52,7 @@ async function load(signal: AbortSignal, retriesLeft: number): Promise<void> {
   if (outcome.error && retriesLeft > 0) setTimeout(load, RETRY_PAUSE_MS, signal, retriesLeft - 1);
 }
 
-/** It takes over from a load that is under way, and has all its retries before it. */
+/** Loads the models again. This replaces a load that is under way, and begins with all its retries. */
 export function refreshCodeAgentModels(): Promise<void> {
   latest?.abort();
   latest = new AbortController();

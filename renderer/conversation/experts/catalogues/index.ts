@@ -1,4 +1,4 @@
-/** What experts and teams can be given, and changes to teams that are not saved yet. */
+/** The models that experts and teams can use, and unsaved changes to teams. */
 export {
   type CodeAgentModel,
   loadCodeAgentModels,

@@ -1,4 +1,4 @@
-/** Changes to a team that are not saved yet, by the team's id. */
+/** Unsaved changes to teams, by the team's id. */
 import { z } from "zod";
 import { orElse } from "../../../../shared/index.ts";
 
@@ -11,7 +11,7 @@ export type TeamDraft = z.infer<typeof draftSchema>;
 const held = new Map<string, TeamDraft>();
 const keyOf = (id: string) => `quorvel:pending-expert-draft:${id}`;
 
-/** These outlast a reload too, unless storage is denied. */
+/** Stores drafts so that they survive a reload, if the page has access to storage. */
 export const persistedTeamDrafts = {
   get(id: string): TeamDraft | undefined {
     const read = () => draftSchema.parse(JSON.parse(sessionStorage.getItem(keyOf(id)) ?? ""));

@@ -9,7 +9,7 @@ interface ConnectorsFieldProps {
   readonly onChange: (names: string[]) => void;
 }
 
-/** What the expert can't work without. Nothing to choose where the person has no connector. */
+/** The connectors that the expert needs for its work. There is nothing to choose while the person has no connectors. */
 export function ConnectorsField({ names, onChange }: ConnectorsFieldProps) {
   const { connectors } = useConnectors();
   const gone = names.filter((name) => !connectors.some((connector) => connector.name === name));

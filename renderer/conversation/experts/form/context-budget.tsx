@@ -7,14 +7,14 @@ export const CONTEXT_LIMITS = ["maxPromptTokens", "maxContextTokens", "maxMessag
 
 const EXAMPLES = [64_000, 32_000, 20, 4000];
 
-/** As it is typed, in the order of `CONTEXT_LIMITS`. */
+/** The numbers as they were typed, in the order of `CONTEXT_LIMITS`. */
 export type BudgetTexts = readonly string[];
 
 export function budgetTexts(budget: ContextBudget | undefined): BudgetTexts {
   return CONTEXT_LIMITS.map((field) => (budget ? String(budget[field]) : ""));
 }
 
-/** Null stands for no budget, and a text says what is wrong. */
+/** Reads the typed numbers. Gives null if no budget is set, and a message if something is wrong. */
 export function parseContextBudget(texts: BudgetTexts): ContextBudget | null | string {
   const filled = texts.map((text) => text.trim());
   if (filled.every((text) => text === "")) return null;

@@ -28,7 +28,7 @@ import styles from "./form.module.css";
 import { PersonaField } from "./persona-field.tsx";
 import { SkillsField } from "./skills-field.tsx";
 
-/** What is in the fields. */
+/** The contents of the form's fields. */
 type FormDraft = Omit<ExpertDraft, "contextBudget"> & { readonly budget: BudgetTexts };
 
 function draftOf(expert: AgentRecord | undefined): FormDraft {
@@ -87,7 +87,7 @@ function labelOf({ name, providerName }: ModelConfig): string {
 interface ModelFieldProps {
   readonly label: string;
   readonly hint?: string;
-  /** What stands for no model. */
+  /** The label of the option for no model. */
   readonly none: string;
   readonly goneText: (values: { readonly name: string }) => string;
   readonly name: string;
@@ -157,7 +157,10 @@ function TechnicalFields({ draft, change, isInTheWay }: FieldsProps & { readonly
   );
 }
 
-/** Asks before what was entered is lost. Gives a function that lets the next navigation pass. */
+/**
+ * Asks the person before unsaved changes are lost. Gives a function that lets the next navigation pass without a
+ * question.
+ */
 function useUnsavedQuestion(isChanged: boolean): () => void {
   const mayLeave = useRef(false);
   const blocker = useBlocker(() => isChanged && !mayLeave.current);
@@ -175,7 +178,7 @@ function nameProblem(name: string): string | undefined {
   return /[@＠]/.test(name) ? t.badName() : undefined;
 }
 
-/** Without an expert it makes a new one. Of a built-in agent only the basics can be changed. */
+/** The form for an expert. Without `expert` it creates a new one. Built-in agents can be changed only in part. */
 function ExpertForm({ expert, prefill }: { readonly expert?: AgentRecord; readonly prefill?: Partial<FormDraft> }) {
   const [initial] = useState(() => ({ ...draftOf(expert), ...prefill }));
   const [changes, setChanges] = useState<Partial<FormDraft>>({});
@@ -259,7 +262,7 @@ function ExpertForm({ expert, prefill }: { readonly expert?: AgentRecord; readon
   );
 }
 
-/** It may begin as a copy of an expert of the market. */
+/** The screen for a new expert. It can begin with a copy of one from the market. */
 export function NewExpertScreen() {
   const from = new URLSearchParams(useLocation().search).get("from");
   const agents = useAgents();
@@ -267,7 +270,7 @@ export function NewExpertScreen() {
   const { experts, status } = expertCatalogue.useCatalogue();
   useEffect(() => (from ? expertCatalogue.follow() : undefined), [from]);
   if (!from) return <ExpertForm />;
-  // The form begins with what there is when it first shows.
+  // The form reads its initial values when it is mounted, so they must be loaded before.
   if (status === "loading" || modelsStatus === "loading") return <PageLoadingFallback />;
   const original = experts.find(({ expertId }) => expertId === from);
   const added = agents.find(({ marketId }) => marketId === from);

@@ -8,7 +8,7 @@ import { PERSONA_TEMPLATES } from "./persona-templates.ts";
 const TEMPLATE_WIDTH = 168;
 const GAP = 8;
 
-/** A page of as many templates as there is room for. */
+/** Shows as many templates at once as there is room for. */
 function TemplatePicker({ onPick }: { readonly onPick: (text: string) => void }) {
   const row = useRef<HTMLUListElement>(null);
   const [{ size, page }, setPages] = useState({ size: 1, page: 0 });
@@ -18,7 +18,7 @@ function TemplatePicker({ onPick }: { readonly onPick: (text: string) => void })
     if (!element) return;
     const observer = new ResizeObserver(() => {
       const next = Math.max(1, Math.floor((element.clientWidth + GAP) / (TEMPLATE_WIDTH + GAP)));
-      // The first one in sight stays there.
+      // When the window's size changes, the first visible template stays visible.
       setPages((old) => (next === old.size ? old : { size: next, page: Math.floor((old.page * old.size) / next) }));
     });
     observer.observe(element);
@@ -52,7 +52,7 @@ interface PersonaFieldProps {
 export function PersonaField({ value, onChange }: PersonaFieldProps) {
   const editor = useRef<HTMLTextAreaElement>(null);
   const [applied, setApplied] = useState(0);
-  // What a template has added stands at the end.
+  // The template's text was added at the end, so the field scrolls there.
   useLayoutEffect(() => {
     if (applied > 0) editor.current?.scrollTo({ top: editor.current.scrollHeight });
   }, [applied]);

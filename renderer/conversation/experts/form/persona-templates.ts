@@ -8,7 +8,7 @@ interface PersonaTemplate {
   readonly text: string;
 }
 
-/** They are written to the model as they stand, so they have no second language. */
+/** The templates are sent to the model as they are, and so exist in one language only. */
 export const PERSONA_TEMPLATES: readonly PersonaTemplate[] = [
   {
     id: "analyst",

@@ -47,7 +47,7 @@ function SkillChoice({
 const SKILL_SOURCES = ["all", "own", "builtIn"] as const;
 type SkillSource = (typeof SKILL_SOURCES)[number];
 
-/** What the person's team shares, and they don't have yet. */
+/** The skills that the person's organisation shares, and that they haven't installed yet. */
 function TeamSkills() {
   const hasTeam = useOffers("teamResources");
   const { resources } = resourceCatalogue.useCatalogue();
@@ -159,7 +159,7 @@ interface SkillsFieldProps {
   readonly onChange: (names: string[]) => void;
 }
 
-/** What the expert always works by. */
+/** The skills that the expert always uses. */
 export function SkillsField({ names, onChange }: SkillsFieldProps) {
   useEffect(() => skillCatalogue.follow(), []);
   async function pick() {

@@ -1,4 +1,4 @@
-/** What a person does to a team. Each reports its own failure. */
+/** The actions on teams. Each reports its own failure, except `createTeam`. */
 import type { TeamDraft, TeamRecord } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
@@ -12,13 +12,15 @@ import { t } from "./texts.ts";
 const DONE_MS = 2600;
 const CREATED_MS = 5000;
 
-/** Opens a new thread with the team and its example question. One of the market is the person's from then on. */
+/**
+ * Opens a new thread with a team and its example question. A team from the market thereby becomes one of the person's.
+ */
 export function summonTeam(team: TeamRecord): void {
   if (team.creationSource === "preset") addTeam(team);
   summonAgent(team.teamId, team.summonPrompt?.trim() ?? "");
 }
 
-/** Throws when the backend refuses. */
+/** Creates a team. Throws when the backend refuses. */
 export async function createTeam(draft: TeamDraft): Promise<void> {
   const team = await changeExperts(callBackend("createTeam", { body: draft }));
   navigateTo(TEAMS_PATH, { replace: true });
@@ -52,7 +54,7 @@ export async function deleteTeam({ teamId, displayName: name }: TeamRecord): Pro
   toast(t.deleted({ name }), { title: t.deletedTitle(), tone: "success", duration: DONE_MS });
 }
 
-/** Takes a team of the market from the person's. */
+/** Removes a team from the market from the person's teams. */
 export async function removeTeam(team: TeamRecord): Promise<void> {
   const { displayName: name } = team;
   const question = {

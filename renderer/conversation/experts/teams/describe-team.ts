@@ -4,7 +4,7 @@ import { t } from "./texts.ts";
 
 type NameOf = (expertId: string) => string | undefined;
 
-/** Its own words, else who is in it. Without `nameOf` the members are not known yet. */
+/** A team's description, or else the names of its members. `nameOf` is absent until the members have been loaded. */
 export function describeTeam({ description, members }: Pick<TeamRecord, "description" | "members">, nameOf?: NameOf) {
   const own = description?.trim();
   if (own) return own;

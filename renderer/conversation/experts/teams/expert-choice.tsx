@@ -12,7 +12,7 @@ interface ExpertChoiceProps {
   readonly onToggle: () => void;
 }
 
-/** All of the card is the box to tick. */
+/** An expert's card that works as a checkbox. */
 export function ExpertChoice({ expert, isChosen, leads, disabled, onToggle }: ExpertChoiceProps) {
   const { displayName: name, roleDescription } = expert;
   return (

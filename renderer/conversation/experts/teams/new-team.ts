@@ -1,4 +1,4 @@
-/** What the person has entered of a team that isn't made yet. It is still there when the dialog opens again. */
+/** The entries of the form for a new team. They are kept when the dialog is closed, until the team is created. */
 import { z } from "zod";
 import { TEAM_MIN_MEMBERS, TeamDraftSchema } from "../../../../shared/conversation/index.ts";
 import { NEW_TEAM, persistedTeamDrafts } from "../catalogues/index.ts";
@@ -8,14 +8,14 @@ const EnteredTeamSchema = z.object({
   displayName: z.string(),
   description: z.string(),
   summonPrompt: z.string(),
-  /** The first leads. */
+  /** The ids of the members, beginning with the leader. */
   members: z.array(z.string()),
 });
 export type EnteredTeam = z.infer<typeof EnteredTeamSchema>;
 
 export const EMPTY_TEAM: EnteredTeam = { displayName: "", description: "", summonPrompt: "", members: [] };
 
-/** Without experts that are gone by now. */
+/** The stored entries, without experts that have been deleted since. */
 export function enteredTeam(expertIds: readonly string[]): EnteredTeam {
   const entered = EnteredTeamSchema.safeParse(persistedTeamDrafts.get(NEW_TEAM)).data ?? EMPTY_TEAM;
   return { ...entered, members: entered.members.filter((id) => expertIds.includes(id)) };

@@ -1,9 +1,11 @@
-/** Which teams are the person's: those that they made, and those of the market that they have summoned. */
+/**
+ * Finds out which teams are the person's: those that they have created, and those from the market that they have used.
+ */
 import { z } from "zod";
 import type { TeamRecord } from "../../../../shared/conversation/index.ts";
 import { storedState } from "../../base/index.ts";
 
-/** The ids of those of the market. */
+/** The ids of teams from the market that the person has used. */
 const useAdded = storedState("quorvel-added-teams", z.array(z.string()), []);
 
 export function addTeam({ teamId }: TeamRecord): void {
@@ -23,7 +25,7 @@ interface SortedTeams {
   readonly market: readonly TeamRecord[];
 }
 
-/** The person's latest first. */
+/** Splits the teams into the person's, the latest first, and all others. */
 export function useSortedTeams(teams: readonly TeamRecord[]): SortedTeams {
   const added = useAdded();
   const market = teams.filter(({ creationSource }) => creationSource === "preset");

@@ -45,7 +45,7 @@ function ScenarioDialog({ scenario, close }: { readonly scenario: TeamScenario; 
   );
 }
 
-/** Leads to whoever is good at this kind of work. */
+/** A kind of work, with links to the teams and experts for it. */
 export function ScenarioCard({ scenario }: { readonly scenario: TeamScenario }) {
   const { displayName, description, members } = scenario;
   const show = () => void showDialog((close) => <ScenarioDialog scenario={scenario} close={close} />);

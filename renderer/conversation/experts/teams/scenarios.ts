@@ -40,7 +40,7 @@ export interface TeamScenario extends Omit<Scenario, "members"> {
   readonly members: readonly ScenarioMember[];
 }
 
-/** With those members that there are. Nothing is left of a scenario without any. */
+/** Completes the scenarios with those members that exist here. A scenario without any is left out. */
 export function buildTeamScenarios(
   agents: readonly AgentRecord[],
   market: readonly ExpertRecord[],

@@ -16,7 +16,7 @@ export function TeamPicture({ team, size }: OfTeam & { readonly size: number }) 
   return agent && <AgentAvatar agent={agent} size={size} />;
 }
 
-/** One of the person's says where it comes from, and one of the market what it is for. */
+/** The card of a team. One of the person's shows its origin, and one of the market its purpose. */
 export function TeamCard({ team, isMine }: OfTeam & { readonly isMine: boolean }) {
   const { teamId, displayName: name, creationSource, tags = [] } = team;
   const isOwn = creationSource === "user";

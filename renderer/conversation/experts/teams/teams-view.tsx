@@ -57,7 +57,7 @@ function Scenarios({ scenarios }: { readonly scenarios: readonly TeamScenario[] 
   );
 }
 
-/** The person's teams, and below them those that can be added by summoning them. */
+/** The person's teams, and below them the teams of the market, which are added when they are used. */
 export function TeamsView() {
   const { teams, status } = teamCatalogue.useCatalogue();
   const [query, setQuery] = useState("");

@@ -1,4 +1,7 @@
-/** By what a service tells the person's login when it sends them back. It outlasts that the window's page is loaded anew. */
+/**
+ * The state of a login that was started here. A service sends it back with the person, which proves that the login is
+ * theirs. It survives a reload of the page.
+ */
 const KEY = "quorvel-connector-login";
 
 export function noteBegunLogin(loginPage: string): void {
@@ -6,7 +9,7 @@ export function noteBegunLogin(loginPage: string): void {
   if (state) sessionStorage.setItem(KEY, state);
 }
 
-/** It is good for one return. */
+/** Gives the state of the login and forgets it, since it is valid for one return only. */
 export function takeBegunLogin(): string | undefined {
   const state = sessionStorage.getItem(KEY) ?? undefined;
   sessionStorage.removeItem(KEY);

@@ -6,17 +6,17 @@ import { t } from "./texts.ts";
 
 interface ConfigRowsProps {
   readonly label: string;
-  /** What people enter there. */
+  /** Explains what to enter. */
   readonly hint?: string;
   readonly rows: readonly ConfigRow[];
   readonly onChange: (rows: readonly ConfigRow[]) => void;
-  /** Secrets that were stored are gone. */
+  /** Stored secrets have been lost, and must be entered again. */
   readonly isLost: boolean;
 }
 
 const VERBATIM = { autoComplete: "off", spellCheck: false } as const;
 
-/** Environment variables or headers. */
+/** The fields for environment variables or headers. */
 export function ConfigRows({ label, hint, rows, onChange, isLost }: ConfigRowsProps) {
   const [addedId, setAddedId] = useState("");
   function add() {

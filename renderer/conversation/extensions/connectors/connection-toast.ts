@@ -4,7 +4,7 @@ import { describeMcpConnectionFailure } from "./failure-hints.ts";
 import { showLogin } from "./login-dialog.tsx";
 import { t } from "./texts.ts";
 
-/** How a connector stands after it was saved or connected. `failure` is the title where it isn't. */
+/** Tells the person whether a connector works after it was saved or connected. `failure` is the title if it doesn't. */
 export function tellConnection(connector: McpConnector, failure: string): void {
   const { name, status, statusMessage, toolCount, credentialState } = connector;
   if (status === "connected")

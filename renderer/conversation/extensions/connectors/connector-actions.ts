@@ -1,4 +1,4 @@
-/** What a person does to a connector. Each reports how it went. */
+/** The actions on connectors. Each tells the person how it went. */
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
@@ -19,7 +19,7 @@ interface Action {
 
 interface ActionHandlers {
   readonly remove: () => void;
-  /** Absent where there is nothing to configure. */
+  /** Opens the settings. Absent if the connector has none. */
   readonly edit?: (() => void) | undefined;
   readonly disconnect: () => void;
   readonly tryOut: () => void;
@@ -42,13 +42,13 @@ export function connectorStatusActions(
   const disconnect = { label: t.disconnect(), run: handlers.disconnect };
   const tryOut = { label: t.tryOut(), run: handlers.tryOut };
   const connecting = (label: string) => ({ label, run: handlers.connect });
-  // Its login is the account's own, and its settings are too.
+  // This connector uses the person's account of the program, and so has no login or settings of its own.
   if (connector.authKind === "norvane_session") return [status === "connected" ? disconnect : connecting(t.connect())];
   if (type === "system") {
     if (status === "connected") return [disconnect, ...configure, tryOut];
     return status === "connecting" ? [] : [...configure, connecting(t.connect())];
   }
-  // A server may let anyone connect, and want a login for some of its tools.
+  // A server may allow any connection, but require a login for some of its tools.
   const isWhole = connector.status === "connected" && connector.credentialState !== "authorization_required";
   if (isWhole) return type === "builtin" ? [remove, disconnect, ...configure, tryOut] : [remove, ...configure];
   if (status === "connected") return [remove, ...configure, connecting(t.authorize())];
@@ -59,7 +59,7 @@ export function connectorStatusActions(
   return [{ label: t.cancel(), run: handlers.cancel }];
 }
 
-/** Tells how it went, also when it has worked. A server that wants a login is asked for its page. */
+/** Connects a connector, and tells the person how that went. If the server requires a login, its page is opened. */
 export async function connect(id: string): Promise<void> {
   const known = useConnectors.getState().connectors.find((one) => one.id === id);
   if (known?.credentialState === "authorization_required") return showLogin(known);
@@ -78,7 +78,7 @@ export async function disconnect(id: string): Promise<void> {
   await take(callBackend("disconnectConnector", { params: { id } }), t.disconnectFailed());
 }
 
-/** Whether agents may use it. The switch moves at once, and back when the backend refuses. */
+/** Allows or forbids agents to use a connector. The switch moves at once, and back if the backend refuses. */
 export async function setEnabled(id: string, enabled: boolean): Promise<void> {
   mark(id, { enabled });
   await take(callBackend("changeConnector", { params: { id }, body: { enabled } }), t.saveFailed());
@@ -106,7 +106,7 @@ export async function removeConnector({ id, name }: McpConnector): Promise<void>
   await loadConnectors();
 }
 
-/** Opens a new thread with a request that only has to be filled in. */
+/** Opens a new thread with a request for this connector, which the person only has to complete. */
 function tryOutConnector({ name }: McpConnector): void {
   const text = t.tryOutText({ name, blank: `{{${t.tryOutTopic()}}}` });
   setPendingChatInsert({ threadId: NEW_THREAD, text, replaceAll: true, isTemplate: true });
@@ -121,7 +121,7 @@ export function handlersFor(connector: McpConnector, edit: (() => void) | undefi
     disconnect: () => void disconnect(id),
     tryOut: () => tryOutConnector(connector),
     connect() {
-      // What is lost has to be entered again first.
+      // Lost credentials must be entered again before anything else.
       if (credentialState === "missing" && edit) edit();
       else void connect(id);
     },

@@ -15,7 +15,7 @@ import { ToolsDialog } from "./tools/tools-dialog.tsx";
 
 const COLORS = { connected: "green", connecting: "blue", disconnected: "default", connection_failed: "red" } as const;
 
-/** One of the catalogue is asked for its credentials again, where it has any. */
+/** Opens the settings of a connector. One from the catalogue only has credentials to enter again, or nothing. */
 function useEditing(connector: McpConnector): (() => void) | undefined {
   const { services } = serviceCatalogue.useCatalogue();
   if (connector.type !== "builtin")

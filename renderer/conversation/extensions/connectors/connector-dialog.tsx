@@ -58,7 +58,7 @@ function ProgramFields({ values, change, isLost }: FieldsProps) {
           onValueChange={(args) => change({ args })}
         />
       </Field>
-      <Values {...{ values, change, isLost }} />
+      <Values values={values} change={change} isLost={isLost} />
     </>
   );
 }
@@ -75,7 +75,7 @@ function ServerFields({ values, change, isLost }: FieldsProps) {
           onValueChange={(url) => change({ url })}
         />
       </Field>
-      <Values {...{ values, change, isLost }} />
+      <Values values={values} change={change} isLost={isLost} />
     </>
   );
 }
@@ -104,7 +104,7 @@ function TokenField({ values: { headers }, change, isLost }: FieldsProps) {
   );
 }
 
-/** The environment variables or headers, which are all that can be changed of a connector of the system's. */
+/** The environment variables or headers. Of connectors that come with the program, nothing else can be changed. */
 function Values({ values, change, isLost }: FieldsProps) {
   if (values.transport === "stdio") {
     const setEnv = (env: ConnectorValues["env"]) => change({ env });
@@ -114,7 +114,7 @@ function Values({ values, change, isLost }: FieldsProps) {
   const others = values.headers.filter((row) => row !== token);
   return (
     <>
-      <TokenField {...{ values, change, isLost }} />
+      <TokenField values={values} change={change} isLost={isLost} />
       <ConfigRows
         label={t.headers()}
         rows={others}
@@ -174,7 +174,7 @@ function AllFields({ icon, ...fields }: FieldsProps & { readonly icon: ReactNode
 }
 
 interface ConnectorDialogProps {
-  /** The one that is changed. */
+  /** The connector to change. Without it, a new one is created. */
   readonly existing?: McpConnector | undefined;
   readonly onClose: () => void;
 }

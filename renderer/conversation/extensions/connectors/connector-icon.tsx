@@ -4,13 +4,13 @@ import styles from "./connectors.module.css";
 
 interface ConnectorIconProps {
   readonly iconUrl: string;
-  /** Its first letter tells those without a picture apart. */
+  /** The connector's name. Its first letter is shown when there is no picture. */
   readonly name?: string;
   readonly size?: number;
   readonly className?: string;
 }
 
-/** A picture that is missing or can't be shown gives way to the default one. */
+/** The icon of a connector. If its picture can't be loaded, the default one is shown. */
 export function ConnectorIcon({ iconUrl, name = "", size = 40, className }: ConnectorIconProps) {
   const [failedUrl, setFailedUrl] = useState("");
   const place = { style: { width: size, height: size }, className: classNames(styles.icon, className) };

@@ -4,7 +4,7 @@ import { stopAll } from "../../base/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../../socket/index.ts";
 
 interface Connectors {
-  /** Oldest first. */
+  /** All connectors, the oldest first. */
   readonly connectors: readonly McpConnector[];
 }
 
@@ -15,7 +15,7 @@ const catalogue = createCatalogue<Connectors>(async () => ({ connectors: await c
 export const useConnectors = catalogue.useCatalogue;
 export const loadConnectors = catalogue.load;
 
-/** The backend tells of every change, those of connections included. */
+/** Follows the connectors. The backend reports every change, including those of connections. */
 export function followConnectors(): () => void {
   return stopAll([
     catalogue.follow(),
@@ -32,7 +32,7 @@ export function showChanged(changed: McpConnector): void {
   });
 }
 
-/** Until the backend has answered. */
+/** Changes a connector on this page only, until the backend reports its state. */
 export function mark(id: string, change: Partial<McpConnector>): void {
   const connector = useConnectors.getState().connectors.find((one) => one.id === id);
   if (connector) showChanged({ ...connector, ...change });

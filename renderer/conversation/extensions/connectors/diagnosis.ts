@@ -2,7 +2,7 @@ import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { navigateTo, PATHS } from "../../base/index.ts";
 import { NEW_THREAD, setPendingChatInsert } from "../../chat/index.ts";
 
-/** Puts the question into the home screen's composer, from which the person sends it. */
+/** Puts a question about the connector's failure into the home screen's composer, for the person to send. */
 export function askAiToDiagnoseConnector({ name, statusMessage }: McpConnector): void {
   const text = `连接器「${name}」批量导入后连接失败，请协助诊断并给出修复建议。
 - 失败信息：${statusMessage ?? "未知错误"}

@@ -8,13 +8,13 @@ const HINTS: readonly (readonly [RegExp, string])[] = [
 ];
 const GENERAL = "。请检查 MCP 连接地址、网络访问和服务端状态；如需凭据，请确认凭据仍然有效。";
 
-/** What the backend says, and what to do about it. */
+/** The backend's message about a failed connection, with advice on what to do. */
 export function describeMcpConnectionFailure(message?: string | null): string {
   const said = message ? (LEGACY_STATUS_MESSAGES[message] ?? message) : "未能与 MCP 服务建立连接";
   return said + (HINTS.find(([words]) => words.test(said))?.[1] ?? GENERAL);
 }
 
-/** Without what a program has said to itself, such as `connect ECONNREFUSED`. A rest on it tells that too. */
+/** A failure without its technical part, such as `connect ECONNREFUSED`. That part is shown in a tooltip. */
 export function shortFailure(message: string): string {
   return message.replace(/：[^\p{Script=Han}]+$/u, "");
 }

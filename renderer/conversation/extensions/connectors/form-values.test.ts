@@ -93,16 +93,27 @@ test("arguments stand one a line, or in one line as they are typed elsewhere", (
 
 test("a change sends only what differs, and no secret that wasn't typed again", () => {
   const before: McpConnector = {
-    ...{ id: "1", type: "custom", name: "a", description: "b", transport: "stdio", iconUrl: "", customIcon: false },
-    ...{
-      timeoutMs: 60_000,
-      command: "npx",
-      args: ["-y", "-e 1 + 1", '"a"'],
-      env: [{ key: "TOKEN", sensitive: true }],
-      url: null,
-    },
-    ...{ headers: [], status: "connected", statusMessage: null, lastCheckedAt: 1, toolCount: 1, createdAt: 1 },
-    ...{ updatedAt: 1, enabled: true, credentialState: "kept" },
+    id: "1",
+    type: "custom",
+    name: "a",
+    description: "b",
+    transport: "stdio",
+    iconUrl: "",
+    customIcon: false,
+    timeoutMs: 60_000,
+    command: "npx",
+    args: ["-y", "-e 1 + 1", '"a"'],
+    env: [{ key: "TOKEN", sensitive: true }],
+    url: null,
+    headers: [],
+    status: "connected",
+    statusMessage: null,
+    lastCheckedAt: 1,
+    toolCount: 1,
+    createdAt: 1,
+    updatedAt: 1,
+    enabled: true,
+    credentialState: "kept",
   };
   const values = initialValues(before);
   expect(buildConnectorPatch(values, before)).toEqual({});

@@ -1,4 +1,4 @@
-/** The form of a connector: what is in it, what is wrong with it, and what the backend is sent. */
+/** The form for a connector: its values, their validation, and the requests that result from them. */
 import {
   type ConfigItem,
   type ConnectorTransport,
@@ -20,9 +20,9 @@ export interface ConfigRow {
   readonly key: string;
   readonly value: string;
   readonly sensitive: boolean;
-  /** The backend has a value for this key, which it doesn't tell. */
+  /** The key for which the backend has a secret value. The value itself is never sent to the page. */
   readonly storedKey?: string;
-  /** A header that the form has a field of its own for. */
+  /** The header has a field of its own in the form. */
   readonly isToken?: boolean;
 }
 
@@ -32,15 +32,15 @@ export interface ConnectorValues {
   readonly transport: ConnectorTransport;
   readonly url: string;
   readonly command: string;
-  /** One a line, or options with what follows them. */
+  /** The program's arguments, one per line. An option and its value can share a line. */
   readonly args: string;
   readonly env: readonly ConfigRow[];
   readonly headers: readonly ConfigRow[];
-  /** In seconds; empty for the usual one. */
+  /** The timeout in seconds. Empty for the default. */
   readonly timeout: string;
 }
 
-/** Most of what people enter there are keys and tokens. */
+/** An empty row. It is marked as secret, because most values are keys and tokens. */
 export function emptyRow(): ConfigRow {
   return { rowId: crypto.randomUUID(), key: "", value: "", sensitive: true };
 }
@@ -49,7 +49,7 @@ function rowOf({ key, value, sensitive }: ConfigItem): ConfigRow {
   return { ...emptyRow(), key, value: value ?? "", sensitive, ...(value === undefined && { storedKey: key }) };
 }
 
-/** Most servers that want a token look for it here. */
+/** The header in which most servers expect a token. */
 const TOKEN_HEADER = "Authorization";
 
 function headerRowOf(header: ConfigItem): ConfigRow {
@@ -61,7 +61,7 @@ export function tokenIn(headers: readonly ConfigRow[]): ConfigRow | undefined {
   return headers.find(({ isToken }) => isToken);
 }
 
-/** Without a value, a token that is stored is kept. */
+/** Sets the token. An empty value keeps a stored token. */
 export function withToken(headers: readonly ConfigRow[], value: string): readonly ConfigRow[] {
   const before = tokenIn(headers);
   if (value === "" && before?.storedKey === undefined) return headers.filter((row) => row !== before);
@@ -69,7 +69,7 @@ export function withToken(headers: readonly ConfigRow[], value: string): readonl
   return [{ ...emptyRow(), key: TOKEN_HEADER, value, isToken: true }, ...headers];
 }
 
-/** As the header has it. Some people paste it with its scheme. */
+/** The header's value for a token, with its scheme unless the person has pasted that, too. */
 function headerOfToken(value: string): string {
   const token = value.trim();
   return token === "" || /\s/.test(token) ? token : `Bearer ${token}`;
@@ -90,7 +90,10 @@ export function initialValues(connector?: McpConnector): ConnectorValues {
   };
 }
 
-/** A path may hold blanks. An option doesn't, until its value begins. */
+/**
+ * Matches lines that must be split into several arguments: an option with its value, or quoted text. Any other line is
+ * a single argument, since a path can contain spaces.
+ */
 const HOLDS_SEVERAL = /^(-[^\s=]*\s|["'])/;
 
 function argsIn(text: string): string[] {
@@ -115,13 +118,13 @@ function itemsIn(rows: readonly ConfigRow[]): ConfigItem[] {
   return rows
     .filter(({ key }) => key.trim())
     .map(({ key, value, sensitive, storedKey, isToken }) => {
-      // Under another name it has to be entered again, which the backend asks for.
+      // A stored value is kept only under its old name. For a new name, the backend asks for the value again.
       const isKept = storedKey !== undefined && value === "";
       return { key: key.trim(), ...(!isKept && { value: isToken ? headerOfToken(value) : value }), sensitive };
     });
 }
 
-/** The first thing that is wrong, in a sentence. */
+/** The first problem of the form as a sentence, if there is one. */
 export function validateConnectorForm(values: ConnectorValues): string | undefined {
   const name = values.name.trim();
   const url = values.url.trim();
@@ -170,7 +173,7 @@ export function buildConnectorInput(values: ConnectorValues): McpConnectorInput 
   );
 }
 
-/** Only what differs from the connector as it was loaded. */
+/** The values that differ from the connector as it was loaded. */
 export function buildConnectorPatch(values: ConnectorValues, before: McpConnector): McpConnectorPatch {
   const { transport, ...after } = buildConnectorInput(values);
   const reach = transport === "stdio" ? { env: itemsIn(values.env) } : { headers: itemsIn(values.headers) };

@@ -12,7 +12,7 @@ function refuse(title: string, message: string): false {
   return false;
 }
 
-/** Whether the file may be a connector's icon. If not, the person is told why. */
+/** Whether a file can be a connector's icon. If not, the person is told why. */
 async function pickConnectorIcon(file: File): Promise<boolean> {
   if (!TYPES.includes(file.type)) return refuse(t.iconType(), t.iconTypeText());
   if (file.size > MAX_BYTES) return refuse(t.iconSize(), t.iconSizeText());
@@ -24,7 +24,7 @@ async function pickConnectorIcon(file: File): Promise<boolean> {
 }
 
 interface IconFieldProps {
-  /** That of the connector as it is stored. */
+  /** The address of the stored icon. */
   readonly iconUrl: string;
   readonly name: string;
   readonly onChange: (file: File) => void;

@@ -1,3 +1,3 @@
-/** MCP servers whose tools agents may call. */
+/** Connectors: MCP servers whose tools agents can call. */
 export { useConnectors } from "./connector-store.ts";
 export { ConnectorsPanel } from "./connectors-panel.tsx";

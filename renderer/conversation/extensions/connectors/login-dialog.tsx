@@ -13,7 +13,10 @@ interface LoginDialogProps {
   readonly onClose: () => void;
 }
 
-/** The server's own page asks the person. It opens in their browser, where they may be logged in already. */
+/**
+ * Waits while the person signs in on the server's page. That opens in their browser, where they may be signed in
+ * already.
+ */
 function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
   const [url, setUrl] = useState<string>();
   const [problem, setProblem] = useState<string>();
@@ -69,7 +72,7 @@ function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
   );
 }
 
-/** Its dialog was closed while the service waited for the person. */
+/** Tells the person that a login was cancelled, because its dialog was closed too early. */
 export function tellLoginCancelled(name: string): void {
   toast(t.connectAgain({ name }), { title: t.loginCancelled({ name }), duration: 4000 });
 }

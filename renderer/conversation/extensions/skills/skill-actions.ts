@@ -1,4 +1,4 @@
-/** What a person does to skills. */
+/** The actions on skills. */
 import { type Skill, skillToken } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
@@ -8,7 +8,7 @@ import { reportErrorToast } from "../../notices/index.ts";
 import { skillCatalogue } from "./skill-store.ts";
 import { t } from "./texts.ts";
 
-/** The switch moves at once, and back when the backend refuses. */
+/** Switches a skill on or off. The switch moves at once, and back if the backend refuses. */
 export async function enableSkill({ name }: Skill, enabled: boolean): Promise<void> {
   const show = (isOn: boolean) =>
     skillCatalogue.useCatalogue.setState(({ skills }) => ({
@@ -24,7 +24,7 @@ export async function enableSkill({ name }: Skill, enabled: boolean): Promise<vo
   await skillCatalogue.load();
 }
 
-/** Whether it is gone. */
+/** Deletes a skill, and gives whether it is gone. */
 export async function deleteSkill({ name, displayName }: Skill): Promise<boolean> {
   const question = {
     title: t.deleteTitle(),
@@ -44,7 +44,7 @@ export async function deleteSkill({ name, displayName }: Skill): Promise<boolean
   return true;
 }
 
-/** Begins a new thread with a message that names the skill. */
+/** Opens a new thread with a message that uses the skill. */
 export function tryOutSkill({ name }: Skill): void {
   setPendingChatInsert({ threadId: NEW_THREAD, text: `${skillToken(name)} ` });
   navigateTo(PATHS.home);

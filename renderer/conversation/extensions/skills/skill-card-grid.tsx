@@ -13,7 +13,7 @@ interface SkillCardGridProps {
   readonly onRemove?: (name: string) => void;
 }
 
-/** The skills of an expert. One that is gone, or switched off, says so. */
+/** The skills of an expert. Those that were deleted or switched off are marked. */
 export function SkillCardGrid({ label, names, onRemove }: SkillCardGridProps) {
   const { skills, status } = skillCatalogue.useCatalogue();
   useEffect(() => skillCatalogue.follow(), []);

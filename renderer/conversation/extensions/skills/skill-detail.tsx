@@ -40,7 +40,7 @@ function Actions({ skill }: { readonly skill: Skill }) {
 
 function Detail({ detail }: { readonly detail: SkillDetail }) {
   const { name, displayName, description, source, category, author, version, files } = detail;
-  // The list hears first of what is switched here.
+  // When the skill is switched here, the list is updated before the skill's own record.
   const enabled = skillCatalogue.useCatalogue(({ skills }) => skills.find((skill) => skill.name === name)?.enabled);
   return (
     <ListScreen
@@ -61,7 +61,7 @@ function Detail({ detail }: { readonly detail: SkillDetail }) {
   );
 }
 
-/** One skill with its files. */
+/** The page of a skill, with its files. */
 export function SkillDetailScreen({ name }: { readonly name: string }) {
   const [detail, setDetail] = useState<SkillDetail>();
   const [error, setError] = useState<unknown>();

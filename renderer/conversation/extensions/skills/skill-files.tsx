@@ -59,7 +59,7 @@ function Tree({ nodes, shown, onShow }: TreeProps) {
   );
 }
 
-/** The text as it stands in the file. */
+/** Shows a file's text as it is, without rendering it. */
 export function SkillCodeViewer({ content, fileName }: { readonly content: string; readonly fileName: string }) {
   return (
     <div className={styles.code}>
@@ -76,7 +76,7 @@ interface DocumentLinks {
 
 const LinksContext = createContext<DocumentLinks>({ skillName: "", tree: [], onShow() {} });
 
-/** A link to a file that the skill doesn't have is only its words. */
+/** A link in a skill's document. If the skill doesn't have the linked file, only the link's text is shown. */
 function FileOrLink({ children, ...rest }: ComponentProps<"a">) {
   const { tree, onShow } = useContext(LinksContext);
   const { href = "" } = rest;
@@ -90,7 +90,10 @@ function FileOrLink({ children, ...rest }: ComponentProps<"a">) {
   );
 }
 
-/** One of the skill's own pictures; any other shows its words. */
+/**
+ * A picture in a skill's document. Only pictures of the skill itself are loaded; for others, the alternative text is
+ * shown.
+ */
 function Picture({ src = "", alt }: ComponentProps<"img">) {
   const { skillName, tree } = useContext(LinksContext);
   const file = useSkillFile(skillName, resolveSkillFileLink(tree, decodeAddress(src)));
@@ -104,7 +107,7 @@ interface DocumentProps extends DocumentLinks {
   readonly name: string;
 }
 
-/** Markdown as it is meant to be read. Its links lead on to the skill's other files. */
+/** Renders a Markdown document. Its links open the skill's other files. */
 function SkillDocument({ content, name, skillName, tree, onShow }: DocumentProps) {
   const html = useMemo(() => CHAT_DIALECT.toHtmlTree(CHAT_DIALECT.parse(splitFrontMatter(content).body)), [content]);
   const links = useMemo(() => ({ skillName, tree, onShow }), [skillName, tree, onShow]);
@@ -158,7 +161,7 @@ function Content({ file, asDocument, ...links }: ContentProps) {
 
 type Look = "reading" | "sourceText";
 
-/** The skill's files beside what stands in one of them. */
+/** The list of the skill's files beside the contents of one of them. */
 export function SkillFiles({
   skillName,
   tree,
@@ -194,7 +197,13 @@ export function SkillFiles({
             />
           )}
         </div>
-        <Content file={file} asDocument={isMarkdown && look === "reading"} {...{ skillName, tree }} onShow={setShown} />
+        <Content
+          file={file}
+          asDocument={isMarkdown && look === "reading"}
+          skillName={skillName}
+          tree={tree}
+          onShow={setShown}
+        />
       </div>
     </section>
   );

@@ -6,14 +6,14 @@ interface SkillIconProps {
   readonly size?: number;
 }
 
-/** Decoration beside the skill's name, by whose initials one without a picture goes. */
+/** The icon of a skill, or its initials. Assistive technology ignores it, since the skill's name stands beside it. */
 export function SkillIcon({ skill: { displayName, iconUrl }, size = 40 }: SkillIconProps) {
   if (iconUrl) return <img src={iconUrl} alt="" width={size} height={size} draggable={false} className={styles.icon} />;
   const { text: color, background } = pickInitialsColours(displayName);
   const fontSize = Math.max(11, size * 0.4);
   return (
     <span aria-hidden className={styles.icon} style={{ width: size, height: size, fontSize, color, background }}>
-      {/* A small one has room for a single letter. */}
+      {/* A small icon has room for a single letter. */}
       {size < 24 ? initialsOf(displayName).slice(0, 1) : initialsOf(displayName)}
     </span>
   );

@@ -1,6 +1,6 @@
 import { callBackend, createCatalogue } from "../../backend-access/index.ts";
 
-/** The skills that there are, as every screen reads them. */
+/** All skills. Every screen reads this list. */
 export const skillCatalogue = createCatalogue(() => callBackend("skills"), { skills: [] });
 
 export function skillLabel(name: string): string {

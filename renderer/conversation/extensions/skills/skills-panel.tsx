@@ -24,7 +24,7 @@ function AddButton() {
 
 export function SkillsPanel() {
   const { skills, status } = skillCatalogue.useCatalogue();
-  // Another window may have changed them, and the list is short.
+  // Another window may have changed the skills since they were loaded.
   useEffect(() => void skillCatalogue.refresh().catch(() => {}), []);
   if (status !== "ready") return <NotLoaded status={status} failure={t.loadFailed()} load={skillCatalogue.refresh} />;
   const isBuiltIn = (skill: Skill) => skill.source === "built-in";
@@ -52,7 +52,7 @@ export function SkillsPanel() {
   );
 }
 
-/** All of it but its controls leads to the skill's page. */
+/** The card of a skill. A click anywhere but on its controls opens the skill's page. */
 function SkillCard({ skill }: { readonly skill: Skill }) {
   const { name, displayName, description, source, enabled } = skill;
   const isBuiltIn = source === "built-in";

@@ -59,7 +59,7 @@ const sources = defineMessages({
 
 const SOURCES = ["vevizura", "local", "built-in"] as const;
 
-/** Where a skill comes from, as people call it. An unknown source goes by its id. */
+/** The name of a skill's source. For an unknown source, that is its id. */
 export function skillSourceLabel(source: string): string {
   return isOneOf(source, SOURCES) ? sources[source]() : source;
 }

@@ -1,4 +1,4 @@
-/** What an organisation shares with its people. Refusals say why, and some are questions. */
+/** Requests for the resources that an organisation shares with its people. Refusals say why, and some are questions. */
 import { ROUTES, type RouteAnswer, type RouteInput, routePath } from "../../../../shared/conversation/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
 import { apiFetch } from "../../backend-access/index.ts";
@@ -11,7 +11,7 @@ export class EnterpriseResourceRequestError extends Error {
   readonly status: number;
   readonly code: string;
   readonly failedSkills: readonly string[];
-  /** Who needs what was to be taken away. */
+  /** The experts that still need the resource. */
   readonly dependents: readonly string[];
 
   constructor(status: number, body: unknown) {

@@ -9,7 +9,7 @@ import { askTeam, EnterpriseResourceRequestError, enterpriseErrorMessage } from 
 import { installFromTeam, reloadTeam, resourceCatalogue } from "./team-store.ts";
 import { t } from "./texts.ts";
 
-/** What an expert needs goes only when the person says so once more. */
+/** Removes a shared resource. If an expert needs it, the person must confirm that. */
 async function remove(resource: TeamResource, confirmed?: "true"): Promise<void> {
   const { id, displayName: name } = resource;
   try {

@@ -8,12 +8,12 @@ import { t } from "./texts.ts";
 
 export const resourceCatalogue = createCatalogue(() => askTeam("teamResources"), { resources: [] });
 
-/** Skills and experts are among the person's own by now, or no more. */
+/** Loads the shared resources, and with them skills and experts, which may have been installed or removed. */
 export async function reloadTeam(): Promise<void> {
   await Promise.allSettled([resourceCatalogue.load(), skillCatalogue.load(), refreshAgents()]);
 }
 
-/** A failure is told. */
+/** Installs a shared resource. If that fails, the person is told. */
 export async function installFromTeam({ id, displayName: name }: TeamResource): Promise<void> {
   try {
     await askTeam("installTeamResource", { params: { id } });

@@ -5,7 +5,7 @@ import { t } from "../texts.ts";
 import styles from "./cards.module.css";
 import { FileCard } from "./file-card.tsx";
 
-/** The presentation around which a thread was made, shown as a file that the person has sent. */
+/** The presentation for which a thread was created. It is shown as a file that the person has sent. */
 export function CoWritingFile({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
   const copy = coWritingFileEntry(message, useThread(threadId));
   if (!copy) return null;

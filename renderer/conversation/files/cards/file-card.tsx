@@ -26,15 +26,15 @@ const MAX_RETRIES = 3;
 export interface FileCardProps {
   readonly threadId: string;
   readonly entry: GeneratedFileEntry;
-  /** Offered for the document of a skill, by its path. */
+  /** Offers to add a skill that an agent has written. It is shown for the skill's document. */
   readonly AddSkill?: ComponentType<{
     readonly path: string;
     readonly projectPath: string | undefined;
     readonly className?: string | undefined;
-    /** In its place, once the skill was added. */
+    /** Takes the place of the button after the skill was added. */
     readonly children: ReactNode;
   }>;
-  /** Of an audio file. */
+  /** The path of an audio file's cover. */
   readonly coverPath?: string;
 }
 
@@ -129,7 +129,7 @@ async function save({ path, projectPath }: SaveAsWordProps): Promise<void> {
   await saveDocument({ format: "docx", name: title, content }, t.savedAsWord());
 }
 
-/** A report leaves the conversation as the file that an office works with. */
+/** Saves a report as a Word document. */
 function SaveAsWord(props: SaveAsWordProps) {
   const [isSaving, setSaving] = useState(false);
   if (!isDesktopApp()) return null;
@@ -153,7 +153,9 @@ type FileMeta =
   | { readonly status: "checking" | "missing" | "error" }
   | { readonly status: "exists"; readonly generatedAt: number; readonly size: number };
 
-/** Asked again when the file is delivered again, and a few times of a backend that doesn't answer. */
+/**
+ * Loads a file's size and time. It does so again after each delivery, and a few times if the backend doesn't answer.
+ */
 function useFileMeta({ path, fallbackGeneratedAt }: GeneratedFileEntry): FileMeta {
   const [meta, setMeta] = useState<FileMeta>({ status: "checking" });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new delivery is a reason to ask again

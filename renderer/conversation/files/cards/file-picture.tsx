@@ -1,4 +1,4 @@
-/** What a file looks like, as far as that is known; else the icon of its kind, in a place of the same size. */
+/** A small picture of a file's contents. If there is none, the icon of its kind takes the same room. */
 import { useEffect, useState } from "react";
 import { routePath } from "../../../../shared/conversation/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
@@ -8,14 +8,14 @@ import { fileIconOf } from "../../file-face/index.ts";
 import type { GeneratedFileEntry } from "../generated-files.ts";
 import styles from "./cards.module.css";
 
-/** As many as the page holds. */
+/** The number of text lines that fit into the picture. */
 const LINES = 7;
-/** Far more than these lines hold, and little enough for any pattern. */
+/** Only this much of the text is searched for those lines. That is more than they need, and keeps the patterns fast. */
 const BEGINNING = 4000;
 const SOURCE_MARK = /\[\[\d+\]\]\([^)]*\)/g;
 const LINK = /!?\[([^\]]*)\]\([^)]*\)/g;
 
-/** Enough of a report to tell it by, without its marks. */
+/** The first lines of a report, without its markup. */
 function firstLines(text: string): string[] {
   const plain = text.slice(0, BEGINNING).replace(SOURCE_MARK, "").replace(LINK, "$1");
   const lines = plain.split("\n").map((line) => line.replace(/^[\s#>*+-]+|[*_`|]+/g, "").trim());

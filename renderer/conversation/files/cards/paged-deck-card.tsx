@@ -18,7 +18,10 @@ interface PagedDeckCardProps {
   readonly status: "streaming" | "failed" | "done";
 }
 
-/** It offers all pages of its folder, also those that other turns have written. */
+/**
+ * The card of a presentation that consists of HTML pages. It offers all pages of the folder, including those from other
+ * turns.
+ */
 export function PagedDeckCard({ threadId, displayName, pagesDir, status }: PagedDeckCardProps) {
   const messages = useThreadState(threadId, (state) => state.messages);
   const decks = pagedDecksOf(messages, useThread(threadId)?.projectPath);

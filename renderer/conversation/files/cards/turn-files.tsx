@@ -12,7 +12,7 @@ interface TurnFilesProps extends Pick<FileCardProps, "threadId" | "AddSkill"> {
   readonly message: ChatMessage;
 }
 
-/** The cards under a reply. */
+/** The cards of the files that a reply has delivered. */
 export function TurnFiles({ threadId, message, AddSkill }: TurnFilesProps) {
   const entries = collectGeneratedFiles([message], useThread(threadId)?.projectPath);
   if (entries.length === 0) return null;

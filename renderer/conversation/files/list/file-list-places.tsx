@@ -1,4 +1,4 @@
-/** The list of files drops from the thread's header, or is fixed beside the conversation. */
+/** The places of the file list: in a pop-over at the thread's header, or in a fixed pane beside the conversation. */
 import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton, Popover, SidePane } from "../../../ui-kit/index.ts";
 import { changePanel, usePanel } from "../../panel/index.ts";
@@ -6,10 +6,10 @@ import { t } from "../texts.ts";
 import { FileList } from "./file-list.tsx";
 import styles from "./list.module.css";
 
-/** The pop-over's own padding, and a gap above and below it. */
+/** The height of the pop-over's own padding, and of the gaps above and below it. */
 const SURROUND_PX = 32;
 
-/** The pop-over ends above the composer. */
+/** Limits the pop-over's height so that it ends above the composer. */
 function useFilePopoverPlacement(isOpen: boolean) {
   const anchor = useRef<HTMLButtonElement>(null);
   const [maxHeight, setMaxHeight] = useState<number>();

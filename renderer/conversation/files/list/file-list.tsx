@@ -16,7 +16,7 @@ const SCOPES = ["artifacts", "workspace"] as const;
 
 interface FileListProps {
   readonly threadId: string;
-  /** Beside the choice of the scope. */
+  /** A button beside the switch between the lists. */
   readonly action?: ReactNode;
   readonly onOpened?: () => void;
 }
@@ -45,10 +45,10 @@ export function FileList({ threadId, action, onOpened }: FileListProps) {
   );
 }
 
-/** All that the thread has delivered, newest first, and the presentation that was saved last. */
+/** All files that the thread has delivered, the newest first, and the presentation that was saved last. */
 function ArtifactList({ thread: { id, projectPath, pptxLastModified: saved }, query, onOpened }: ListProps) {
   const { messages, hasMore, olderStatus } = useThreadState(id, (state) => state);
-  // Only the messages tell of deliveries, so the rest of the history is fetched, a page after the other.
+  // Deliveries are known only from messages, so the whole history is loaded page by page.
   const oldest = messages[0]?.id;
   useEffect(() => {
     if (oldest && hasMore && olderStatus === "idle") void loadOlderMessages(id);

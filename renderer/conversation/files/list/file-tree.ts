@@ -1,4 +1,4 @@
-/** A project's listing as the rows of a tree. */
+/** Turns a project's list of files into the rows of a tree. */
 import type { ProjectEntry } from "../../../../shared/conversation/index.ts";
 import { folderOf, groupBy, isFoundIn, normalizePath } from "../../../../shared/index.ts";
 
@@ -13,7 +13,7 @@ export function nameMatches({ name }: { readonly name: string }, query: string):
   return isFoundIn([name], query);
 }
 
-/** The path itself, and each folder between it and the project's own. */
+/** The path itself, and all folders between it and the project's root. */
 function ancestry(path: string, projectRoot: string): string[] {
   const paths: string[] = [];
   const rootLength = normalizePath(projectRoot).length;
@@ -21,7 +21,7 @@ function ancestry(path: string, projectRoot: string): string[] {
   return paths;
 }
 
-/** What matches, the folders above it, and all that lies in a folder that matches. */
+/** Filters the tree by a search: entries that match, the folders above them, and everything in matching folders. */
 export function filterFileTree(entries: readonly ProjectEntry[], query: string, projectRoot: string): ProjectEntry[] {
   const matching = new Set(entries.filter((entry) => nameMatches(entry, query)).map(({ path }) => normalizePath(path)));
   const leading = new Set([...matching].flatMap((path) => ancestry(path, projectRoot)));
@@ -30,7 +30,7 @@ export function filterFileTree(entries: readonly ProjectEntry[], query: string, 
   );
 }
 
-/** Those in sight, from top to bottom; folders come first. */
+/** The visible rows from top to bottom. Folders come first. */
 export function treeRows(
   entries: readonly ProjectEntry[],
   projectRoot: string,

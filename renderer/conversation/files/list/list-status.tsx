@@ -14,12 +14,12 @@ interface ListStatusProps {
   readonly retry: () => void;
   readonly isEmpty: boolean;
   readonly query: string;
-  /** What is said where there are no files at all. */
+  /** The message when there are no files at all. */
   readonly title: string;
   readonly description: string;
 }
 
-/** Stands under the rows, or in their place. */
+/** The state of a list, shown below its rows or in their place. */
 export function ListStatus({ status, retry, isEmpty, query, ...none }: ListStatusProps) {
   if (status === "loading") return <Spinner className={styles.status} />;
   if (status === "error") {

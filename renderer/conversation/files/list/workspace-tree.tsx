@@ -11,13 +11,16 @@ import { type ListProps, ListStatus } from "./list-status.tsx";
 
 const TIMEOUT_MS = 15_000;
 
-/** Another one whenever a message or a tool may have brought a file. */
+/** A value that changes whenever a message or tool may have added a file. */
 function workRevision({ messages }: ThreadState): string {
   const reply = messages.findLast(({ type }) => type === "assistant");
   return [messages.at(-1)?.id, reply?.toolEvents?.length, reply?.isStreaming].join();
 }
 
-/** The folders that a thread begins with. In the person's own they go by the names that are there. */
+/**
+ * The folders that every new project has, with their translated names. In a folder of the person's own, real names are
+ * shown.
+ */
 const FOLDERS: Readonly<Record<string, () => string>> = { input: t.input, output: t.output };
 
 export function WorkspaceTree({
@@ -27,7 +30,7 @@ export function WorkspaceTree({
 }: ListProps) {
   const revision = `${useThreadState(id, workRevision)},${pptxLastModified?.receiptId}`;
   const { entries, status, reload } = useProjectFileList(projectPath, revision);
-  // A search opens every folder, and leaves them as they were when it is over.
+  // Folders that the person has opened or closed. A search opens all folders, but doesn't change this.
   const [chosen, setChosen] = useState<Readonly<Record<string, boolean>>>({});
   const keyOf = (path: string) => `${query.trim()}\n${path}`;
   const rows = treeRows(
@@ -75,7 +78,10 @@ interface Listing {
   readonly status: "loading" | "loaded" | "error";
 }
 
-/** It is read again for each new `revision`. What was listed stays meanwhile, and after a failure. */
+/**
+ * Loads a project's files, and again for each new `revision`. Until that is done, or if it fails, the earlier list
+ * stays.
+ */
 function useProjectFileList(path: string, revision: string): Listing & { readonly reload: () => void } {
   const [listing, setListing] = useState<Listing>({ entries: [], status: "loading" });
   const [reloads, reload] = useReducer((count) => count + 1, 0);

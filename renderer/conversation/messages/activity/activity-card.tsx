@@ -1,4 +1,4 @@
-/** What an agent did on the way to its answer: one line that sums it up, and beneath it the plan or the timeline. */
+/** Shows what an agent did before its answer: a line that sums it up, and below it the plan's tasks or the timeline. */
 import { useEffect, useState } from "react";
 import type { ChatMessage } from "../../../../shared/conversation/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
@@ -18,13 +18,13 @@ const TIP_MS = 10_000;
 
 interface ActivityProps {
   readonly message: ChatMessage;
-  /** What was said from this time on is the answer, and stands outside the card. */
+  /** Text from this time on is the answer, and is shown outside the card. */
   readonly answerFrom: number;
 }
 
 export function ActivityCard({ message, answerFrom }: ActivityProps) {
   const run = runStatusOf(message);
-  // A tool that is at work may well take its time, or wait for the person.
+  // While a tool is at work nothing is said of the model's silence: the tool may take its time, or wait for the person.
   const isModelSilent = run === "streaming" && message.toolEvents?.at(-1)?.type !== "tool_use";
   const heading = (
     <>
@@ -75,7 +75,7 @@ function Work({ message, answerFrom }: ActivityProps) {
   );
 }
 
-/** A task that was under way when its turn ended shares the turn's end. */
+/** The time of the latest entry, while the message is streaming. */
 function liveTime(message: ChatMessage): number | undefined {
   if (!message.isStreaming) return undefined;
   const lists = segmentsOf(message).flatMap((one) => [one.thinkingChunks, one.textChunks, one.toolEvents]);

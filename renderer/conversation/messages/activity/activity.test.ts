@@ -82,7 +82,7 @@ test("a slip that the agent mends itself is no failure", () => {
   const mended = (...more: Parameters<typeof replyOf>) =>
     pairToolEvents(replyOf(...failed, ...more).toolEvents ?? []).map(({ isMended }) => isMended);
   expect(mended(call("a"), result("a"))).toEqual([true, undefined, undefined]);
-  // The next try may wait for the person's leave.
+  // The next call may still wait for the person's permission.
   expect(mended(call("a"))).toEqual([true, undefined, undefined]);
   expect(mended(call("a"), result("a", failure))).toEqual([undefined, undefined, undefined]);
   const misnamed = [call("a", "wirte"), result("a", "Error: No tool named wirte is on offer now")] as const;

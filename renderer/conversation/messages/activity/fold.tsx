@@ -4,18 +4,18 @@ import { useDisclosure } from "../disclosure.ts";
 import styles from "./activity.module.css";
 
 interface FoldProps {
-  /** Under this key the page remembers whether it was opened. */
+  /** The key under which the page remembers whether this was opened or closed by hand. */
   readonly foldKey: string;
   readonly heading: ReactNode;
   readonly defaultExpanded?: boolean;
-  /** It is open, and can't be closed. */
+  /** The fold stays open, and can't be closed. */
   readonly forced?: boolean;
   readonly className?: string | undefined;
-  /** Without any, it is a plain line. */
+  /** Without children, the heading is a plain line. */
   readonly children?: ReactNode;
 }
 
-/** A line that opens to show more. What it holds exists only while it is open. */
+/** A line that opens to show more. Its contents are rendered only while it is open. */
 export function Fold({ foldKey, heading, defaultExpanded = false, forced = false, className, children }: FoldProps) {
   const [chosen, toggle] = useDisclosure(foldKey, defaultExpanded);
   const open = forced || chosen;

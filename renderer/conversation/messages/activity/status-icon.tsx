@@ -34,7 +34,7 @@ const ICONS: Partial<Record<WorkStatus, IconName>> = {
   unknown: "help",
 };
 
-/** The rings of "pending" and "stopped" are drawn by the style sheet. */
+/** The icon of a status. The rings of "pending" and "stopped" are drawn by the style sheet. */
 export function StatusIcon({ status, decorative }: { readonly status: WorkStatus; readonly decorative?: boolean }) {
   const icon = ICONS[status];
   return (

@@ -1,4 +1,4 @@
-/** A turn in one line. */
+/** Sums up a turn in one line. */
 import type { ChatMessage } from "../../../../shared/conversation/index.ts";
 import { t } from "../texts.ts";
 import type { RunStatus } from "./tool-calls.ts";

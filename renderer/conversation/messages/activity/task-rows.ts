@@ -1,4 +1,4 @@
-/** The rows of a reply that works through a plan: one for each task, and one for what was done outside any. */
+/** Builds the rows of a reply that works through a plan: one for each task, and one for the work outside any task. */
 import {
   ANALYSIS_TASK_ID,
   type Task,
@@ -16,7 +16,7 @@ export interface TaskRow {
   readonly segment?: TaskSegment | undefined;
 }
 
-/** The plan's tasks in its order, and then those that were worked on but have been dropped from it. */
+/** The plan's tasks come first, in its order. Tasks that were worked on but then dropped from the plan follow. */
 export function buildTaskRows(tasks: readonly Task[], segments: readonly TaskSegment[]): TaskRow[] {
   const unused = new Set(segments);
   function take(id: string): TaskSegment | undefined {
@@ -49,7 +49,7 @@ function hasVisibleContent({ toolEvents, thinking, text }: TaskSegment): boolean
   return toolEvents.length > 0 || /\S/.test(thinking) || /\S/.test(text);
 }
 
-/** Segments without a number keep their places. */
+/** Sorts segments by their task's number. Those without a number keep their places. */
 function orderByTaskIndex(segments: readonly TaskSegment[]): TaskSegment[] {
   const numbered = segments
     .filter(({ taskIndex }) => taskIndex !== undefined)

@@ -8,21 +8,21 @@ import { type RunStatus, subjectOf, type ToolsEntry } from "./tool-calls.ts";
 import { describeTool } from "./tool-names.ts";
 import { ToolRow } from "./tool-row.tsx";
 
-/** What every part of a reply's timeline needs to know of the whole. */
+/** What every part of a reply's timeline needs to know about the whole reply. */
 export interface Turn {
   readonly messageId: string;
   readonly run: RunStatus;
-  /** The time of the entry that is being worked on, if any is. */
+  /** The time of the entry that is in progress, if there is one. */
   readonly liveAt: number | undefined;
 }
 
-/** Fewer steps than this are not worth a heading of their own. */
-const GROUP_FROM = 3;
+/** Smaller groups get no heading of their own. */
+const MIN_GROUP = 3;
 
 interface TimelineProps {
   readonly entries: readonly TimelineEntry[];
   readonly turn: Turn;
-  /** Its groups get no headings: it stands under one already. */
+  /** Shows groups without headings, because the whole timeline has one already. */
   readonly flat?: boolean;
 }
 
@@ -36,7 +36,7 @@ export function TimelineView({ entries, turn, flat = entries.length === 1 }: Tim
       );
     }
     const steps = entry.entries.map((step) => <Step key={step.key} entry={step} turn={turn} />);
-    if (flat || steps.length < GROUP_FROM) return <div key={entry.key}>{steps}</div>;
+    if (flat || steps.length < MIN_GROUP) return <div key={entry.key}>{steps}</div>;
     return (
       <Fold
         key={entry.key}

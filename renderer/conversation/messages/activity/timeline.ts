@@ -1,4 +1,4 @@
-/** Parts a reply into its answer, which is always in sight, and the work that led to it, which can be folded away. */
+/** Splits a reply into its answer, which is always visible, and the work that led to it, which can be folded away. */
 import type { ChatMessage, TaskSegment, TextChunk } from "../../../../shared/conversation/index.ts";
 import { runStatusOf } from "./summary.ts";
 import { pairToolEvents, type ToolsEntry } from "./tool-calls.ts";
@@ -22,7 +22,7 @@ export type TimelineEntry = WordsEntry<"streamText"> | ActivityGroup;
 
 export interface Answer {
   readonly text: string;
-  /** What was said before this time belongs to the timeline. */
+  /** Text before this time belongs to the timeline. */
   readonly from: number;
 }
 
@@ -34,9 +34,9 @@ export function segmentsOf(message: ChatMessage): readonly TaskSegment[] {
 }
 
 /**
- * Brief remarks on the way to a tool are part of the work. Anything more begins the answer, even when tools follow:
- * models often give their result first, and tick off their last task afterwards. Where nothing follows on the last tool,
- * the last remark has to do.
+ * Finds where the answer begins. Short remarks between tool calls are part of the work. Longer text is the answer even
+ * when tool calls follow, since models often give their result first and tick off the last task afterwards. When
+ * nothing follows the last tool call, the last remark is the answer.
  */
 export function answerOf(message: ChatMessage): Answer {
   const lastCallAt = message.toolEvents?.findLast(({ type }) => type === "tool_use")?.timestamp;
@@ -55,7 +55,7 @@ export function answerOf(message: ChatMessage): Answer {
   return { text: "", from: Number.POSITIVE_INFINITY };
 }
 
-/** In the order of time, with the thinking and the tools between two remarks gathered into one group. */
+/** The entries in order of time. Thinking and tool calls between two remarks form one group. */
 export function timelineOf(segment: TaskSegment, answerFrom: number): TimelineEntry[] {
   const entries = [
     ...wordsEntries("thinking", segment.thinkingChunks),

@@ -1,4 +1,4 @@
-/** A tool's call and its result, as one row of a timeline. */
+/** Joins a tool's call and its result into one row of the timeline. */
 import type { ToolEvent } from "../../../../shared/conversation/index.ts";
 import { isPlainRecord, stemOf } from "../../../../shared/index.ts";
 import { t } from "../texts.ts";
@@ -12,19 +12,25 @@ export interface ToolsEntry {
   readonly name: string;
   readonly call?: ToolEvent;
   readonly result?: ToolEvent;
-  /** It failed, and the agent did better with the same tool later, or is just trying to. Any other one for a wrong name. */
+  /**
+   * The call failed, but a later call of the same tool succeeded or is still running. After a misspelt tool name, that
+   * can be any tool.
+   */
   readonly isMended?: boolean;
 }
 
 const PREFERRED_INPUT_KEYS = ["summary", "path", "file_path", "fileName", "query", "url", "title", "name"];
 const INPUT_LABEL_LENGTH = 40;
-/** A path is long and may lead through folders that people never see. */
+/** The folders of an absolute path. They would take much room, and people may never have seen them. */
 const FOLDERS = /^([a-z]:)?[\\/].*[\\/](?=[^\\/]+$)/i;
 const NO_SUCH_TOOL = /^Error: No tool named /;
-/** It would have replaced what the person has done since the agent last looked. What follows [System] is other news. */
+/**
+ * The call was refused because it would have overwritten the person's latest changes. Text after [System] is about
+ * something else.
+ */
 const GAVE_WAY =
   /^Error: (?:(?!\n\[System\]).)*?(the person has (changed|edited|written)|since you last (saw|read|looked))/is;
-/** The person said no, or the security settings do. */
+/** The person refused the call, or their security settings forbid it. */
 const NOT_ALLOWED = /^Error: The person(?: refused this|'s security settings forbid this) for /;
 const FAILED_RESULT = /^(\[ERROR\]:|Error:|\[PERMISSION_REJECTED\])/;
 
@@ -32,7 +38,10 @@ export function isNotAllowed({ result }: ToolsEntry): boolean {
   return NOT_ALLOWED.test(result?.detail ?? "");
 }
 
-/** Some providers give every call the same id, so a result belongs to the first call that still waits under it. */
+/**
+ * Matches each result to the first call with its id that has no result yet, since some providers give all calls the
+ * same id.
+ */
 export function pairToolEvents(events: readonly ToolEvent[]): ToolsEntry[] {
   const entries: ToolsEntry[] = [];
   for (const event of events) {
@@ -69,10 +78,10 @@ export function toolRowStatus(
   return hasFailed(result) ? "failed" : "done";
 }
 
-/** People know the thread's own folders by other names, or not at all. */
+/** The thread's own folders, which are left out: people know them by other names, or not at all. */
 const OWN_FOLDER = /^(input|output)\//;
 
-/** The file that an editor's tool works on, where in it, and why. */
+/** What an editor's tool works on: the document, the page, and the purpose. */
 export function subjectOf({ document, detail }: Pick<ToolEvent, "document" | "detail"> = {}): string {
   if (!document) return toolInputLabel(detail)?.replace(OWN_FOLDER, "") ?? "";
   const { summary, slideIndex } = parseInput(detail) ?? {};
@@ -81,7 +90,7 @@ export function subjectOf({ document, detail }: Pick<ToolEvent, "document" | "de
   return [stemOf(document), page, why].filter(Boolean).join(" · ");
 }
 
-/** What a call is about, in a few words. A long input arrives cut off, and is then no JSON any more. */
+/** A few words that say what a call is about. Long inputs arrive cut off, and can't be parsed as JSON. */
 export function toolInputLabel(inputText = ""): string | undefined {
   const input = parseInput(inputText);
   const fieldOf = (key: string) => (input ? input[key] : new RegExp(`"${key}"\\s*:\\s*"([^"]+)"`).exec(inputText)?.[1]);
@@ -94,7 +103,7 @@ export function toolInputLabel(inputText = ""): string | undefined {
   return letters.length > INPUT_LABEL_LENGTH ? `${letters.slice(0, INPUT_LABEL_LENGTH).join("")}…` : label;
 }
 
-/** Indented for reading; empty for a call without input. */
+/** A tool's input, indented for reading. Empty for a call without input. */
 export function formatToolInput(inputText = ""): string {
   const input = parseInput(inputText);
   if (!input) return inputText;

@@ -5,7 +5,10 @@ const TOOLS: ReadonlyMap<string, { label: readonly [zh: string, en: string]; ico
   Object.entries({ ...TOOLS_ELSEWHERE, ...AGENT_TOOLS }),
 );
 
-/** A tool that the page doesn't know goes by its own name. One of a connector has a title, but in old replies. */
+/**
+ * A tool's name and icon. Connectors' tools bring a title, except in old replies, and unknown tools keep their
+ * technical name.
+ */
 export function describeTool(tool: string, title?: string): { name: string; icon: IconName } {
   const [, service, name] = /^(.+?)__(.+)$/.exec(tool) ?? [];
   if (service) return { name: title ?? `${service} · ${name}`, icon: "plug" };

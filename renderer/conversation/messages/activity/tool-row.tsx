@@ -49,7 +49,10 @@ export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly r
   );
 }
 
-/** As plain text: a tool brings what files and strangers say, which must not load pictures or pass for the agent's. */
+/**
+ * Shows a tool's input or result as plain text. It can come from files and strangers, and must neither load pictures
+ * nor look like the agent's own words.
+ */
 function Detail({ label, text }: { readonly label: string; readonly text: string | undefined }) {
   if (!text) return null;
   return (

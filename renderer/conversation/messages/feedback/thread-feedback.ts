@@ -1,4 +1,4 @@
-/** What the person thinks of the replies in the threads on screen. */
+/** Holds the person's votes on the replies of the threads on screen. */
 import { useEffect } from "react";
 import { create } from "zustand";
 import type { FeedbackEntry, Vote } from "../../../../shared/conversation/index.ts";
@@ -14,12 +14,13 @@ function change(threadId: string, next: (feedbackByMessageId: FeedbackByMessageI
   if (before) useFeedback.setState(new Map([...threads, [threadId, next(before)]]), true);
 }
 
-/** Reads a thread's votes, and keeps them for as long as the thread is on screen. */
+/** Loads a thread's votes, and keeps them while the thread is on screen. */
 export function useThreadFeedback(threadId: string): void {
   useEffect(() => {
     const none: FeedbackByMessageId = {};
     useFeedback.setState(new Map([...useFeedback.getState(), [threadId, none]]), true);
-    // Without them, replies look as if nothing had been said of them. A vote that came meanwhile is the newer one.
+    // If the votes can't be loaded, replies look as if nobody had voted. A vote that was cast while they were loading
+    // is newer, and stays.
     callBackend("feedbackByThread", { params: { threadId } }).then(
       (stored) => change(threadId, (given) => ({ ...stored, ...given })),
       () => {},

@@ -13,7 +13,7 @@ interface VoteButtonsProps {
   readonly messageId: string;
 }
 
-/** A second press takes the vote back. */
+/** Buttons to vote on a reply. A second click on the same button takes the vote back. */
 export function VoteButtons({ threadId, messageId }: VoteButtonsProps) {
   const given = useVote(threadId, messageId);
   const [asksWhy, setAsksWhy] = useState(false);
@@ -60,7 +60,7 @@ function Reason({ onSubmit }: { readonly onSubmit: (reason: string) => void }) {
   const submit = () => reason && onSubmit(reason);
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== "Enter" || isComposing(event.nativeEvent)) return;
-    // The focus goes back to the button, which would take this key for another press.
+    // Closing the form returns the focus to the button, which would treat this key press as a click.
     event.preventDefault();
     submit();
   }

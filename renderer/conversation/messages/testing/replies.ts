@@ -1,4 +1,4 @@
-/** Replies, made of events as the page makes them. */
+/** Builds replies from events, as the page does. */
 import { type AgentEventBody, applyAgentEvent, type ChatMessage } from "../../../../shared/conversation/index.ts";
 
 export const text = (content: string): AgentEventBody => ({ type: "text", content });
@@ -13,7 +13,7 @@ export function result(toolCallId: string, detail = "ok"): AgentEventBody {
   return { type: "tool_result", toolCallId, toolName: "read", detail };
 }
 
-/** Its events come 25 seconds apart. */
+/** The reply that results from these events, which come 25 seconds apart. */
 export function replyOf(first: AgentEventBody, ...rest: AgentEventBody[]): ChatMessage {
   const head = { threadId: "t", agentId: "opus", invocationId: "i", messageId: "m" };
   const event = (body: AgentEventBody, seq: number) => ({ ...head, seq, timestamp: seq * 25_000, ...body });

@@ -1,4 +1,4 @@
-/** A model that is replaced or changed may be the one with which experts answer. */
+/** Asks the person before a model is replaced or changed that experts use. */
 import type { ModelConflict } from "../../../../shared/conversation/index.ts";
 import { groupBy } from "../../../../shared/index.ts";
 import { confirm } from "../../../ui-kit/index.ts";

@@ -1,9 +1,9 @@
-/** Why a model didn't answer its test, read from the provider's status and words. */
+/** Finds out why a model has failed its test, from the provider's status and message. */
 import { exampleAddress, type ModelFailure, modelFailureIn } from "../../../../ai-core/index.ts";
 import type { ModelTestResult } from "../../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
-/** The first that holds gives the reason. */
+/** The possible reasons. The first one that fits counts. */
 const REASONS = [
   {
     reason: "subscription",
@@ -31,11 +31,13 @@ const OF_ACCESS =
 const OF_CAPABILITY =
   /unsupported|not\s+support|not\s+(available\s+for|compatible\s+with)\s+(chat|completion)|invalid\s+(endpoint|path|operation)|wrong\s+(endpoint|api)|(model|task)\s+type|chat\s+completion|completion\s+operation|embedding|vector|rerank|ranking|video|image|generation|edit/i;
 
-/** Words about the request rather than the model, though they say "unsupported" too. */
+/**
+ * Matches messages that complain about the request and not about the model, although they say "unsupported" as well.
+ */
 const OF_REQUEST =
   /unsupported.(parameter|value)|unrecognized|extra inputs|\b(max_\w*tokens|temperature|reasoning\w*|stream_options|tool_call_id)\b/i;
 
-/** The model is there, but for something else than chatting. */
+/** Whether the model exists, but isn't made for chats. */
 function isCapabilityMismatch(status: number, message: string): boolean {
   const isRefused =
     [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message) && !/not found/i.test(message);
@@ -61,7 +63,7 @@ function summarizeConnectivityFailures(reasons: readonly FailureReason[], servic
   }).join("；");
 }
 
-/** What to do about it. Providers send each of these under several statuses. */
+/** What to do about each failure. Providers use several statuses for the same one. */
 const ADVICE: Partial<Record<ModelFailure, () => string>> = {
   MODEL_WEB_PAGE: t.webPage,
   MODEL_REGION: t.region,
@@ -73,7 +75,7 @@ const ADVICE: Partial<Record<ModelFailure, () => string>> = {
   CONTEXT_TOO_SMALL: t.contextTooSmall,
   MODEL_UNAUTHORIZED: t.checkKey,
 };
-/** Reasons that only the status gives. */
+/** Reasons that are derived from the status alone. */
 const VAGUE: readonly FailureReason[] = ["other", "rate-limit", "server"];
 
 function adviceFor({ status, message }: ModelTestResult): string | undefined {
@@ -91,11 +93,11 @@ function adviceFor({ status, message }: ModelTestResult): string | undefined {
 
 export interface Problem {
   readonly summary: string;
-  /** The provider's own words. */
+  /** The provider's own message. */
   readonly detail?: string;
 }
 
-/** Nothing when every model has answered. */
+/** Describes the failures of several tests. Gives nothing if all models have answered. */
 export function describeFailures(results: readonly ModelTestResult[], serviceType: string): Problem | undefined {
   const failures = results.filter(({ ok }) => !ok);
   const [first] = failures;

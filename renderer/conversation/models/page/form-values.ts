@@ -1,4 +1,4 @@
-/** What the form holds, and what that asks of the backend. */
+/** The form for models: its values, their validation, and the requests that result from them. */
 import { endpointFor, PROVIDER_IDS, PROVIDER_NAMES, providerDefaults, tidyAddress } from "../../../../ai-core/index.ts";
 import { type ModelConfig, ModelImportSchema, type ModelProtocol } from "../../../../shared/conversation/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -9,7 +9,7 @@ export const MARKET_PROVIDER = { id: "norvane-maas", label: "Norvane" } as const
 const MARKET_SERVICE = "maas";
 export const TYPED_MODEL = "*";
 
-/** Those that are reached with a key alone. */
+/** The providers for which a key is enough, because their address is known. */
 export const PROVIDERS = PROVIDER_IDS.flatMap((id) => {
   if (id === "custom") return [];
   const defaults = providerDefaults(id);
@@ -19,7 +19,7 @@ export const PROVIDERS = PROVIDER_IDS.flatMap((id) => {
 
 type Provider = (typeof PROVIDERS)[number] | Market;
 
-/** The maker's service, as the edited model reaches it. */
+/** The maker's own service, with the address of the model that is being changed. */
 interface Market extends Readonly<typeof MARKET_PROVIDER> {
   readonly protocol: ModelProtocol;
   readonly baseUrl: string;
@@ -31,7 +31,10 @@ export interface FormValues {
   readonly providerId: string;
   readonly modelOption: string;
   readonly customProviderUrlEnabled: boolean;
-  /** Without it, models of that service are picked from its list. */
+  /**
+   * Present while a model of the maker's service is being changed. For new models, the person picks from the service's
+   * list instead.
+   */
   readonly market?: Market;
   readonly marketModels: readonly MarketModel[];
   readonly name: string;
@@ -64,11 +67,11 @@ function matchProviderForModel(existing: ModelConfig): Partial<FormValues> {
     const market = { ...MARKET_PROVIDER, protocol, baseUrl, models: [name] };
     return { providerId: market.id, modelOption: name, market };
   }
-  // Under a provider's tab the model would be saved with that provider's protocol.
+  // The protocol must match, too, because the provider's tab saves a model with the provider's protocol.
   const provider = PROVIDERS.find(
     ({ label, ...known }) =>
       known.protocol === protocol &&
-      // Its label may have grown since.
+      // The provider's label may have become longer since the model was saved.
       ((providerName && label.endsWith(providerName)) || known.baseUrl === tidyAddress(protocol, baseUrl)),
   );
   if (!provider) return { activeTab: "custom" };
@@ -101,7 +104,7 @@ export function providerOf(values: FormValues): Provider | undefined {
   return values.activeTab === "provider" ? findProvider(values, values.providerId) : undefined;
 }
 
-/** Whether models are picked from the list of the maker's service. */
+/** Whether the person picks models from the list of the maker's service. */
 export function isOfMarket({ activeTab, providerId, market }: FormValues): boolean {
   return activeTab === "provider" && providerId === MARKET_PROVIDER.id && !market;
 }
@@ -137,7 +140,7 @@ export function accessOf(values: FormValues): Access {
   };
 }
 
-/** The backend sends a stored key only to the host that it was entered for. */
+/** Whether a stored key can still be used. The backend sends it only to the host for which it was entered. */
 export function keepsStoredKey(existing: ModelConfig | undefined, baseUrl: string): boolean {
   if (!existing || existing.keyMissing || !URL.canParse(baseUrl)) return false;
   return new URL(baseUrl).origin === new URL(existing.baseUrl).origin;

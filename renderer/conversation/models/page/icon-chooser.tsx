@@ -6,14 +6,14 @@ import { t } from "./texts.ts";
 
 const TYPES = ["image/png", "image/jpeg", "image/jpg"];
 const MAX_BYTES = 200 * 1024;
-/** Enough for the largest place that shows it, on a fine screen. */
+/** In pixels. This is enough for the largest icon on a high-resolution screen. */
 const SIDE = 96;
 
 function refuse(title: string | undefined, message: string): undefined {
   toast(message, { tone: "error", title, duration: 3000 });
 }
 
-/** The middle square of the picture, as a data address. Drawing it also proves that it is one. */
+/** The middle square of a picture as a data address. Gives nothing if the file isn't a picture. */
 async function pickModelIcon(file: File): Promise<string | undefined> {
   if (!TYPES.includes(file.type)) return refuse(t.iconTypeTitle(), t.iconType());
   if (file.size > MAX_BYTES) return refuse(t.iconSizeTitle(), t.iconSize());

@@ -1,10 +1,10 @@
-/** For those who have never heard of an API key: what it is, and where to get one. */
+/** Explains what an API key is and where to get one. */
 import type { ProviderId } from "../../../../ai-core/index.ts";
 import { type FormValues, isOfMarket, type MARKET_PROVIDER, providerOf } from "./form-values.ts";
 import styles from "./models.module.css";
 import { t } from "./texts.ts";
 
-/** Where each provider hands out its keys. */
+/** The pages on which providers hand out their keys. */
 const KEY_PAGES: Partial<Record<ProviderId | typeof MARKET_PROVIDER.id, string>> = {
   anthropic: "https://console.anthropic.com/settings/keys",
   gemini: "https://aistudio.google.com/apikey",
@@ -28,7 +28,7 @@ export function KeyHelp({ values }: { readonly values: FormValues }) {
   return (
     <ol aria-label={t.keySteps()} className={styles.steps}>
       <li>
-        {/* It is as long as before, so that the dialog doesn't jump when a provider is chosen. */}
+        {/* There is always a line here, so that the dialog doesn't jump when a provider is chosen. */}
         {provider && url ? (
           <a href={url} target="_blank" rel="noopener noreferrer">
             {t.getKey({ name: provider.label })}

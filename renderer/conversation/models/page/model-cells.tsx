@@ -16,10 +16,10 @@ interface CellProps {
   readonly model: ModelConfig;
 }
 
-/** By model: how its last test ended, and what was wrong. */
+/** The result of each model's last test, by the model's id. */
 const useTests = create<Readonly<Record<string, { readonly problem?: Problem } | undefined>>>(() => ({}));
 
-/** A result says nothing of the model that one comes back to later. */
+/** Forgets all results when the page is left, because they may no longer be true later. */
 export function forgetTests(): void {
   useTests.setState({}, true);
 }
@@ -85,7 +85,7 @@ export function ModelRowActions({ model, onEdit }: CellProps & { readonly onEdit
   const forgetTest = () => useTests.setState({ [id]: undefined });
 
   function edit() {
-    // What is saved has answered another test.
+    // After the model was changed, the old result no longer applies.
     forgetTest();
     onEdit();
   }

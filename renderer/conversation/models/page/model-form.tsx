@@ -76,10 +76,10 @@ function ProblemBar({ problem }: { readonly problem: Problem }) {
 
 interface ModelFormProps {
   readonly existing: ModelConfig | undefined;
-  /** Why it is asked for now. */
+  /** Explains why the person is asked for a model now. */
   readonly reason?: string;
   readonly onClose: () => void;
-  /** What was to be added is there already. */
+  /** Is called to change an existing model, when the person has tried to add it again. */
   readonly onEdit: (existing: ModelConfig) => void;
 }
 
@@ -87,13 +87,16 @@ export function ModelForm({ existing, reason, onClose, onEdit }: ModelFormProps)
   const hasMarket = useOffers("modelMarket");
   const [initial] = useState(() => initialValues(existing));
   const [values, setValues] = useState(initial);
-  /** What stands under the other tab. Each has its own, so that a key goes only to the service it was entered for. */
+  /**
+   * The values of the other tab. Each tab has its own, so that a key is only sent to the service for which it was
+   * entered.
+   */
   const [others, setOthers] = useState(initial);
   const [wasSubmitted, setSubmitted] = useState(false);
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState<Problem>();
   const [agreedHosts] = useState(() => new Set<string>());
-  // Closing the form during a slow test must not store the model afterwards.
+  // Aborts a test when the form is closed, so that its model isn't stored afterwards.
   const running = useRef<AbortController>(undefined);
   useEffect(() => () => running.current?.abort(), []);
 
@@ -141,7 +144,7 @@ export function ModelForm({ existing, reason, onClose, onEdit }: ModelFormProps)
           { value: "custom", label: t.customTab() },
         ]}
         onChange={(activeTab) => {
-          // The other tab has fields that nobody has filled in yet.
+          // The person hasn't filled in the other tab's fields yet, so their errors aren't shown.
           setSubmitted(false);
           setProblem(undefined);
           setOthers(values);

@@ -8,7 +8,9 @@ const CHAT = "文本生成";
 const VISION = "图像理解";
 const EMBEDDING = "向量";
 
-/** The first that fits. What a model is made for goes before who made it. */
+/**
+ * The families of models. The first one that fits counts, so a developer's special models come before the general ones.
+ */
 const FAMILIES: readonly Family[] = [
   {
     pattern: /deepseek.*(r1|reasoner)/,
@@ -42,15 +44,15 @@ const EntrySchema = z.object({
 });
 
 export interface MarketModel {
-  /** As the service calls it. */
+  /** The id that the service uses for the model. */
   readonly id: string;
   readonly name: string;
   readonly baseUrl: string;
   readonly labels: readonly string[];
   readonly description: string;
-  /** Who made it. */
+  /** The company that has developed the model. */
   readonly developer: string;
-  /** Whether the person's account has it, where the service says so. */
+  /** Whether the person's account includes the model. Absent if the service doesn't say. */
   readonly isSubscribed?: boolean;
 }
 
@@ -73,7 +75,7 @@ export function normalizePlatformModel(raw: unknown): MarketModel[] {
   ];
 }
 
-/** Of two entries with one id, the later stands in the place of the earlier. */
+/** Loads the models. Of two entries with the same id, the later one replaces the earlier. */
 async function loadModelMarket(refresh: boolean): Promise<MarketModel[]> {
   const { list, models } = await callBackend("modelMarket", {}, { headers: refresh ? { "x-refresh": "true" } : {} });
   const entries = (list ?? models ?? []).flatMap(normalizePlatformModel);
@@ -93,7 +95,7 @@ export function useModelMarketOptions() {
   return { ...market, retry: () => setRetries(retries + 1) };
 }
 
-/** What is known of a model beside what its service says of it. */
+/** Facts about a model that the service doesn't tell. */
 interface ModelFacts {
   readonly developer: string;
   readonly labels: readonly string[];
@@ -104,7 +106,7 @@ interface Family extends ModelFacts {
   readonly pattern: RegExp;
 }
 
-/** By the model's id, or else by its name. */
+/** Finds the facts by the model's id, or else by its name. */
 function factsOf(...names: readonly string[]): ModelFacts | undefined {
   const keys = names.map((name) => name.toLowerCase());
   return keys.flatMap((key) => FAMILIES.find(({ pattern }) => pattern.test(key)) ?? [])[0];

@@ -33,7 +33,7 @@ function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void 
 }
 
 export function ModelsScreen() {
-  // A model on one's own computer has no key to lose.
+  // Models on the person's own computer have no key that could be lost.
   const losesKeys = useModels(
     ({ keysPersist, models }) =>
       !keysPersist && models.some(({ apiKeySuffix, keyMissing }) => apiKeySuffix || keyMissing),
@@ -59,7 +59,7 @@ export function ModelsScreen() {
 
 type Row = Pick<ModelConfig, "name" | "accountRef" | "serviceType">;
 
-/** The names that two accounts of one kind of service hold. */
+/** The names of models that exist in two accounts of the same service. */
 function findDuplicateModelNames(rows: readonly Row[]): Set<string> {
   const isNamesake = (a: Row, b: Row) =>
     a.name === b.name && a.serviceType === b.serviceType && a.accountRef !== b.accountRef;

@@ -1,4 +1,4 @@
-/** From a filled-in form to a stored model. Nothing is stored that hasn't answered a real request. */
+/** Tests and stores the models of a filled-in form. A model that hasn't answered a test request isn't stored. */
 import { agentsUsing, type ModelConfig } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { useAgentCatalogue } from "../../agents/index.ts";
@@ -14,13 +14,15 @@ export type Outcome =
   | { readonly kind: "failed"; readonly problem: Problem }
   | { readonly kind: "edit"; readonly existing: ModelConfig };
 
-/** The names that are there already and will be replaced, unless something is in the way. */
+/**
+ * Checks for models that exist already. Gives the names of those to replace, or the outcome if the form can't be saved.
+ */
 async function checkDuplicates({ models, baseUrl, apiKey }: Access, signal: AbortSignal): Promise<Outcome | string[]> {
   const replaced: string[] = [];
   for (const { name } of models) {
     const { kind, existing } = await callBackend("findDuplicateModel", { body: { name, baseUrl, apiKey } }, { signal });
     if (!existing) continue;
-    // Among several that were ticked, one that is there already is only brought up to date.
+    // When several models are added at once, existing ones are just updated.
     if (kind === "exact_duplicate" && models.length > 1) {
       replaced.push(name);
       continue;
@@ -62,7 +64,10 @@ function consentFor(baseUrl: string) {
   return { title, message, confirmLabel: t.agree() };
 }
 
-/** `agreedHosts` are those for which the person has accepted the risk in this form: another try doesn't ask again. */
+/**
+ * Tests and adds models. `agreedHosts` holds the hosts whose risk the person has accepted in this form, so that they
+ * aren't asked again at the next attempt.
+ */
 export async function addModels(access: Access, agreedHosts: Set<string>, signal: AbortSignal): Promise<Outcome> {
   const replaced = await checkDuplicates(access, signal);
   if ("kind" in replaced) return replaced;

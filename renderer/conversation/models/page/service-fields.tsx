@@ -1,4 +1,4 @@
-/** The part of the form that says which model is meant, and where it is. */
+/** The fields that say which model is meant, and at which address. */
 import { exampleAddress, PROVIDER_NAMES } from "../../../../ai-core/index.ts";
 import { MODEL_PROTOCOLS } from "../../../../shared/conversation/index.ts";
 import { Button, Checkbox, Field, Select, Spinner, Tag, TextInput } from "../../../ui-kit/index.ts";
@@ -39,7 +39,7 @@ function NameField({ values, errors, change }: FieldsProps) {
   );
 }
 
-/** Where the usual programs for models on one's own computer answer. */
+/** The default addresses of common programs that run models on the person's own computer. */
 const ON_THIS_COMPUTER = { ollama: "http://localhost:11434/v1", lmStudio: "http://localhost:1234/v1" };
 
 function AddressField({ values, errors, change }: FieldsProps) {
@@ -77,7 +77,7 @@ function MarketField({ values: { marketModels }, errors, change }: FieldsProps) 
               <Checkbox
                 label={model.name}
                 checked={others.length < marketModels.length}
-                // What is added together shares one address.
+                // Models that are added together must have the same address.
                 disabled={others.some(({ baseUrl }) => baseUrl !== model.baseUrl)}
                 onChange={(checked) => change({ marketModels: checked ? [...others, model] : others })}
               />
@@ -96,7 +96,7 @@ function MarketField({ values: { marketModels }, errors, change }: FieldsProps) 
   );
 }
 
-/** Those whom most people here know, and from whom they get a key at once, come first. */
+/** Well-known providers from which people here get a key at once. They are listed first. */
 const FAMILIAR: readonly string[] = ["deepseek", "qwen", "kimi", "doubao", "glm", "minimax", "openai"];
 const isFamiliar = ({ id }: { readonly id: string }) => FAMILIAR.includes(id);
 const BY_FAMILIARITY = [
@@ -116,7 +116,7 @@ export function ProviderFields({ offersMarket, ...props }: FieldsProps & { reado
       baseUrl,
       protocol,
       customProviderUrlEnabled: false,
-      // A key that was entered for one provider is none of another's business.
+      // A key must not be sent to another provider than the one for which it was entered.
       ...(values.providerId && { apiKey: "" }),
     });
   }
@@ -146,7 +146,7 @@ export function ProviderFields({ offersMarket, ...props }: FieldsProps & { reado
   );
 }
 
-/** A provider's own choice of model and its usual address do for most. */
+/** The model and address at a provider. For most people, the suggested ones are right. */
 export function ProviderDetails(props: FieldsProps) {
   const { values, change } = props;
   const provider = providerOf(values);

@@ -175,7 +175,10 @@ export const t = defineMessages({
   noCredit: ["服务商账户的余额不足，请充值后重试。", "The account has run out of credit."],
 });
 
-/** Windows always has a place for keys, but it is reached by way of PowerShell. */
+/**
+ * Explains why keys can't be stored on disk. On Windows that is always possible, but only through PowerShell, which may
+ * be blocked.
+ */
 export function whyKeysDontPersist(): string {
   return navigator.userAgent.includes("Windows") ? t.keysDontPersistOnWindows() : t.keysDontPersist();
 }

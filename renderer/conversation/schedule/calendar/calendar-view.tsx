@@ -12,11 +12,11 @@ import styles from "./calendar.module.css";
 import { type CalendarDay, calendarDays, type ScheduleOccurrence } from "./occurrences.ts";
 
 const SHOWN_ENTRIES = 3;
-/** In a small window. */
+/** How many tasks a day shows as dots in a small window. */
 const SHOWN_DOTS = 6;
 const WEEK = 7;
 
-/** The weeks that hold a day of that month. */
+/** All days of the weeks that overlap with the month. */
 function shownDates(month: Date): Date[] {
   const cells = buildMonthGrid(month, undefined);
   const last = cells.findLastIndex(({ currentMonth }) => currentMonth);
@@ -32,7 +32,7 @@ interface CalendarViewProps {
   readonly onSelect: (task: ScheduleTask) => void;
 }
 
-/** A month, and beside it all of one day. */
+/** A month, and beside it the details of one day. */
 export function CalendarView({ tasks, onSelect }: CalendarViewProps) {
   const [chosen, setChosen] = useState(() => new Date());
   const { days: dayKeys, turn } = useDayKeys(chosen, setChosen);
@@ -88,14 +88,16 @@ function startOf(date: Date): number {
 
 interface DayProps {
   readonly day: CalendarDay;
-  /** It belongs to the month before or after. */
+  /** The day belongs to the previous or next month. */
   readonly isOther: boolean;
   readonly isChosen: boolean;
   readonly onChoose: () => void;
   readonly onSelect: (occurrence: ScheduleOccurrence) => void;
 }
 
-/** A click on it shows all of the day. Its entries are in reach of the keyboard there. */
+/**
+ * One day of the month. A click shows all its entries beside the calendar, where they can also be reached by keyboard.
+ */
 function Day({ day: { date, dayOfMonth, occurrences }, isOther, isChosen, onChoose, onSelect }: DayProps) {
   const hidden = occurrences.length > SHOWN_ENTRIES ? occurrences.length - SHOWN_ENTRIES + 1 : 0;
   const named = occurrences.length - hidden;

@@ -1,4 +1,4 @@
-/** What stands on each day of the calendar. */
+/** Finds out which tasks the calendar shows on each day. */
 import {
   type CronRecord,
   clockText,
@@ -19,11 +19,11 @@ import { t } from "../texts.ts";
 import { groupRunsByTaskDay, type OccurrenceState, type RunGroup, type RunGroups, runsOfDay } from "./runs-by-day.ts";
 
 export interface ScheduleOccurrence {
-  /** Its own id: a task may stand on many days. */
+  /** The id of this entry. The task itself, which can have entries on many days, is `sourceTaskId`. */
   readonly taskId: string;
   readonly sourceTaskId: string;
   readonly taskName: string;
-  /** "single": at one time of the day. "recurring": through the day. */
+  /** "single" for a task that runs once on this day, and "recurring" for one that runs several times. */
   readonly mode: "single" | "recurring";
   readonly timeLabel: string;
   readonly state: OccurrenceState;
@@ -42,7 +42,7 @@ export interface CalendarDay {
 }
 
 const ALL_DAY = "00:00-23:59";
-/** A run begins a moment after its time, or before it where the clock was put back. */
+/** A run can start shortly after its time, or even before it if the clock was set back. */
 const TOLERANCE_MS = 60_000;
 
 const isSameDay = (a: number | Date, b: number | Date) => dateText(a) === dateText(b);
@@ -52,7 +52,7 @@ interface Slot {
   readonly minute: number;
 }
 
-/** The times of the day at which a task runs; none where they can't be listed. */
+/** The times of day at which a task runs. Empty if they can't be listed. */
 function dailySlots({ minute, hour }: CronRecord): Slot[] {
   const minutes = listCronFieldValues(minute, 0, 59) ?? [];
   return (listCronFieldValues(hour, 0, 23) ?? []).flatMap((hour) => minutes.map((minute) => ({ hour, minute })));
@@ -69,7 +69,10 @@ function stateWithoutRun({ status }: ScheduleTask, time: number, now: number): O
   return time <= now ? "skipped" : status === "paused" ? "paused" : "pending";
 }
 
-/** Nothing for a time of today that has passed while the task didn't run at all, as before it was made. */
+/**
+ * The entry for a single run. Gives nothing for a time today that has passed without any run, because the task may be
+ * newer than that.
+ */
 function singleOccurrence(
   task: ScheduleTask,
   taskId: string,
@@ -100,7 +103,7 @@ function runData({ latestStartedAt, latestRun, runCount }: RunGroup) {
   return { latestRunAt: latestStartedAt, latestRunOutcome: latestRun.outcome, runCount };
 }
 
-/** For a task that runs at one time of its days. */
+/** Adds the entries of a task that runs once on each of its days. */
 function addCronSlotOccurrences(
   task: ScheduleTask,
   record: CronRecord,
@@ -135,14 +138,14 @@ function addOnceOccurrence(
   if (occurrence) day.occurrences.push(occurrence);
 }
 
-/** The first run on or after that day, as far as it lies ahead. */
+/** The time of the first future run on or after this day. */
 function nextFrom({ trigger, nextFireAt, lastRunAt }: ScheduleTask, day: Date, now: number): number | undefined {
   const from = Math.max(now, new Date(day.getFullYear(), day.getMonth(), day.getDate()).getTime() - 1);
   if (nextFireAt !== null && nextFireAt > from) return nextFireAt;
   return followingRun(trigger, from, nextFireAt ?? lastRunAt);
 }
 
-/** For a task that runs through the day. */
+/** The entry of a task that runs several times on a day. */
 function buildRecurringOccurrence(
   task: ScheduleTask,
   slots: readonly Slot[],
@@ -187,7 +190,7 @@ function addTask(task: ScheduleTask, days: readonly CalendarDay[], groups: RunGr
     return;
   }
   const end = task.triggerState === "ended" ? now : (endOf(trigger) ?? Infinity);
-  // Of the past, only what has happened is known.
+  // Past days show only runs that have taken place.
   const open = days.filter(
     ({ date }) =>
       runsOfDay(groups, taskId, date) !== undefined || (dateText(date) >= dateText(now) && date.getTime() <= end),

@@ -56,7 +56,7 @@ interface ScheduleCardProps extends CardActions {
   readonly isTriggering: boolean;
 }
 
-/** All of it but its controls leads to the task's details. */
+/** The card of a task. A click anywhere but on its controls opens the task's details. */
 function ScheduleCard({ task, isToggling, isTriggering, ...actions }: ScheduleCardProps) {
   const { taskName, prompt, frequency, trigger, enabled, triggerState, source, lastRunAt, lastRunOutcome, lastResult } =
     task;
@@ -125,7 +125,7 @@ function ScheduleCard({ task, isToggling, isTriggering, ...actions }: ScheduleCa
   );
 }
 
-/** When it runs next, or why it doesn't. */
+/** Says when the task runs next, or why it doesn't. */
 export function nextText(task: ScheduleTask): string {
   const next = nextRunOf(task);
   if (next !== undefined) return momentText(next);
@@ -138,7 +138,10 @@ interface UnsupportedEditTooltipProps {
   readonly onGoEdit: () => void;
 }
 
-/** Around the edit button of a task that the form can't show: it says why, and leads to an agent who can change it. */
+/**
+ * A tooltip for the edit button of a task that the form can't show. It says why, and offers to have an agent change the
+ * task.
+ */
 function UnsupportedEditTooltip({ reason, onGoEdit }: UnsupportedEditTooltipProps) {
   return (
     <Popover

@@ -4,7 +4,7 @@ import { t } from "../texts.ts";
 import type { SourceView } from "../use-schedule-dialogs.ts";
 
 interface DeleteTaskDialogProps {
-  /** Open while there is one. */
+  /** The task to delete. The dialog is open while there is one. */
   readonly task: ScheduleTask | undefined;
   readonly deleting: boolean;
   readonly sourceView: SourceView;

@@ -7,7 +7,7 @@ import styles from "./detail.module.css";
 
 interface Badge {
   readonly label: string;
-  /** The colour of its dot. */
+  /** The colour of the badge's dot. */
   readonly dot: string;
   readonly hasClock?: true;
 }
@@ -53,7 +53,7 @@ export function StateBadge({ state }: { readonly state: OccurrenceState }) {
   return <Shown {...occurrenceStateBadge(state)} />;
 }
 
-/** The same for a single run, of which more is known. */
+/** The badge for a single run, of which more states are known than of a task. */
 export function OutcomeBadge({ outcome }: { readonly outcome: ScheduleOutcome }) {
   return <Shown label={OUTCOME_TEXTS[outcome]()} dot={DOTS[outcome]} />;
 }

@@ -16,7 +16,7 @@ import { OutcomeBadge } from "./state-badge.tsx";
 
 const SHOWN_RUNS = 20;
 
-/** Only what has more to show takes the focus. */
+/** Makes an element reachable by keyboard only if it has something to scroll. */
 function scrollByKeyboard(element: HTMLElement | null): void {
   if (element && element.scrollHeight > element.clientHeight) element.tabIndex = 0;
 }
@@ -87,7 +87,7 @@ function Delivery({ task: { deliveryThreadId, triggerState, sessionName } }: { r
   );
 }
 
-/** Whoever it will be as things are: the expert that the prompt names may be gone by now. */
+/** Shows who will answer as things are now. An expert that the prompt mentions may have been deleted. */
 function Answerer({ task: { deliveryThreadId, prompt } }: { readonly task: ScheduleTask }) {
   const agents = useAgents();
   const usual = usualAgent(agents, useThread(deliveryThreadId));
@@ -116,7 +116,7 @@ function LatestRuns({ taskId }: { readonly taskId: string }) {
   );
 }
 
-/** Where its result is, or why there is none. */
+/** Links to the result of a run, or says why there is none. */
 function RunPlace({ run: { id, threadId, reason } }: { readonly run: ScheduleRun }) {
   const thread = useThread(threadId);
   if (reason) return <span className={styles.reason}>{reason}</span>;

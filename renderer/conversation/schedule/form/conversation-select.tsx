@@ -20,12 +20,12 @@ const LONGEST_LIST = 264;
 
 interface ConversationSelectProps {
   readonly label: string;
-  /** Null: a thread of the task's own. */
+  /** The id of a thread, or null for a thread of the task's own. */
   readonly value: string | null;
   readonly onChange: (threadId: string | null) => void;
 }
 
-/** Which thread gets the results. */
+/** Lets the person choose the thread that gets the results. */
 export function ConversationSelect({ label, value, onChange }: ConversationSelectProps) {
   const conversations = useConversationOptions(true);
   const { sessionOptions, sessionsLoading } = conversations;
@@ -133,7 +133,7 @@ interface ConversationOption {
   readonly lastActiveAt: number;
 }
 
-/** The threads into which a task can deliver, asked for as soon as they are wanted. */
+/** The threads that can get a task's results. They are loaded when the list is opened. */
 function useConversationOptions(enabled: boolean) {
   const [sessionOptions, setOptions] = useState<readonly ConversationOption[]>([]);
   const [sessionsLoading, setLoading] = useState(false);

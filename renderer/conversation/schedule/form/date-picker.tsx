@@ -20,7 +20,7 @@ const DAY = new Intl.DateTimeFormat("zh-CN", { dateStyle: "long" });
 
 interface DatePickerProps {
   readonly label: string;
-  /** "2026-01-05". */
+  /** The date as "2026-01-05". */
   readonly value: string;
   readonly onChange: (value: string) => void;
 }

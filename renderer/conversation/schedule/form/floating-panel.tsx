@@ -1,4 +1,7 @@
-/** What opens at a field of the form. It stands within the dialog, so that focus may go there. */
+/**
+ * A panel that opens at a field of the form. It is rendered within the dialog, so that the dialog allows the focus to
+ * move into it.
+ */
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { isComposing } from "../../../ui-kit/index.ts";
 import styles from "./form.module.css";
@@ -11,7 +14,7 @@ type Anchor = RefObject<HTMLElement | null>;
 export interface PanelHeights {
   readonly minScrollableHeight: number;
   readonly minimumPanelHeight: number;
-  /** Of what doesn't scroll. */
+  /** The height of the parts that don't scroll. */
   readonly reservedHeight: number;
 }
 
@@ -21,7 +24,7 @@ interface Placement {
   readonly scrollableMaxHeight: number;
 }
 
-/** Below the field, unless that is too low and there is more room above it. */
+/** Places the panel below the field, or above it if there is too little room below and more above. */
 export function placeDropdown(
   { top, bottom }: Pick<DOMRect, "top" | "bottom">,
   windowHeight: number,
@@ -62,7 +65,7 @@ interface Position {
   readonly bottom?: number;
 }
 
-/** It follows the field while something around that scrolls. */
+/** Keeps the panel at its field while a container scrolls. */
 function useFloatingPanelPosition(
   anchor: Anchor,
   placement: Placement["placement"],
@@ -91,13 +94,16 @@ interface FloatingPanelProps {
   readonly label: string;
   readonly anchor: Anchor;
   readonly heights: PanelHeights;
-  /** The field's own, unless this says otherwise. */
+  /** The panel's width. By default it is that of the field. */
   readonly width?: number;
   readonly onClose: () => void;
   readonly children: (scrollableMaxHeight: number) => ReactNode;
 }
 
-/** Open while it is rendered. A press outside closes it, and so does Escape, which gives focus back. */
+/**
+ * The panel is open while it is rendered. A click outside closes it. So does Escape, which returns the focus to the
+ * field.
+ */
 export function FloatingPanel({ label, anchor, heights, width, onClose, children }: FloatingPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   const { placement, panelMaxHeight, scrollableMaxHeight } = useDropdownPlacement(anchor, heights);
@@ -120,7 +126,7 @@ export function FloatingPanel({ label, anchor, heights, width, onClose, children
       style={{ ...position, maxHeight: panelMaxHeight }}
       onKeyDown={(event) => {
         if (event.key !== "Escape" || isComposing(event.nativeEvent)) return;
-        // The dialog would close as well.
+        // Otherwise Escape would close the dialog as well.
         event.stopPropagation();
         anchor.current?.focus();
         onClose();

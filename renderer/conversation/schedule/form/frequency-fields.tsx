@@ -1,4 +1,4 @@
-/** How often a task runs: a line of controls for each way. */
+/** The fields for how often a task runs, with a row of controls for each kind of frequency. */
 import {
   dateText,
   INTERVAL_UNITS,
@@ -30,8 +30,8 @@ const TYPES: readonly Type[] = ["daily", "weekday", "interval", "once"];
 
 const UNITS: Readonly<Record<IntervalUnit, () => string>> = { minute: t.minute, hour: t.hour, day: t.day };
 
-/** The same time and end in another way, as far as that has them. */
-function inWay(type: Type, before: TaskFrequency): TaskFrequency {
+/** Converts a frequency to another kind, and keeps its time and end where that kind has them. */
+function converted(type: Type, before: TaskFrequency): TaskFrequency {
   const time =
     before.type === "once"
       ? `${before.executeTime.slice(11)}:00`
@@ -69,7 +69,7 @@ export function FrequencyFields({ frequency, error, onChange }: FrequencyFieldsP
             label={t.frequency()}
             value={frequency.type}
             items={TYPES.map((value) => ({ value, label: LABELS[value]() }))}
-            onChange={(type) => onChange(inWay(type, frequency))}
+            onChange={(type) => onChange(converted(type, frequency))}
           />
           <div className={styles.line}>
             <Details frequency={frequency} onChange={onChange} />

@@ -4,17 +4,17 @@ import styles from "./form.module.css";
 
 interface PanelFieldProps {
   readonly label: string;
-  /** What is chosen, in words. */
+  /** The chosen value in words. */
   readonly text: string;
   readonly icon: (isOpen: boolean) => ReactNode;
   readonly heights: PanelHeights;
-  /** Of the panel: the field's own, unless this says otherwise. */
+  /** The panel's width. By default it is that of the field. */
   readonly panelWidth?: number;
-  /** `close` gives focus back to the field. */
+  /** Renders the panel. `close` also returns the focus to the field. */
   readonly children: (close: () => void, scrollableMaxHeight: number) => ReactNode;
 }
 
-/** A field whose value is picked in a panel that a press opens. */
+/** A field whose value is picked in a panel, which a click opens. */
 export function PanelField({ label, text, icon, heights, panelWidth, children }: PanelFieldProps) {
   const [isOpen, setOpen] = useState(false);
   const anchor = useRef<HTMLButtonElement>(null);

@@ -18,7 +18,7 @@ interface Problems {
   readonly frequency?: string | undefined;
 }
 
-/** The box for it can be emptied. */
+/** Whether the time is missing, since its field can be emptied. */
 function lacksTime(frequency: TaskFrequency): boolean {
   if (frequency.type === "interval") return false;
   return frequency.type === "once" ? !frequency.executeTime.includes(":") : frequency.time.startsWith(":");
@@ -40,7 +40,7 @@ function problemsOf(draft: TaskDraft): Problems {
 
 interface TaskEditorProps {
   readonly draft: TaskDraft;
-  /** The one that is changed. Without it, a new one is made. */
+  /** The task to change. Without it, a new one is created. */
   readonly task: ScheduleTask | undefined;
   readonly close: () => void;
 }

@@ -9,16 +9,18 @@ const HOURS = Array.from({ length: 24 }, (_, hour) => twoDigits(hour));
 const MINUTES = Array.from({ length: 60 / MINUTE_STEP }, (_, step) => twoDigits(step * MINUTE_STEP));
 
 interface TimeFieldProps {
-  /** "09:30", or with seconds. */
+  /** The time as "09:30", with or without seconds. */
   readonly value: string;
-  /** Without seconds. */
+  /** Is called with a time without seconds. */
   readonly onChange: (time: string) => void;
 }
 
-/** The browser's own field follows its language, which would show "09:30 AM" between Chinese words. */
+/**
+ * A field for a time. The browser's own would follow the browser's language, and show "09:30 AM" between Chinese words.
+ */
 export function TimeField({ value, onChange }: TimeFieldProps) {
   const [hour = "", minute = ""] = value.split(":");
-  // An agent may have chosen any minute.
+  // Agents can choose any minute, so the current one may be missing in the list.
   const minutes = MINUTES.includes(minute) ? MINUTES : [...MINUTES, minute].sort();
   return (
     <span className={styles.time}>

@@ -1,4 +1,4 @@
-/** Where a step's card stands beside what it speaks of. In CSS pixels of the window. */
+/** Places the card of a tour's step beside the element that it explains. All values are CSS pixels of the window. */
 import { clamp } from "../../../../shared/index.ts";
 
 export type Side = "right" | "left" | "top" | "bottom";
@@ -37,7 +37,10 @@ function cardPosition(spot: Box, side: Side, card: Size): { left: number; top: n
   }
 }
 
-/** On the wanted side, or the first on which it fits. Where none has room, it is pushed into the window. */
+/**
+ * Places the card on the preferred side, or else on the first side with enough room. If there is none, the card is
+ * moved into the window.
+ */
 export function placeTourCard(spot: Box, wanted: Side, view: Size, card: Size): { left: number; top: number } {
   const positions = CANDIDATES[wanted].map((side) => cardPosition(spot, side, card));
   const fits = ({ left, top }: { left: number; top: number }) =>

@@ -13,7 +13,7 @@ const CompletionSchema = z.object({
 
 const keyFor = (userId: string) => `quorvel-onboarding:${userId}`;
 
-/** Nobody who has come to work is held up by a tour. */
+/** Offers the tour without interrupting people who have come to work. */
 export function TourOffer({ className }: { readonly className?: string | undefined }) {
   const userId = useUser((user) => user.userId);
   const [isRunning, setRunning] = useState(false);
@@ -34,7 +34,7 @@ export function TourOffer({ className }: { readonly className?: string | undefin
 
 type Completion = z.infer<typeof CompletionSchema>;
 
-/** Nothing while the user has neither taken nor declined the tour. Storage may be denied, or hold anything. */
+/** Whether the person has taken or declined the tour. Undefined if neither, or if storage is unreadable. */
 function readOnboardingCompletion(userId: string): Completion | undefined {
   try {
     return CompletionSchema.parse(JSON.parse(localStorage.getItem(keyFor(userId)) ?? ""));
@@ -47,6 +47,6 @@ function storeOnboardingCompletion(userId: string, completion: Completion): void
   try {
     localStorage.setItem(keyFor(userId), JSON.stringify(completion));
   } catch {
-    // It is then offered again.
+    // Without access to storage, the tour will be offered again.
   }
 }

@@ -13,7 +13,7 @@ interface Step {
 }
 
 const PADDING = 6;
-/** The ring is seen whole, also around what lies at the window's edge. */
+/** The distance that keeps the ring around an element within the window. */
 const EDGE = 3;
 
 const COMPOSER = "main [data-home]";
@@ -25,7 +25,7 @@ const STEPS: readonly Step[] = [
   { anchor: "aside nav", side: "right", title: t.threadsTitle, text: t.threadsText },
 ];
 
-/** Follows the element, which may move or come later. Nothing while it isn't there. */
+/** Follows the position of an element, which can move or appear later. Undefined while it doesn't exist. */
 function useBoxOf(selector: string): Box | undefined {
   const [box, setBox] = useState<Box>();
   useEffect(() => {
@@ -50,9 +50,9 @@ interface TourProps {
   readonly onEnd: (status: "completed" | "skipped", lastStep: number) => void;
 }
 
-/** A modal dialog keeps focus and the pointer to itself. */
+/** The tour is a modal dialog, so that focus and pointer stay in it. */
 export function Tour({ onEnd }: TourProps) {
-  // A narrow window hides the list of threads, say.
+  // Some elements may be missing, for instance the list of threads in a narrow window. Their steps are left out.
   const [steps] = useState(() => STEPS.filter(({ anchor }) => document.querySelector(anchor)));
   const [index, setIndex] = useState(0);
   const dialog = useRef<HTMLDialogElement>(null);
@@ -69,7 +69,7 @@ export function Tour({ onEnd }: TourProps) {
     const release = guardOverlay(element);
     return () => {
       release?.();
-      // What offered the tour is gone with it.
+      // The button that started the tour is gone, so the focus goes to the composer.
       const composer = document.querySelector<HTMLElement>(`${COMPOSER} [contenteditable]`);
       (composer ?? document.querySelector<HTMLElement>("main button"))?.focus();
     };

@@ -20,7 +20,7 @@ export function AccountSettings() {
     if (!(await confirm(question))) return;
     setBusy(true);
     const problem = await deregisterAccount();
-    // The page is about to go.
+    // Without a problem, the page is about to be loaded again.
     if (!problem) return;
     reportErrorToast(problem, { fallbackTitle: t.deregisterFailed(), duration: 4000 });
     setBusy(false);

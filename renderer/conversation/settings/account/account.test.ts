@@ -37,7 +37,7 @@ beforeEach(() => {
 });
 
 test("an update of the memory is followed to its end, through a few failures", async () => {
-  // Each "updating" begins the count of failures anew.
+  // Each "updating" resets the count of failures.
   const network = polled((at) => (at > 8 ? "idle" : at % MOST_FAILURES === 0 ? "updating" : undefined));
   const onDone = vi.fn();
   pollMemoryUpdate(onDone);

@@ -2,7 +2,10 @@ import { ROUTES, type RouteAnswer } from "../../../../shared/conversation/index.
 import { apiFetch } from "../../backend-access/index.ts";
 import { t } from "./texts.ts";
 
-/** What went wrong, for people. Otherwise the page begins anew, without the account. */
+/**
+ * Deletes the person's account. Gives a message if that has failed; otherwise the page is loaded again without the
+ * account.
+ */
 export async function deregisterAccount(): Promise<string | undefined> {
   const { method, path } = ROUTES.deregisterAccount;
   try {

@@ -23,7 +23,7 @@ export function ApprovalCard({ active }: { readonly active: boolean }) {
       <SwitchRow
         title={t.workspaceRw()}
         text={t.workspaceRwText()}
-        // Agents that never ask don't ask here either.
+        // When agents never ask for approval at all, they don't do so here either.
         checked={approval.workspaceRwEnabled || !approvalBarEnabled}
         disabled={approval.savingWorkspaceRw || !approvalBarEnabled}
         onChange={approval.handleToggleWorkspaceRw}

@@ -1,4 +1,4 @@
-/** What agents may do without asking, and what they may not do at all. */
+/** What agents may do without asking, and what is forbidden to them. */
 import { useCallback, useEffect, useState } from "react";
 import type { ApprovalSettings, ApprovalSwitches, SecurityPolicy } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
@@ -15,7 +15,7 @@ const withPolicy = (settings: ApprovalSettings, changed: Pick<SecurityPolicy, "i
   policies: settings.policies.map((policy) => (policy.id === changed.id ? { ...policy, ...changed } : policy)),
 });
 
-/** It is read anew whenever its tab is opened, since connectors come and go. */
+/** Loads the approval settings each time that their tab is opened, since connectors may have been added or removed. */
 export function useSecurityApprovalSettings(active: boolean) {
   const [settings, setSettings] = useState<ApprovalSettings>();
   const [loadFailed, setLoadFailed] = useState(false);
@@ -35,7 +35,7 @@ export function useSecurityApprovalSettings(active: boolean) {
     if (active) void load();
   }, [active, load]);
 
-  /** Each change touches only its own part, as others may be under way. */
+  /** Saves a change. It contains only what has changed, because other changes may be under way. */
   async function save(
     name: string,
     enabled: boolean,
@@ -78,7 +78,7 @@ export function useSecurityApprovalSettings(active: boolean) {
     savingWorkspaceRw: saving.includes("workspaceRwEnabled"),
     savingPolicyIds: saving,
     hasPolicies: policies.length > 0,
-    /** A few need no search. */
+    /** A short list needs no search field. */
     showSearch: policies.length > POLICIES_PER_PAGE,
     paginatedPolicies: found.slice(start, start + POLICIES_PER_PAGE),
     ...pages,

@@ -1,4 +1,4 @@
-/** The trash that empties itself, and what it has deleted. */
+/** The settings for emptying the trash automatically, and the list of what was deleted by that. */
 import { useCallback, useEffect, useRef, useState } from "react";
 import { CLEANUPS_PER_PAGE, type CleanupRecord, type RouteAnswer } from "../../../../shared/conversation/index.ts";
 import { confirm } from "../../../ui-kit/index.ts";
@@ -81,7 +81,7 @@ export function useCleanupRecords(active: boolean) {
     searchQuery,
     loadingPage,
     ...pagesOf(total, CLEANUPS_PER_PAGE, page),
-    /** There is something to be searched. */
+    /** The search field is shown when there is anything to search, or a search that has found nothing. */
     showSearchInput: Boolean(searchQuery || search) || total > 0,
     showSearchLoading: isLoading && shown !== undefined && searchQuery !== search,
     showInitialLoading: isLoading && shown === undefined,

@@ -1,6 +1,9 @@
 import { clamp } from "../../../../shared/index.ts";
 
-/** The numbers of a pager: both ends and what is around the current page; "gap" stands for those between. */
+/**
+ * An entry of a pager: the number of a page, or "gap" for pages that are left out between the ends and those around the
+ * current one.
+ */
 type PaginationItem = number | "gap";
 
 export function paginationItems(page: number, totalPages: number): PaginationItem[] {
@@ -20,7 +23,7 @@ export interface Pages {
   readonly showPagination: boolean;
 }
 
-/** A page that is gone gives way to the last one. */
+/** The state of the pager. If the wanted page no longer exists, the last page takes its place. */
 export function pagesOf(count: number, perPage: number, wanted: number): Pages {
   const totalPages = Math.max(1, Math.ceil(count / perPage));
   const page = clamp(wanted, 1, totalPages);

@@ -1,4 +1,4 @@
-/** What holds for agents whatever they are told, and where one reads more of it. */
+/** The limits that hold for agents whatever they are told, with links to further explanations. */
 import { Dialog, Icon, showDialog } from "../../../ui-kit/index.ts";
 import styles from "./security.module.css";
 import { t } from "./texts.ts";

@@ -9,7 +9,7 @@ interface SwitchRowProps {
   readonly onChange: (checked: boolean) => void;
 }
 
-/** One of several settings in a card. */
+/** A row with a switch, for cards with several settings. */
 export function SwitchRow({ title, text, ...toggle }: SwitchRowProps) {
   return (
     <div className={styles.row}>

@@ -1,4 +1,7 @@
-/** A conversation as one HTML file: it looks as on screen, holds all that it shows, and runs and loads nothing. */
+/**
+ * Builds a single HTML file from a conversation. It checks as on screen and contains everything that is shown, but
+ * neither runs scripts nor loads anything.
+ */
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { pause } from "../../../../shared/index.ts";
@@ -10,19 +13,19 @@ import type { SharedRow } from "./rows.ts";
 import { stillCopy } from "./still-copy.ts";
 import { usedStyles } from "./used-styles.ts";
 
-/** Beside an editor the column may be far narrower than anybody wants to read a page. */
+/** In pixels. Beside an editor, the column on screen can be much narrower than this. */
 const MIN_WIDTH = 720;
 const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:";
-/** What is drawn only once its library has come. */
+/** Matches elements that are still empty, because their library is being loaded. */
 const UNFINISHED = "[data-arriving], [data-echarts-block]:empty, code.language-math";
 const ROWS_AT_ONCE = 10;
-const LOOK_MS = 20;
-const MOST_LOOKS = 500;
+const CHECK_INTERVAL_MS = 20;
+const MAX_CHECKS = 500;
 const DATE = new Intl.DateTimeFormat("zh-CN", { dateStyle: "long" });
 
 type Places = Pick<RichContentHost, "fileUrl" | "basePath" | "webFiles" | "vocabulary">;
 
-/** Out of sight, but laid out as a reader will see it. */
+/** An invisible element that is laid out like the finished page. */
 function createStage(width: number): HTMLElement {
   const stage = document.createElement("div");
   stage.inert = true;
@@ -34,7 +37,7 @@ function createStage(width: number): HTMLElement {
 async function settled(stage: HTMLElement): Promise<void> {
   const isUnfinished = () =>
     stage.querySelector(UNFINISHED) !== null || Array.from(stage.querySelectorAll("img")).some((one) => !one.complete);
-  for (let looks = 0; looks < MOST_LOOKS && isUnfinished(); looks++) await pause(LOOK_MS);
+  for (let checks = 0; checks < MAX_CHECKS && isUnfinished(); checks++) await pause(CHECK_INTERVAL_MS);
   await document.fonts.ready;
 }
 
@@ -61,7 +64,7 @@ async function drawMessage({ message }: SharedRow, width: number, host: RichCont
   }
 }
 
-/** A few at a time, so that a long conversation takes neither long nor much room. */
+/** Renders a few messages at a time, so that a long conversation needs little memory. */
 async function drawRows(rows: readonly SharedRow[], width: number, places: Places, signal?: AbortSignal) {
   const host: RichContentHost = { ...places, isStill: true };
   const copies: HTMLElement[] = [];

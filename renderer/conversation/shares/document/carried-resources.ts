@@ -1,11 +1,11 @@
-/** Pictures and fonts that a document takes along. */
+/** Embeds pictures and fonts into a document. */
 import { dataUrlOf } from "../../../rich-content/index.ts";
 
-/** Pixels for each CSS pixel, so that it stays sharp on good screens. */
+/** Picture pixels per CSS pixel, so that pictures are sharp on high-resolution screens. */
 const DENSITY = 2;
 const KEPT_BYTES = 200_000;
 
-/** Nothing when it can't be had: another site may not let its pictures be read. */
+/** Loads a resource. Gives nothing if that is impossible, for instance because another site doesn't allow it. */
 async function fetchResource(address: string): Promise<Blob | undefined> {
   try {
     const response = await fetch(address, { referrerPolicy: "no-referrer" });
@@ -20,13 +20,13 @@ export async function carryAddress(address: string): Promise<string | undefined>
   return blob && dataUrlOf(blob);
 }
 
-/** A large photograph is made as small as it is shown. */
+/** A picture as a data address. Large photos are reduced to the size in which they are shown. */
 export async function carryPicture(picture: HTMLImageElement): Promise<string | undefined> {
   const blob = await fetchResource(picture.currentSrc || picture.src);
   if (!blob?.type.startsWith("image/") || picture.naturalWidth === 0) return undefined;
   if (blob.size <= KEPT_BYTES || blob.type === "image/svg+xml") return dataUrlOf(blob);
   const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
-  // One that fills its box may be cropped on one side.
+  // The larger scale counts, because a picture that fills its box may be cropped on one side.
   const scale = Math.min(1, DENSITY * Math.max(clientWidth / naturalWidth, clientHeight / naturalHeight));
   const canvas = new OffscreenCanvas(Math.ceil(naturalWidth * scale), Math.ceil(naturalHeight * scale));
   const bitmap = await createImageBitmap(blob);

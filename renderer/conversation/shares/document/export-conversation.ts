@@ -1,4 +1,4 @@
-/** What was picked of a conversation, as a file. */
+/** Exports the picked messages of a conversation as a file. */
 
 import { attachmentsOf, type ChatMessage } from "../../../../shared/conversation/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
@@ -30,7 +30,7 @@ function exported(message: ChatMessage) {
   return { speaker: speakerOf(message), content: parts.filter(Boolean).join("\n\n") };
 }
 
-/** Once the signal is aborted, nobody wants the file, and it ends before its end. */
+/** Builds the file. If the signal is aborted, this stops early and gives nothing. */
 export async function exportConversation(
   format: "html" | "docx" | "pdf" | "md",
   title: string,

@@ -1,4 +1,4 @@
-/** What of a thread is handed on, and what it takes to draw it as it looks on screen. */
+/** What is needed to render the shared messages of a thread as on screen. */
 import type { ChatMessage } from "../../../../shared/conversation/index.ts";
 import { type SharedRow, sharedRows } from "./rows.ts";
 import { t } from "./texts.ts";
@@ -10,7 +10,7 @@ export interface SharePayload {
   readonly createdAt: number;
   readonly conversation: {
     readonly rows: readonly SharedRow[];
-    /** Of the column, in pixels. */
+    /** The width of the column in pixels. */
     readonly width: number;
     readonly theme?: string | undefined;
     readonly fontFamily: string;
@@ -19,14 +19,14 @@ export interface SharePayload {
   };
 }
 
-/** What is transparent shows what lies behind it. */
+/** The visible background of an element. If it is transparent, that is the background of its parents. */
 function backgroundOf(element: Element | null): string {
   if (!element) return "";
   const { backgroundColor } = getComputedStyle(element);
   return /^rgba\(.*, 0\)$|^transparent$/.test(backgroundColor) ? backgroundOf(element.parentElement) : backgroundColor;
 }
 
-/** `list` holds the messages on screen, and `folder` is the thread's. */
+/** Collects the data for a share. `list` is the element with the messages, and `folder` that of the thread. */
 export function requestShare(
   messages: readonly ChatMessage[],
   selectedGroupIds: ReadonlySet<string>,

@@ -1,4 +1,4 @@
-/** The messages that are handed on, as others may read them. */
+/** Prepares messages for other people to read. */
 import {
   type ChatMessage,
   type ErrorFallback,
@@ -9,7 +9,10 @@ import {
 import { escapeRegExp, mapValues } from "../../../../shared/index.ts";
 import { answerOf, sourceIdOf, splitAtSteeringBoundaries } from "../../messages/index.ts";
 
-/** Code is masked as it is on screen, where a variable's name is no secret. Data in fences has to stay data. */
+/**
+ * Matches fenced code, which isn't masked here but when it is rendered, as on screen. Otherwise names of variables
+ * would be taken for secrets, and data would become invalid.
+ */
 const FENCED = /(^ {0,3}(?:```|~~~)[\s\S]*?^ {0,3}(?:```|~~~)[ \t]*$)/m;
 
 export interface SharedRow {
@@ -27,12 +30,18 @@ function redactFailure(error: ErrorFallback): ErrorFallback {
   return mapValues(error, (text) => text && redactSharedReport(text));
 }
 
-/** Agents name files by their whole path. Where the thread's folder lies on this computer goes by a dot. */
+/**
+ * Replaces the path of the thread's folder by a dot. Agents use complete paths, which tell where the folder lies on
+ * this computer.
+ */
 function hideFolder(text: string, folder: string | undefined): string {
   return folder ? text.replace(new RegExp(`${escapeRegExp(folder)}(?![\\w-])`, "g"), ".") : text;
 }
 
-/** A copy without secrets, and without the thoughts and tools that led to an answer: these are nobody else's business. */
+/**
+ * Copies a message without secrets, and without the thinking and tool calls before the answer, which are nobody else's
+ * business.
+ */
 function sharedCopy(message: ChatMessage, folder: string | undefined): ChatMessage {
   const { thinking: _, toolEvents: __, contentBlocks, extra: known = {}, ...kept } = message;
   const extra = { ...(known.sendFileReady && { sendFileReady: known.sendFileReady }) };
@@ -45,17 +54,17 @@ function sharedCopy(message: ChatMessage, folder: string | undefined): ChatMessa
     return { ...kept, content, ...(blocks && { contentBlocks: blocks }), extra };
   }
   const failure = known.errorFallback && { errorFallback: redactFailure(known.errorFallback) };
-  // The outline that a reply proposes stands in the panel, and is Markdown.
+  // A proposed outline is part of the reply, although it is shown in the panel. It is Markdown, too.
   const said = [answerOf(message).text, known.outline?.text].filter(Boolean).join("\n\n");
   return { ...kept, content: redactMarkdown(hideFolder(said, folder)), extra: { ...extra, ...failure } };
 }
 
-/** A reply that was stopped early may have said nothing. */
+/** Whether a reply is empty, as when it was stopped early. */
 function isEmpty({ type, content, extra }: ChatMessage): boolean {
   return type === "assistant" && !content.trim() && !extra?.sendFileReady && !extra?.errorFallback;
 }
 
-/** A reply that follow-ups have cut into pieces is picked as one. */
+/** The picked messages. A reply that was cut at its follow-ups is picked as a whole. */
 export function sharedRows(
   messages: readonly ChatMessage[],
   selectedGroupIds: ReadonlySet<string>,

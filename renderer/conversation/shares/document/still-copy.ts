@@ -1,4 +1,4 @@
-/** What is drawn on the page, as HTML that needs neither scripts nor the page. */
+/** Copies rendered messages as HTML that works without scripts and outside this page. */
 import { redactSharedField } from "../../../../shared/conversation/index.ts";
 import { isPortableAddress } from "../../../rich-content/index.ts";
 import { carryAddress, carryPicture } from "./carried-resources.ts";
@@ -6,10 +6,10 @@ import { t } from "./texts.ts";
 
 const IN_STYLE = /url\("([^"]+)"\)/;
 const CHOICES = "[aria-pressed], [role=checkbox], [role=switch], [role=radio]";
-/** What tells of a choice, and how it looks. */
+/** The attributes that show whether something was chosen. */
 const KEPT_OF_CHOICES = ["class", "data-variant", "role", "aria-label", "aria-pressed", "aria-checked"];
 
-/** `prefix` keeps its notes apart from those of other messages. */
+/** Copies an element. `prefix` makes the ids of its footnotes unique among all messages. */
 export async function stillCopy(drawn: HTMLElement, prefix: string): Promise<HTMLElement> {
   const copy = document.importNode(drawn, true);
   for (const button of copy.querySelectorAll("button")) settleButton(button);
@@ -24,18 +24,18 @@ export async function stillCopy(drawn: HTMLElement, prefix: string): Promise<HTM
   for (const field of copy.querySelectorAll("input, textarea, select")) field.setAttribute("disabled", "");
   for (const name of copy.querySelectorAll("dt")) maskField(name);
   for (const link of copy.querySelectorAll("a")) settleLink(link, prefix);
-  // That of a file may tell where it lies.
+  // The tooltip of a file may contain its path.
   for (const titled of copy.querySelectorAll("[title*='/'], [title*='\\\\']")) titled.removeAttribute("title");
   for (const note of copy.querySelectorAll('[id^="user-content-"]')) note.id = prefix + note.id;
   return copy;
 }
 
-/** Whether it shows an answer of a form. Lists to choose from are named, and say what was chosen. */
+/** Whether a button shows an answer in a form. A list's button counts if it has a name and shows the chosen entry. */
 function isChoice(button: HTMLButtonElement): boolean {
   return button.matches(CHOICES) || (button.matches("[aria-haspopup][aria-label]") && button.textContent !== "");
 }
 
-/** What a form offers stays, and a picture that a click would enlarge. */
+/** Replaces a button by plain content. The choices of a form stay, as do pictures that could be enlarged by a click. */
 function settleButton(button: HTMLButtonElement): void {
   const { parentElement } = button;
   if (isChoice(button)) {
@@ -45,11 +45,11 @@ function settleButton(button: HTMLButtonElement): void {
     still.append(...button.childNodes);
     button.replaceWith(still);
   } else button.replaceWith(...button.querySelectorAll("img"));
-  // It was a row of buttons.
+  // The parent was a row of buttons, and is now empty.
   if (parentElement?.childNodes.length === 0) parentElement.remove();
 }
 
-/** Both trees hold the same pictures, but only those on the page have been loaded and laid out. */
+/** Embeds the pictures. They are taken from the page, because only there they have been loaded and laid out. */
 async function carryPictures(drawn: HTMLElement, copy: HTMLElement): Promise<void> {
   const copies = [...copy.querySelectorAll("img")];
   await Promise.all(
@@ -76,7 +76,7 @@ async function carryChartPicture(image: SVGImageElement): Promise<void> {
   else image.remove();
 }
 
-/** The library gives a chart the size that it was drawn at. */
+/** Makes a chart shrink with the page. The library has given it a fixed size. */
 function letShrink(chart: Element): void {
   const svg = chart.querySelector("svg");
   if (!svg) return;
@@ -94,7 +94,9 @@ async function carryMask(element: Element): Promise<void> {
   if (carried) element.setAttribute("style", style.replace(IN_STYLE, `url("${carried}")`));
 }
 
-/** Drawings lie in frames of their own, which the page can't look into, but whose source it has written. */
+/**
+ * Converts a drawing into a picture. Drawings are in frames that the page can't read, but it has written their source.
+ */
 function drawingIn(frame: HTMLIFrameElement): HTMLElement | undefined {
   const svg = new DOMParser().parseFromString(frame.srcdoc, "text/html").querySelector("body > svg");
   if (!svg) return undefined;
@@ -120,7 +122,10 @@ function maskField(name: Element): void {
   if (masked !== value.textContent) value.textContent = masked;
 }
 
-/** Links to files and screens of this computer lead nowhere on another, and would tell what lies on it. */
+/**
+ * Turns links to files and screens of this computer into text. They wouldn't work for others, and would reveal what is
+ * on it.
+ */
 function settleLink(link: HTMLAnchorElement, prefix: string): void {
   const address = link.getAttribute("href") ?? "";
   if (address.startsWith("#")) link.setAttribute("href", `#${prefix}${address.slice(1)}`);

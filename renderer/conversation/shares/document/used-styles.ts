@@ -1,17 +1,21 @@
 /**
- * Of the page's style sheets, what a document that was copied out of it needs. The browser tells a rule without a
- * shorthand that has a variable, such as `font: var(--x)`, if the rule sets a part of it again: give the part a rule.
+ * Collects the styles that a copied document needs from the page's style sheets. Browsers leave a shorthand with a
+ * variable, such as `font: var(--x)`, out of a rule's text if the same rule also sets one of its parts. In our style
+ * sheets, such a part therefore needs a rule of its own.
  */
 import { carryAddress } from "./carried-resources.ts";
 
-/** States of a pointer or a keyboard. They say nothing of whether an element is there. */
-const PASSING = /::[\w-]+(\([^)]*\))?|:(hover|active|focus(-visible|-within)?|enabled|placeholder-shown)\b/g;
+/**
+ * Matches pseudo-elements and the states of pointer and keyboard. A selector is tested without them, since they don't
+ * say whether an element exists.
+ */
+const TEMPORARY = /::[\w-]+(\([^)]*\))?|:(hover|active|focus(-visible|-within)?|enabled|placeholder-shown)\b/g;
 
 function isUsed(selector: string, page: Document): boolean {
   try {
-    return page.querySelector(selector.replace(PASSING, "") || "*") !== null;
+    return page.querySelector(selector.replace(TEMPORARY, "") || "*") !== null;
   } catch {
-    // Without its states it is no selector any more.
+    // The selector is invalid without these parts, so it counts as used.
     return true;
   }
 }
@@ -26,7 +30,7 @@ function fontKey(family: string, style: string, weight: string): string {
   return [family.replace(/["']/g, ""), style || "normal", weights[weight] ?? weight].join();
 }
 
-/** The first of its sources is the smallest, and the others are for older browsers. */
+/** Embeds a font. Its first source is the smallest file; the others are for older browsers. */
 async function carryFont({ style, parentStyleSheet }: CSSFontFaceRule): Promise<string> {
   const address = /url\("?([^")]+)"?\)/.exec(style.getPropertyValue("src"))?.[1] ?? "";
   const carried = await carryAddress(new URL(address, parentStyleSheet?.href ?? document.baseURI).href);

@@ -1,4 +1,4 @@
-/** On which system the page runs, as far as a browser tells. */
+/** Detects the system on which the page runs, as far as a browser tells. */
 
 interface HighEntropyValues {
   readonly platform?: string;
@@ -6,7 +6,7 @@ interface HighEntropyValues {
   readonly bitness?: string;
 }
 
-/** What one reads of `navigator`. Browsers differ in whether they have the hints. */
+/** The fields of `navigator` that are read here. Not every browser has `userAgentData`. */
 export interface ClientNavigator {
   readonly platform: string;
   readonly userAgent: string;
@@ -22,7 +22,7 @@ export interface ClientPlatform {
   readonly arch: string;
 }
 
-/** The first that fits: an iPad may call itself a Mac, and Android is a Linux. */
+/** The first match counts: an iPad can call itself a Mac, and Android is also a Linux. */
 const SYSTEMS: readonly (readonly [RegExp, string])[] = [
   [/SerrinOS|OpenSerrin/i, "SerrinOS"],
   [/iphone|ipad|ipod/i, "iOS"],
@@ -43,7 +43,7 @@ const BY_HINTS: Readonly<Record<string, string>> = { "x86 64": "x64", "x86 32": 
 
 const firstIn = (rules: typeof SYSTEMS, text: string) => rules.find(([pattern]) => pattern.test(text))?.[1];
 
-/** `label`: what the caller calls the page's host. */
+/** Describes the platform. `label` names the program in which the page runs. */
 export async function detectClientPlatform(
   label: string,
   client: ClientNavigator = navigator,

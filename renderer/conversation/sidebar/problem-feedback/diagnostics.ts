@@ -1,4 +1,4 @@
-/** What somebody who helps with a problem wants to see, collected into one file by one press. */
+/** Collects the information that helps with a problem into a single file. */
 import { routeBody, routePath } from "../../../../shared/conversation/index.ts";
 import { errorMessage, pause } from "../../../../shared/index.ts";
 import { toast } from "../../../ui-kit/index.ts";
@@ -8,10 +8,10 @@ import { detectClientPlatform } from "./client-platform.ts";
 import { t } from "./texts.ts";
 
 const TIMEOUT_MS = 60_000;
-/** The menu from which it was asked for is gone by then. */
+/** After this time the menu has disappeared, and is no longer in the screenshot. */
 const MENU_MS = 250;
 
-/** The desktop answers both, or either, or none. */
+/** Asks the desktop for its logs and a screenshot. Either can be missing. */
 async function askDesktop() {
   await pause(MENU_MS);
   const [picture, systemInfo] = await Promise.all([
@@ -43,7 +43,7 @@ export async function collectDiagnostics(): Promise<void> {
     const request = { method: "POST", signal, ...routeBody("collectDiagnostics", { ...fromDesktop, systemInfo }) };
     const answer = await goodAnswer(apiFetch(routePath("collectDiagnostics"), request), signal);
     await saveToDownloads(t.diagnosticsFile({ date: new Date().toLocaleDateString("sv") }), await answer.blob());
-    // What was open in the window is in the picture, and may be nobody else's business.
+    // The screenshot shows what was open in the window, which may be confidential.
     if (fromDesktop.screenshot) toast(t.hasPicture(), { tone: "warning", duration: 10_000 });
   } catch (error) {
     toast(describeLogCollectionError(error), { title: t.notCollected(), tone: "error" });

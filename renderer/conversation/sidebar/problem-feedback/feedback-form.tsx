@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 const ERROR_MS = 5000;
 
 interface FeedbackFormProps {
-  /** With the report's number, or an empty text. */
+  /** Is called with the report's number, or an empty text if nothing was sent. */
   readonly onClose: (feedbackId: string) => void;
 }
 

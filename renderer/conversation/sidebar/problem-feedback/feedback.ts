@@ -1,4 +1,4 @@
-/** A report as it is filled in, and as it is sent. */
+/** A problem report, as it is filled in and as it is sent. */
 import { create } from "zustand";
 import {
   API_FAILURES,
@@ -27,7 +27,7 @@ const BLANK: FeedbackDraft = {
   screenshots: [],
 };
 
-/** It stays when the form is closed, so that the person can look up something meanwhile. */
+/** The unsent report. It is kept when the form is closed, so that the person can look something up. */
 export const useFeedbackDraft = create<FeedbackDraft>(() => BLANK);
 
 export const isFilledIn = ({ description }: FeedbackDraft) => description.trim() !== "";

@@ -1,3 +1,3 @@
-/** Reporting a problem to the maker, in editions whose cloud takes such reports, and what helps anybody to find it. */
+/** Sends problem reports to the maker, in editions that offer that, and collects diagnostic information. */
 export { collectDiagnostics } from "./diagnostics.ts";
 export { reportProblem } from "./report-problem.tsx";

@@ -13,7 +13,7 @@ interface SiteCardProps {
   readonly delivery: SiteDelivery & { readonly timestamp: number };
 }
 
-/** It opens what this reply has made, also when there is something newer. */
+/** The card of a site. It opens the revision that this reply has made, even if there is a newer one. */
 function SiteCard({ threadId, delivery: { appId, revision, name, timestamp } }: SiteCardProps) {
   const { sites, status } = useSites();
   const site = sites.find(({ id }) => id === appId);
@@ -52,7 +52,7 @@ function SiteCard({ threadId, delivery: { appId, revision, name, timestamp } }: 
   );
 }
 
-/** The cards of the web pages that a reply has released. */
+/** The cards of the sites that a reply has published. */
 export function SiteDeliveries({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
   const deliveries = message.extra?.siteDelivery;
   if (!deliveries) return null;

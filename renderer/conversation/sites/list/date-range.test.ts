@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { isWithin, resolveSiteDateRange } from "./date-range.ts";
 
-/** In China it is the 16th already. */
+/** In China, this is already the 16th. */
 const NOW = Date.UTC(2024, 2, 15, 20);
 
 test.each([

@@ -5,7 +5,7 @@ const CHINA_OFFSET_MS = 8 * 3_600_000;
 export const SITE_DATE_PRESETS = ["all", "monthToDate", "week", "month", "quarter"] as const;
 export type SiteDatePreset = (typeof SITE_DATE_PRESETS)[number];
 
-/** Days as "2026-03-05". One that is absent sets no bound. */
+/** Dates in the form "2026-03-05". A missing date means no limit. */
 export interface DayRange {
   readonly from?: string | undefined;
   readonly to?: string | undefined;

@@ -30,7 +30,7 @@ type DateChoice = SiteDatePreset | "custom";
 const DATE_CHOICES: readonly DateChoice[] = [...SITE_DATE_PRESETS, "custom"];
 const dateLabel = (choice: DateChoice) => (choice === "all" ? t.allDates() : t[choice]());
 
-/** What is listed, by the words and the days that the person has set. Favourites come first. */
+/** Filters the sites by words and dates. Favourites come first. */
 function useFilter(sites: readonly Site[]) {
   const [search, setSearch] = useState("");
   const [dates, setDates] = useState<DateChoice>("all");

@@ -7,7 +7,7 @@ import styles from "../sites.module.css";
 import { t } from "../texts.ts";
 import { type ShownSites, SiteFavoriteToggle } from "./site-controls.tsx";
 
-/** As cards under their pictures, or as tiles beside them. */
+/** Shows sites as cards below their pictures, or as tiles beside them. */
 export function SiteCardGrid({ sites, openId, onOpen, isTiled }: ShownSites & { readonly isTiled: boolean }) {
   return (
     <ul aria-label={t.title()} className={styles.grid} data-beside={openId !== undefined} data-tiled={isTiled}>

@@ -5,7 +5,7 @@ import { changeSite } from "../actions.tsx";
 import styles from "../sites.module.css";
 import { t } from "../texts.ts";
 
-/** Its click does not reach the row or the card beneath. */
+/** Marks a site as a favourite. The click isn't passed on to the row or card around it. */
 export function SiteFavoriteToggle({ site }: { readonly site: Site }) {
   const [isBusy, setBusy] = useState(false);
   return (
@@ -26,10 +26,10 @@ export function SiteFavoriteToggle({ site }: { readonly site: Site }) {
   );
 }
 
-/** What a list of sites is given, however it shows them. */
+/** The properties that all views of the list have in common. */
 export interface ShownSites {
   readonly sites: readonly Site[];
-  /** That of the preview. */
+  /** The id of the site whose preview is open. */
   readonly openId: string | undefined;
   readonly onOpen: (id: string) => void;
 }

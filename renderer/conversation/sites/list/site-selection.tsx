@@ -5,7 +5,7 @@ import { deleteSites } from "../actions.tsx";
 import styles from "../sites.module.css";
 import { t } from "../texts.ts";
 
-/** Which rows are ticked; nothing outside batch mode. A site that has gone is ticked no longer. */
+/** The selected sites, or undefined while none are being selected. Deleted sites are removed from the selection. */
 export function useSiteSelection(sites: readonly Site[]) {
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const selected = sites.filter(({ id }) => ticked?.has(id));
@@ -24,7 +24,7 @@ export function useSiteSelection(sites: readonly Site[]) {
 
 export type SiteSelection = ReturnType<typeof useSiteSelection>;
 
-/** Stands in the list's toolbar while sites are being ticked. */
+/** The actions on selected sites, in the list's toolbar. */
 export function SelectionBar({ selection: { selected, end } }: { readonly selection: SiteSelection }) {
   async function deleteSelected() {
     if (await deleteSites(selected)) end();

@@ -2,7 +2,7 @@ import { useSearchParams } from "react-router";
 import { MyPagesPanel } from "./my-pages-panel.tsx";
 import { siteViewOf } from "./site-views.ts";
 
-/** Its address says how the sites are shown, and which of them is open. */
+/** The list of sites. Its address says which view is used, and which site is open. */
 export function SitesPage() {
   const [search, setSearch] = useSearchParams();
   const change = (name: string, value: string | undefined, replace: boolean) =>

@@ -6,16 +6,16 @@ import { usePreviewFullscreenMarker } from "../../panel/index.ts";
 import { t } from "../texts.ts";
 import { SitePreviewWorkspace } from "./site-preview-workspace.tsx";
 
-/** Closing depends on nothing. */
+/** The commands on this page depend on no state. */
 const useIdle = create(() => null);
 
-/** One site, with all of the window to itself. */
+/** Shows a site in the whole window. */
 export function SitePreviewPage() {
   const { appId = "" } = useParams();
   const { key } = useLocation();
   const navigate = useNavigate();
   usePreviewFullscreenMarker(true);
-  // The first page of a window has nothing behind it.
+  // If this is the first page of its window, there is no page to go back to.
   const close = () => (key === "default" ? navigate(PATHS.sites) : navigate(-1));
   return (
     <CommandProvider

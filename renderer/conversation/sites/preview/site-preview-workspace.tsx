@@ -24,7 +24,7 @@ interface SitePreviewWorkspaceProps {
   readonly onClose: () => void;
 }
 
-/** A site with its name and all that can be done with it: beside the list, or alone in the window. */
+/** A site with its name and all actions, beside the list or in a window of its own. */
 export function SitePreviewWorkspace({ appId, isFullScreen = false, onClose }: SitePreviewWorkspaceProps) {
   const site = useSite(appId);
   const navigate = useNavigate();

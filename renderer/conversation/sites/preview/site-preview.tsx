@@ -31,7 +31,7 @@ function hostFor(appId: string, projectPath: string, openLink: PreviewHost["open
     openFile: (path) => void openLocalInDefaultApp({ call: callBackend }, { path, projectPath }),
     openLink,
     pageStorage: siteStorage(appId),
-    // Only reports that an agent may rewrite are spoken of, and a site has none.
+    // Only reports can be sent to an agent for rewriting, and a site has none.
     sendMessage: async () => false,
   };
 }
@@ -40,7 +40,10 @@ interface SitePreviewProps extends SiteReference {
   readonly openLink?: PreviewHost["openLink"];
 }
 
-/** The site under its toolbar. It follows the newest revision unless one is named, or the person is filling in an older one. */
+/**
+ * The preview of a site. It shows the given revision, or else the newest one. If the person is filling in a form on an
+ * older revision, that stays.
+ */
 export function SitePreview({ appId, revision, openLink = openOutside }: SitePreviewProps) {
   const newest = useSite(appId)?.revision;
   const [found, setFound] = useState<SitePlace>();

@@ -7,10 +7,10 @@ const MIN_LIST_PX = 360;
 const MIN_PREVIEW_PX = 400;
 const USUAL_SHARE = 0.55;
 
-/** As the person has dragged it, and until then a share of the room. */
+/** The width that the person has chosen. Until then, the preview gets a share of the room. */
 const usePreferred = storedState("quorvel:site-preview-width", z.object({ width: z.number().optional() }), {});
 
-/** How wide the preview beside the list is. Where there is no room for both, it covers the list. */
+/** The width of the preview beside the list. If there isn't enough room for both, it covers the list. */
 export function useSitePreviewLayout() {
   const containerRef = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState(0);

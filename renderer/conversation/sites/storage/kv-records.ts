@@ -1,10 +1,10 @@
-/** What a site has kept under one key, as it lies in the page's storage. */
+/** The stored form of a value that a site keeps under a key. */
 import { isPlainRecord, MIB } from "../../../../shared/index.ts";
 import { t } from "../texts.ts";
 
 export const SITE_KV_MAX_BYTES = MIB;
 
-/** One that was deleted keeps its revision. */
+/** The record of a deleted value stays, with its revision. */
 export type SiteKvRecord = { readonly revision: number; readonly updatedAt: number } & (
   | { readonly deleted: true }
   | { readonly deleted: false; readonly value: unknown }
@@ -12,7 +12,7 @@ export type SiteKvRecord = { readonly revision: number; readonly updatedAt: numb
 
 const byteLength = (text: string) => new TextEncoder().encode(text).length;
 
-/** Fails for whatever JSON would drop or change without a word. */
+/** Throws for values that JSON would silently drop or change. */
 function check(value: unknown, path: readonly object[] = []): void {
   if (value === null || typeof value === "string" || typeof value === "boolean" || Number.isFinite(value)) return;
   if (typeof value !== "object" || path.includes(value)) throw new Error(t.notJson());
@@ -50,13 +50,13 @@ function recordIn(stored: string): SiteKvRecord | undefined {
   return { deleted, revision, updatedAt, value };
 }
 
-/** A damaged record is left as it is: the person may still get at it. */
+/** Reads a record. A damaged one throws and isn't removed, because the person may still be able to recover it. */
 export function parseSiteKvRecord(stored: string): SiteKvRecord {
   try {
     const record = recordIn(stored);
     if (record) return record;
   } catch {
-    // It is no JSON.
+    // The text isn't JSON.
   }
   throw new Error(t.dataDamaged());
 }

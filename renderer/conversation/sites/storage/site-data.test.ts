@@ -22,7 +22,7 @@ function memoryStorage(entries: Record<string, string>): Storage {
   };
 }
 
-/** One lock after another, as the browser has them. */
+/** Grants one lock after the other, like the browser. */
 function lockManager(): LockManager {
   let last: Promise<unknown> = Promise.resolve();
   const request = (_: string, work: () => unknown) => (last = last.then(work, work));

@@ -1,11 +1,14 @@
-/** What people have entered in their sites. It lies in this page's storage, each site's under its own id. */
+/** Stores the data that people enter in their sites. It is in this page's storage, under the id of each site. */
 import { errorMessage, MIB } from "../../../../shared/index.ts";
 import type { PageStorage } from "../../../previews/index.ts";
 import { toast } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 import { parseSiteKvRecord, SITE_KV_MAX_BYTES, type SiteKvRecord, serializeSiteKvValue } from "./kv-records.ts";
 
-/** Of the 5 Mi characters that the browser keeps for this page, where the page's own settings need room as well. */
+/**
+ * The limit for all sites together. The browser allows this page about 5 Mi characters, of which its own settings need
+ * a part.
+ */
 export const SITES_MAX_LENGTH = 4 * MIB;
 
 export const SITE_DELETED_EVENT = "quorvel:site-deleted";
@@ -13,7 +16,7 @@ export const SITE_DELETED_EVENT = "quorvel:site-deleted";
 const SITE_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 const SITE_KEY = new RegExp(`${SITE_ID.source.slice(0, -1)}:`, "i");
 
-/** While it is there, what a page of the deleted site still wants to keep is dropped. */
+/** While this key exists, the site counts as deleted, and pages of it that are still open can't store anything. */
 const deletionMark = (siteId: string) => `site-deleted:${siteId}`;
 const lockName = (siteId: string) => `site-kv:${siteId}`;
 
@@ -23,7 +26,10 @@ function keysOf(siteId: string, storage: Storage): string[] {
   return allKeys(storage).filter((key) => key.startsWith(`${siteId}:`));
 }
 
-/** An entry can always be made smaller. A site may fill half of what the others leave, so that none takes it all. */
+/**
+ * Stores an entry. An entry may always become smaller. To grow, a site can use up to half of what the others leave, so
+ * that none of them takes everything.
+ */
 function store(siteId: string, key: string, text: string, storage: Storage): void {
   const lengthOf = (each: string) => {
     const stored = storage.getItem(each);
@@ -37,7 +43,7 @@ function store(siteId: string, key: string, text: string, storage: Storage): voi
   storage.setItem(key, text);
 }
 
-/** For after the site itself has been deleted. */
+/** Deletes a site's data after the site itself was deleted. */
 export async function deleteSiteData(
   siteId: string,
   storage: Storage = localStorage,
@@ -63,12 +69,15 @@ function keep(siteId: string, name: string, value: unknown, storage: Storage): v
   }
   serializeSiteKvValue(value);
   const text = JSON.stringify({ ...head, deleted: false, value } satisfies SiteKvRecord);
-  // What is read back counts as a whole.
+  // The limit applies to the whole record, and not just to its value.
   if (new TextEncoder().encode(text).length > SITE_KV_MAX_BYTES) throw new Error(t.tooMuchData());
   store(siteId, key, text, storage);
 }
 
-/** For a site that is there: one that was deleted may have been made again under its id. */
+/**
+ * The storage for an existing site. It removes the mark of an earlier deletion, because the site may have been made
+ * again under the same id.
+ */
 export function siteStorage(
   siteId: string,
   storage: Storage = localStorage,
@@ -83,7 +92,7 @@ export function siteStorage(
             const record = parseSiteKvRecord(storage.getItem(key) ?? "");
             return record.deleted ? [] : [[key.slice(siteId.length + 1), String(record.value)] as const];
           } catch {
-            // The page is told when it wants to write there.
+            // A damaged entry is skipped here. When the site writes to it, the person is told.
             return [];
           }
         }),

@@ -19,7 +19,7 @@ const COUNTED_AS: Record<TeamTaskStatus, Exclude<keyof TaskCounts, "total"> | un
   cancelled: undefined,
 };
 
-/** Cancelled tasks count nowhere. */
+/** Counts the tasks by status. Cancelled ones are left out. */
 export function countTasks(tasks: readonly Pick<PanoramaTask, "status">[]): TaskCounts {
   const counts = { total: 0, completed: 0, running: 0, waiting: 0, failed: 0 };
   for (const { status } of tasks) {

@@ -1,10 +1,10 @@
-/** The overview's place in the panel beside a thread, and which of the thread's runs it shows. */
+/** Opens and closes the overview in the panel beside a thread, and holds which of the thread's runs it shows. */
 import { create } from "zustand";
 import { changePanel, getPanel, setRightPanelMode } from "../../panel/index.ts";
 import { getTeamRuns } from "../runtime-store.ts";
 import { roundsOf } from "../team-run.ts";
 
-/** A run that the person has gone back to. It holds in its own thread only. */
+/** An earlier run that the person has chosen. The choice applies only to its thread. */
 interface ChosenRun {
   readonly threadId?: string;
   readonly runId?: string;
@@ -12,7 +12,9 @@ interface ChosenRun {
 
 export const useChosenRun = create<ChosenRun>(() => ({}));
 
-/** Choosing the latest gives the choice up, so that the next one is shown when it begins. */
+/**
+ * Chooses the run to show. Choosing the latest one removes the choice, so that the next run is shown when it begins.
+ */
 export function chooseRun(threadId: string, runId: string): void {
   const [latest] = roundsOf(getTeamRuns(threadId));
   useChosenRun.setState(runId === latest?.runId ? {} : { threadId, runId }, true);

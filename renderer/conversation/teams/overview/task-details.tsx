@@ -15,7 +15,7 @@ interface TaskDetailsProps {
   readonly onClose: () => void;
 }
 
-/** What has been done for one task, or why there is nothing yet. */
+/** Shows what was done for a task, or why there is nothing yet. */
 export function TaskDetails({ threadId, run, task, onClose }: TaskDetailsProps) {
   const member = run.members.find(({ profile }) => profile.memberName === task.assignee);
   const work = useSteady(member && worksOf(member, run.tasks).find((one) => one.task === task));

@@ -33,7 +33,7 @@ interface TaskFaceProps {
   readonly onChoose: (taskId: string) => void;
 }
 
-/** What is to be done, by whom, and how far it is. */
+/** A task with its member and its state. */
 export function TaskFace({ run, task, isChosen, onChoose }: TaskFaceProps) {
   const faceOf = useFaceOf();
   const member = run.members.find(({ profile }) => profile.memberName === task.assignee);

@@ -1,4 +1,4 @@
-/** The picture of a run's tasks. It is loaded when it is first needed. */
+/** Shows a run's tasks as a graph. It is loaded when it is first needed. */
 import { type PointerEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { PanoramaTask, TeamTaskStatus } from "../../../../shared/conversation/index.ts";
 import { clamp, maxOf } from "../../../../shared/index.ts";
@@ -24,10 +24,10 @@ interface TaskGraphProps {
 }
 
 const SCALES = { min: 0.3, max: 1.5, step: 1.2 };
-/** The buttons below have their place. */
+/** The height that is reserved for the buttons at the bottom. */
 const FOOT_PX = 40;
 
-/** An edge looks as the task does that waits at its end. */
+/** The style of an edge, by the status of the task at its end. */
 const EDGE_LOOKS: Record<TeamTaskStatus, string | undefined> = {
   pending: styles.waitingEdge,
   planning: styles.waitingEdge,
@@ -39,7 +39,7 @@ const EDGE_LOOKS: Record<TeamTaskStatus, string | undefined> = {
   cancelled: styles.cancelledEdge,
 };
 
-/** All of it is in sight until the person chooses a scale. */
+/** The scale of the graph. Until the person chooses one, the whole graph is visible. */
 function useScale(width: number, height: number) {
   const frame = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState({ width: 0, height: 0 });
@@ -57,7 +57,7 @@ function useScale(width: number, height: number) {
   return { frame, scale, zoomBy, fit: () => choose(undefined) };
 }
 
-/** The ground is moved by hand, as one moves a sheet of paper. */
+/** Scrolls the graph while the person drags its background. */
 function drag(press: PointerEvent<HTMLElement>): void {
   if (press.button !== 0 || (press.target as Element).closest("button")) return;
   const frame = press.currentTarget;

@@ -1,17 +1,17 @@
-/** How a run's tasks hang together, and where each stands in the picture of that. */
+/** Finds the dependencies between a run's tasks, and lays the tasks out as a graph. */
 import { type EdgeLabel, Graph, type GraphLabel, layout, type NodeLabel } from "@dagrejs/dagre";
 import type { PanoramaTask } from "../../../../shared/conversation/index.ts";
 import { maxOf, sumOf } from "../../../../shared/index.ts";
 
 interface Dependency {
-  /** The task that must have ended before `target` begins. */
+  /** The id of the task that must end before `target` can begin. */
   readonly source: string;
   readonly target: string;
 }
 
 export interface PlacedTask {
   readonly taskId: string;
-  /** Of its top left corner. */
+  /** The position of the task's top left corner. */
   readonly x: number;
   readonly y: number;
 }
@@ -20,15 +20,18 @@ export type Direction = "TB" | "LR";
 
 type Task = Pick<PanoramaTask, "taskId" | "dependsOn">;
 
-/** Goes with the style sheet. */
+/** The size of a task in pixels. It must match the style sheet. */
 export const TASK_SIZE = { width: 200, height: 88 };
 const NODE_GAP = 20;
 const RANK_GAP = 44;
 export const MARGIN = 24;
-/** The panel is higher than it is wide: so many tasks side by side would make each too small to read. */
+/**
+ * From this number of tasks in one layer on, the graph is laid out from left to right. The panel is higher than it is
+ * wide, and would make them too small.
+ */
 const WIDE_LAYER = 4;
 
-/** Without those that others imply. */
+/** The dependencies between tasks, without those that follow from others. */
 export function buildDependencyEdges(tasks: readonly Task[]): Dependency[] {
   const known = new Set(tasks.map(({ taskId }) => taskId));
   const edges = new Map<string, Dependency>();
@@ -49,7 +52,7 @@ function reaches(from: string, to: string, edges: readonly Dependency[], without
   return seen.has(to);
 }
 
-/** Tasks that wait for one another in a circle stay in the first layer. */
+/** The number of tasks in each layer. Tasks that depend on each other in a circle stay in the first one. */
 function layerSizes(tasks: readonly Task[], edges: readonly Dependency[]): number[] {
   const layers = new Map(tasks.map(({ taskId }) => [taskId, 0]));
   const open = new Map(tasks.map(({ taskId }) => [taskId, edges.filter(({ target }) => target === taskId).length]));
@@ -78,7 +81,7 @@ export function layoutTaskGraph(
 ): PlacedTask[] {
   const graph = new Graph<GraphLabel, NodeLabel, EdgeLabel>();
   graph.setGraph({ rankdir, nodesep: NODE_GAP, ranksep: RANK_GAP, marginx: MARGIN, marginy: MARGIN });
-  // The engine keeps nodes in plain objects, where an id such as "constructor" is taken.
+  // The library keeps nodes in plain objects, in which a name such as "constructor" exists already.
   const key = (taskId: string) => `task ${taskId}`;
   for (const { taskId } of tasks) graph.setNode(key(taskId), { ...TASK_SIZE });
   for (const { source, target } of edges) graph.setEdge(key(source), key(target), {});
@@ -90,7 +93,10 @@ export function layoutTaskGraph(
   return rankdir === "TB" ? inReadingOrder(places, "x", "y") : inReadingOrder(places, "y", "x");
 }
 
-/** The engine may as well have laid out the mirror image, in which more of a layer's tasks stand in their own order. */
+/**
+ * Mirrors the layout if that brings more of the tasks in each layer into their original order. For the library, both
+ * layouts are equally good.
+ */
 function inReadingOrder(places: readonly PlacedTask[], along: "x" | "y", layer: "x" | "y"): PlacedTask[] {
   const extent =
     maxOf(

@@ -1,4 +1,4 @@
-/** The tasks of a team's run, who does them, and how far they are, in the panel beside the thread. */
+/** Shows the tasks of a team's run in the panel, with their members and states. */
 import { useState } from "react";
 import type { PanoramaTask } from "../../../../shared/conversation/index.ts";
 import { EmptyState, Icon, IconButton, later, Select, Spinner } from "../../../ui-kit/index.ts";
@@ -40,7 +40,7 @@ export function useOverviewTab(threadId: string): { readonly tabs: PanelTab[]; r
   return { tabs: isOpen ? [tab] : [], activeId: TAB_ID };
 }
 
-/** Only where a team has worked. */
+/** Opens the overview. It is shown only in threads in which a team has worked. */
 export function OverviewButton({ threadId }: OfThread) {
   const isShown = usePanel(threadId, ({ rightPanelMode }) => rightPanelMode === "teamOverview");
   const hasRun = Object.keys(useTeamRuns(threadId)).length > 0;

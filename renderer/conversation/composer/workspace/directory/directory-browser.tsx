@@ -7,28 +7,28 @@ import styles from "./directory.module.css";
 import { buildPathCrumbs, isWindowsListing } from "./path-crumbs.ts";
 import { t } from "./texts.ts";
 
-/** Stands for the level above the drives. */
+/** Stands for the list of drives, one level above them. */
 const MY_COMPUTER = "__my_computer__";
 
 function FolderGlyph({ className }: { readonly className?: string }) {
   return <Icon name="folder" size={16} className={classNames(styles.glyph, className)} />;
 }
 
-/** The keyboard goes along into each folder. */
+/** Moves the focus into the list of each folder that is opened. */
 function takeFocus(list: HTMLUListElement | null) {
   (list?.querySelector("button") ?? list)?.focus();
 }
 
 interface DirectoryBrowserProps {
-  /** Where it begins; else at the person's home. */
+  /** The folder to begin with. If it is undefined, that is the person's home folder. */
   readonly startPath: string | undefined;
   readonly projectPath: string | undefined;
-  /** Is given an absolute path. The dialog waits for it, and is closed by the caller. */
+  /** Is called with an absolute path. The dialog waits for the promise, and the caller closes it. */
   readonly onConfirm: (path: string) => Promise<void>;
   readonly onCancel: () => void;
 }
 
-/** Lets the person pick a folder of this computer, by going into it. */
+/** Lets the person pick a folder of this computer, by opening one after the other. */
 export function DirectoryBrowser({ startPath, projectPath, onConfirm, onCancel }: DirectoryBrowserProps) {
   const { listing, isAtDrives, hasFallenBack, open } = useFolderListing(startPath);
   const [isConfirming, setConfirming] = useState(false);
@@ -87,7 +87,7 @@ export function DirectoryBrowser({ startPath, projectPath, onConfirm, onCancel }
       <ul key={current} ref={takeFocus} tabIndex={-1} aria-label={t.folders()} className={styles.list}>
         {folders?.map(({ name, path }) => (
           <li key={path}>
-            {/* A double click means this folder alone, not also the one that then lies there. */}
+            {/* The second half of a double click would open a folder of the next list. */}
             <button type="button" onClick={({ detail }) => detail < 2 && open(path)}>
               <FolderGlyph />
               <span>{name}</span>
@@ -105,12 +105,12 @@ const reportFailure = (error: unknown) => reportErrorToast(error, { fallbackTitl
 
 interface Shown {
   readonly listing?: FolderListing;
-  /** The drives are shown, not the folder that was listed last. */
+  /** The drives are listed, and not the folder that was listed before. */
   readonly isAtDrives: boolean;
   readonly hasFallenBack: boolean;
 }
 
-/** Begins at the given folder; where that is gone, at the person's home. */
+/** Lists folders, beginning with the given one, or with the person's home folder if that is gone. */
 function useFolderListing(startPath: string | undefined) {
   const [shown, setShown] = useState<Shown>({ isAtDrives: false, hasFallenBack: false });
   const latest = useRef<AbortController>(undefined);
@@ -123,12 +123,12 @@ function useFolderListing(startPath: string | undefined) {
       const listing = await callBackend("listFolders", { query: path ? { path } : {} }, { signal: run.signal });
       if (!run.signal.aborted) setShown({ listing, isAtDrives: false, hasFallenBack });
     } catch (error) {
-      // Another folder has been asked for since, or none any more.
+      // Another folder was requested meanwhile, or the dialog has closed.
       if (!run.signal.aborted) throw error;
     }
   }, []);
 
-  /** What can't be listed leaves the person where they are. */
+  /** Opens a folder. If it can't be listed, the present one stays. */
   function open(path: string) {
     if (path === MY_COMPUTER) setShown((before) => ({ ...before, isAtDrives: true }));
     else void list(path).catch(reportFailure);

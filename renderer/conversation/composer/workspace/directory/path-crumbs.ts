@@ -1,9 +1,9 @@
-/** A folder's path, as steps that lead back up. */
+/** Splits a folder's path into links to the folders above it. */
 import type { FolderListing } from "../../../../../shared/conversation/index.ts";
 
 interface PathCrumb {
   readonly label: string;
-  /** The folder that it opens. Empty stands for the home folder. */
+  /** The path of the folder to open. Empty for the home folder. */
   readonly path: string;
 }
 
@@ -16,7 +16,7 @@ export function isWindowsListing(listing: FolderListing | undefined): boolean {
   return [listing.current, listing.homePath].some(isWindowsAbsolutePath) || Array.isArray(listing.drives);
 }
 
-/** Each step's path is the one before it with its own name added. */
+/** Extends the path step by step by one name. */
 function stepsFrom(base: string, names: readonly string[], separator: string): PathCrumb[] {
   let path = base;
   return names.map((label) => {
@@ -30,7 +30,7 @@ export function buildPathCrumbs(path: string, homePath: string): PathCrumb[] {
   if (isWindowsAbsolutePath(path)) {
     const [drive = "", ...names] = path.split(/[\\/]/).filter(Boolean);
     const root = `${drive}\\`;
-    // What is written with slashes goes on so after the drive.
+    // A path that is written with slashes keeps them after the drive.
     return [{ label: drive, path: root }, ...stepsFrom(separator === "/" ? `${drive}/` : root, names, separator)];
   }
   if (path === homePath || path.startsWith(homePath + separator)) {
@@ -39,7 +39,7 @@ export function buildPathCrumbs(path: string, homePath: string): PathCrumb[] {
   }
   const names = path.split(separator).filter(Boolean);
   if (path.startsWith("/")) return stepsFrom("", names, separator);
-  // A computer of the network, which is no folder itself.
+  // A network path begins with a computer's name, which isn't a folder that could be opened.
   const [computer = "", ...rest] = names;
   return stepsFrom(path.slice(0, path.indexOf(computer)) + computer, rest, separator);
 }

@@ -8,7 +8,10 @@ import { PageLoadingFallback, PlainScreen } from "../../../screen-kit/index.ts";
 import { takeBegunLogin } from "../begun-login.ts";
 import { t } from "./texts.ts";
 
-/** What the service sent with the person goes to the backend, if the login was begun here: any page can open this address. */
+/**
+ * Completes a login at a service. This address can be opened by any web page, so the parameters are sent to the backend
+ * only if the login was started here.
+ */
 async function finish(search: string): Promise<string | undefined> {
   const query = new URLSearchParams(search);
   if (query.has("error")) return t.declined();

@@ -5,13 +5,13 @@ interface Services {
   readonly services: readonly CatalogueEntry[];
 }
 
-/** Services that can be connected by choosing them. */
+/** The services that can be connected without any configuration. */
 export const serviceCatalogue = createCatalogue<Services>(
   async () => ({ services: await callBackend("connectorCatalogue") }),
   { services: [] },
 );
 
-/** An expert names it as the market or as people do. */
+/** Finds a service by the key or the name that an expert uses for it. */
 export function serviceNamed(
   services: readonly CatalogueEntry[],
   name: string | undefined,

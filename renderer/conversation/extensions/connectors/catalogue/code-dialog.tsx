@@ -1,4 +1,4 @@
-/** A service that is let in by its own app: a code to scan, and a page that opens beside it. */
+/** Connects a service that is authorised by its own app, with a code to scan and a page in a pop-up window. */
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { CatalogueEntry } from "../../../../../shared/conversation/index.ts";
 import { Button, Dialog, Spinner, showDialog, toast } from "../../../../ui-kit/index.ts";
@@ -34,7 +34,7 @@ function useCodeLogin({ catalogKey, name }: CatalogueEntry): readonly [run: Run,
       popup?.close();
       setRun({ status: "error", problem });
     };
-    // Before anything is awaited: a later one would be blocked.
+    // The pop-up must be opened before anything is awaited, or the browser blocks it.
     const popup = window.open("about:blank", `oauth-popup-${catalogKey}`, "popup");
     if (!popup) return setRun({ status: "error", problem: t.popupBlocked() });
     const timers: ReturnType<typeof setTimeout>[] = [];

@@ -3,7 +3,7 @@ import { showCode } from "./code-dialog.tsx";
 import { showCredentials } from "./credential-dialog.tsx";
 import { install } from "./installing.ts";
 
-/** Asks for what the service wants to know first. */
+/** Connects a service. If it needs any information, the person is asked for that first. */
 export async function connectService(service: CatalogueEntry): Promise<void> {
   if (service.authKind === "qr") showCode(service);
   else if (service.fields.length > 0) showCredentials(service);

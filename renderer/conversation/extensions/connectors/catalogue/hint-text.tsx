@@ -7,7 +7,9 @@ function isWebPage(address: string): boolean {
   return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
 }
 
-/** Knows `[label](address)` and `<br>`. A link that leads to no web page stays as it was written. */
+/**
+ * Renders `[label](address)` as a link and `<br>` as a line break. Links that don't lead to a web page stay as text.
+ */
 export function renderHintText(text: string): ReactNode[] {
   const pieces: ReactNode[] = [];
   let end = 0;

@@ -7,7 +7,10 @@ import { showLogin } from "../login-dialog.tsx";
 import { t as connectors } from "../texts.ts";
 import { serviceCatalogue } from "./catalogue-store.ts";
 
-/** Whether the person has it now. A failure is told. One that wants a login opens that. */
+/**
+ * Adds a service to the person's connectors, and gives whether that has worked. If it has failed, the person has been
+ * told. If the service requires a login, that is opened.
+ */
 export async function install(
   { catalogKey }: CatalogueEntry,
   values: Readonly<Record<string, string>> = {},

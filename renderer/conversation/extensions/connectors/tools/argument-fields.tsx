@@ -55,7 +55,7 @@ function ArgumentInput({ field, text, onChange, onEnter }: InputProps) {
 
 interface ArgumentFieldProps extends InputProps {
   readonly error: string | undefined;
-  /** Of a value that may have several types. */
+  /** Chooses the type of a value that can have several types. */
   readonly onVariant: (index: number) => void;
   readonly variantIndex: number;
 }

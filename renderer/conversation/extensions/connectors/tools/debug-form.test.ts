@@ -17,7 +17,7 @@ test.each<[JsonObject, string]>([
   [{ type: ["integer", "string"], default: "3a" }, "string"],
   [{ type: ["integer", "string"], default: 1.5 }, "integer"],
   [{ anyOf: [{ type: "array" }, { type: "boolean" }], default: true }, "boolean"],
-  // They read alike, so the person writes JSON.
+  // Both types have the same name, so the person has to write JSON.
   [{ anyOf: [{ type: "array", items: {} }, { type: "array" }], default: [1] }, "json"],
   [{ type: ["integer", "string"], enum: [1, "a"] }, "enum"],
 ])("%j is first shown as %s", (schema, kind) => {

@@ -1,4 +1,4 @@
-/** A form for the arguments of a tool, made from the schema that its server publishes. */
+/** Builds a form for a tool's arguments from the schema that its server publishes. */
 import {
   asObject,
   asObjects,
@@ -13,7 +13,7 @@ import { t } from "./texts.ts";
 const PLAIN_KINDS = ["string", "number", "integer", "boolean"] as const;
 const NAMED_TYPES = [...PLAIN_KINDS, "array", "object", "null"] as const;
 
-/** Every input holds text. With "json" that is JSON, and with "enum" the JSON of the chosen value. */
+/** A field of the form. All inputs hold text: for "json" that is JSON, and for "enum" the JSON of the chosen value. */
 export interface DebugFormField {
   readonly name: string;
   readonly kind: (typeof PLAIN_KINDS)[number] | "enum" | "json";
@@ -24,7 +24,7 @@ export interface DebugFormField {
   readonly initialValue: string;
   readonly enumValues?: readonly JsonValue[];
   readonly minLength?: number;
-  /** One for each type that the value may have. */
+  /** A field for each type that the value can have. */
   readonly variants?: readonly DebugFormField[];
   readonly initialVariantIndex?: number;
 }
@@ -35,7 +35,10 @@ export interface DebugForm {
   readonly initialJson: string;
 }
 
-/** Which properties go together can't be shown as fields. */
+/**
+ * Whether the form must be a single field for JSON. Such schemas say which properties belong together, which separate
+ * fields can't show.
+ */
 function usesRawJsonMode(schema: JsonObject): boolean {
   return ["$ref", "allOf", "anyOf", "oneOf"].some((key) => key in schema);
 }
@@ -138,7 +141,7 @@ export function parseDebugFieldValue(field: DebugFormField, text: string): Parse
   if (kind === "boolean") return { value: text === "true" };
   if (kind === "number" || kind === "integer") {
     const value = Number(text);
-    // A text of blanks reads as 0.
+    // `Number` turns a text of spaces into 0.
     if (!Number.isFinite(value) || text.trim() === "") return { error: t.noNumber() };
     return kind === "integer" && !Number.isInteger(value) ? { error: t.noInteger() } : { value };
   }
@@ -162,7 +165,7 @@ function problemWithJson({ schema: { type, properties } }: DebugFormField, value
   return type === "null" && value !== null ? t.noNull() : undefined;
 }
 
-/** The errors by field, or by "$root" for the JSON as a whole. */
+/** The errors are keyed by field, or by "$root" for the JSON as a whole. */
 type DebugArguments =
   | { readonly arguments: JsonObject; readonly errors: Readonly<Record<string, never>> }
   | { readonly errors: Readonly<Record<string, string>> };

@@ -1,15 +1,15 @@
-/** What a tool answered, for people to read. */
+/** Makes a tool's result readable for people. */
 import { isRecord } from "../../../../../shared/index.ts";
 
 const PICTURE_TYPE = /^image\/(png|jpeg|gif|webp)$/;
 
 interface ShownResult {
   readonly json: string;
-  /** As addresses. */
+  /** The addresses of the pictures. */
   readonly pictures: readonly string[];
 }
 
-/** In the JSON, its size stands for what nobody can read. */
+/** Splits a result into its text, its pictures and its JSON. In the JSON, binary data is replaced by its size. */
 export function shownResult(result: unknown): ShownResult {
   const pictures: string[] = [];
   const briefly = (_: string, value: unknown) => {

@@ -26,7 +26,7 @@ function DebugResultView({ result }: { readonly result: unknown }) {
 
 interface Entries {
   readonly texts: Readonly<Record<string, string>>;
-  /** Which of a field's types is chosen. */
+  /** The chosen type for each field that has several. */
   readonly variants: Readonly<Record<string, number>>;
   readonly json: string;
 }
@@ -39,7 +39,7 @@ function initialEntries({ fields, initialJson }: DebugForm): Entries {
   };
 }
 
-/** One tool of a connector, to be called by hand. */
+/** Lets the person call a connector's tool by hand. */
 export function ToolTrial({ connectorId, tool }: { readonly connectorId: string; readonly tool: ConnectorTool }) {
   const [form] = useState(() => buildDebugForm(tool.inputSchema));
   const [entries, setEntries] = useState(() => initialEntries(form));

@@ -1,4 +1,7 @@
-/** Tells of what the edition's cloud proposes for skills and has changed in them, and opens it from its notices. */
+/**
+ * Notifies the person when the cloud suggests changes to skills, or has made some. A click on the notification shows
+ * them.
+ */
 import type { SocketEvent } from "../../../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../../../shared/index.ts";
 import { toast } from "../../../../ui-kit/index.ts";

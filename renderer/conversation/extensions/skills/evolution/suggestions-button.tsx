@@ -5,7 +5,7 @@ import { suggestionCatalogue } from "./suggestions.ts";
 import { openSkillSuggestions } from "./suggestions-dialog.tsx";
 import { t } from "./texts.ts";
 
-/** Stands there only in an edition whose cloud makes any. */
+/** Is shown only in editions whose cloud makes suggestions. */
 export function SuggestionsButton() {
   return useOffers("skillEvolution") ? <CountedButton /> : null;
 }

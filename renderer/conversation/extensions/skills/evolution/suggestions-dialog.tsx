@@ -31,7 +31,7 @@ function SuggestionsDialog({ onClose }: { readonly onClose: () => void }) {
     if (count > 0)
       toast(verdict === "accept" ? t.accepted({ n: count }) : t.rejected({ n: count }), { tone: "success" });
     if (hasError) reportErrorToast(firstError, { fallbackTitle: t.failed() });
-    // An accepted one changes its skill.
+    // Accepting a suggestion changes its skill, so both lists are loaded.
     await Promise.all([suggestionCatalogue.load(), skillCatalogue.load()]);
     setBusy(false);
   }

@@ -1,4 +1,4 @@
-/** What the edition's cloud proposes for skills, and has changed in them. */
+/** The cloud's suggestions for skills, and the changes that it has made. */
 import type { SkillSuggestion } from "../../../../../shared/conversation/index.ts";
 import { callBackend, createCatalogue } from "../../../backend-access/index.ts";
 
@@ -18,7 +18,7 @@ interface BatchOutcome {
   readonly firstError?: unknown;
 }
 
-/** All are tried, one after the other. */
+/** Accepts or rejects several suggestions, one after the other. A failure doesn't stop the others. */
 export async function postSkillBatch(verdict: Verdict, skills: readonly SkillSuggestion[]): Promise<BatchOutcome> {
   let count = 0;
   const errors: unknown[] = [];

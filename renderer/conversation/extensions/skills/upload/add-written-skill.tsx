@@ -1,4 +1,7 @@
-/** A skill that an agent has written is added from the card of its document, with all that lies beside that. */
+/**
+ * Lets the person add a skill that an agent has written, from the card of its document. The files beside the document
+ * are added with it.
+ */
 import { type ReactNode, useEffect, useState } from "react";
 import { SKILL_DOCUMENT, SKILL_LIMITS, type Skill } from "../../../../../shared/conversation/index.ts";
 import { fileNameOf, folderOf, isSamePath } from "../../../../../shared/index.ts";
@@ -12,22 +15,23 @@ import { t } from "./texts.ts";
 import { prepare, UploadSkillModal } from "./upload-dialog.tsx";
 
 interface WrittenSkill {
-  /** Of its document. */
+  /** The path of the skill's document. */
   readonly path: string;
   readonly projectPath: string | undefined;
 }
 
 const isSkillDocument = (path: string) => fileNameOf(path) === SKILL_DOCUMENT;
 
-/** With the folder that their places in the skill are named from. */
+/** Finds the skill's files, and the folder to which their paths in the skill are relative. */
 async function findFiles({ path, projectPath = "" }: WrittenSkill) {
   const folder = folderOf(path);
-  // Results of every kind lie there, so the document stands alone.
+  // These folders contain all kinds of results, so only the document itself belongs to the skill.
   if (isSamePath(folder, projectPath) || isSamePath(folder, `${projectPath}/output`))
     return { from: folder, paths: [path] };
   const { entries } = await callBackend("listFiles", { query: { path: folder } });
   const paths = entries.flatMap((entry) => (entry.isDirectory ? [] : entry.path));
-  // They are listed by their real paths, the nearest first. A skill without a name of its own has its folder's.
+  // Files are listed by their real paths, those in upper folders first. The paths include the skill's folder, whose
+  // name is that of the skill if it has no other.
   return { from: folderOf(folderOf(paths.find(isSkillDocument) ?? path)), paths };
 }
 
@@ -37,7 +41,7 @@ async function read(skill: WrittenSkill): Promise<SkillUploadFile[]> {
   for (const path of paths) {
     const inSkill = pathInSkill(path.slice(from.length), false);
     if (!inSkill) continue;
-    // Of a folder that is far too large for a skill, a part is enough to say so.
+    // Reading can stop here: the files read so far are enough to report that the folder is too large.
     if (files.length > SKILL_LIMITS.maxFiles) break;
     const { contentBase64 } = await callBackend("readBytes", { body: { path, projectPath: skill.projectPath } });
     const content = Uint8Array.from(atob(contentBase64), (one) => one.charCodeAt(0));
@@ -46,7 +50,10 @@ async function read(skill: WrittenSkill): Promise<SkillUploadFile[]> {
   return files;
 }
 
-/** Whether the person has it already, just as it is. One that the agent has changed since can be added again. */
+/**
+ * Whether the person has this skill already, with the same files. If the agent has changed it since, it can be added
+ * again.
+ */
 async function isAdded(written: WrittenSkill, skills: readonly Skill[]): Promise<boolean> {
   if (!skills.some(({ source }) => source === "local")) return false;
   const files = await read(written);
@@ -71,7 +78,7 @@ async function isAdded(written: WrittenSkill, skills: readonly Skill[]): Promise
 
 interface AddWrittenSkillProps extends WrittenSkill {
   readonly className?: string | undefined;
-  /** In its place, once the skill was added. */
+  /** Takes the place of the button after the skill was added. */
   readonly children: ReactNode;
 }
 

@@ -1,4 +1,4 @@
-/** From what a person picks or drops to the list that the dialog shows. On a failure the dialog stays as it was. */
+/** Reads the files that a person picks or drops for a new skill. If that fails, the dialog stays as it was. */
 import { SKILL_LIMITS, skillFilePath } from "../../../../../shared/conversation/index.ts";
 import { pathInSkill, type SkillUploadFile, type SkillValidationIssue, validateSkillFiles } from "./skill-files.ts";
 import { t } from "./texts.ts";
@@ -7,7 +7,7 @@ export type ImportMethod = "file" | "folder" | "archive";
 
 export interface PickedFile {
   readonly file: File;
-  /** Relative to the picked folder, if there is one. */
+  /** The path relative to the picked folder, if a folder was picked. */
   readonly path: string;
 }
 
@@ -55,9 +55,9 @@ async function importSkillArchive(archive: File, context: SkillUploadContext): P
   context.syncUploadState(read, archive.name);
 }
 
-/** What was dropped, with all that its folders hold. Of a folder that is far too large for a skill, only a part. */
+/** Lists the dropped files, including those in folders. Listing stops early when there are too many for a skill. */
 export async function droppedFiles(items: DataTransferItemList): Promise<{ files: PickedFile[]; hasFolder: boolean }> {
-  // The list is empty once this turn of the loop is over.
+  // The list is emptied as soon as this task has ended, so it is read before anything is awaited.
   const entries = [...items].flatMap((item) => item.webkitGetAsEntry() ?? []);
   const files: PickedFile[] = [];
   for (const entry of entries) await addFilesBelow(entry, files);
@@ -73,7 +73,7 @@ async function addFilesBelow(entry: FileSystemEntry, files: PickedFile[]): Promi
   if (!isFolder(entry)) return;
   const reader = entry.createReader();
   const read = () => new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
-  // It answers a hundred at a time.
+  // The browser lists up to a hundred entries per call.
   for (let some = await read(); some.length > 0 && files.length <= SKILL_LIMITS.maxFiles; some = await read())
     for (const one of some) await addFilesBelow(one, files);
 }
@@ -85,9 +85,9 @@ function isSkillArchive(name: string): boolean {
   return /\.(zip|skill)$/i.test(name);
 }
 
-/** The files of a packed skill, by their paths. What it would unpack to is checked before anything is unpacked. */
+/** Unpacks a skill's archive. Its unpacked size is checked before that. */
 async function readSkillArchive(archive: Blob): Promise<SkillUploadFile[] | SkillValidationIssue> {
-  // All of it comes into memory.
+  // The archive is read into memory as a whole.
   if (archive.size > SKILL_LIMITS.maxTotalBytes) return { kind: "totalTooLarge", message: t.totalTooLarge() };
   const { inflateEntry, listZip } = await import("../../../../../ooxml/portable.ts");
   const entries = [...listZip(new Uint8Array(await archive.arrayBuffer())).values()]

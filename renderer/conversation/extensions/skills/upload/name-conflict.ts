@@ -1,4 +1,4 @@
-/** What a person is asked when a skill of that name is there already. */
+/** The questions to the person when a skill of the same name exists already. */
 import type { SameNameSkill } from "../../../../../shared/conversation/index.ts";
 import { defineMessages } from "../../../../ui-kit/index.ts";
 import { skillSourceLabel } from "../texts.ts";
@@ -52,7 +52,10 @@ export function sameNameConflictDialog(
     : asked(t.otherSource(), t.otherSourceText({ name, existing, incoming }));
 }
 
-/** An upload in place of an earlier one. Only where both name an author, and not the same, is it somebody else's. */
+/**
+ * The question before a skill is replaced by an upload. It counts as somebody else's only if both name an author, and
+ * these differ.
+ */
 export function uploadConflictDialog(existing: SameNameSkill, author: string): ConflictDialog {
   const { displayName, source } = existing;
   const isSameSource = source === "local";

@@ -8,7 +8,10 @@ interface SecurityScanFailureCardProps {
   readonly onSkip: () => void;
 }
 
-/** Whoever checks skills couldn't. The person decides whether that is needed. */
+/**
+ * Is shown when the security check of a skill couldn't be made. The person decides whether to install the skill without
+ * it.
+ */
 export function SecurityScanFailureCard({ isInstalling, onCancel, onSkip }: SecurityScanFailureCardProps) {
   return (
     <section role="alert" className={styles.scan}>

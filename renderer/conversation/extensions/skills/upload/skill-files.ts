@@ -1,4 +1,4 @@
-/** The files that a person hands over as a skill, before anything is sent. */
+/** The files of a new skill, before they are sent. */
 import {
   SKILL_DOCUMENT,
   type SkillFilesProblem,
@@ -8,9 +8,9 @@ import {
 import { t } from "./texts.ts";
 
 export interface SkillUploadFile {
-  /** With "/" between its parts, relative to the skill or to the picked folder. */
+  /** The path with "/" on every system, relative to the skill or to the picked folder. */
   readonly path: string;
-  /** As bytes: a skill may hold pictures, too. */
+  /** The contents as bytes, since skills can also contain pictures. */
   readonly content: Uint8Array<ArrayBuffer>;
   readonly size: number;
 }
@@ -20,7 +20,7 @@ export interface SkillValidationIssue {
   readonly message: string;
 }
 
-/** Contents aren't looked at, so it can be asked before anything is read. */
+/** Checks names and sizes only, so that it can be called before any file is read. */
 export function validateSkillFiles(
   files: readonly Pick<SkillUploadFile, "path" | "size">[],
 ): SkillValidationIssue | undefined {
@@ -30,7 +30,7 @@ export function validateSkillFiles(
   return { kind, message: kind === "missingSkill" && isFolder ? t.missingSkillInFolder() : t[kind]() };
 }
 
-/** A single document is the skill's, whatever it is called. */
+/** The path of a file within the skill. A single file is always the skill's document, whatever its name is. */
 export function pathInSkill(path: string, isOnlyFile: boolean): string {
   return isOnlyFile && /\.(md|markdown|txt)$/i.test(path) ? SKILL_DOCUMENT : skillFilePath(path);
 }

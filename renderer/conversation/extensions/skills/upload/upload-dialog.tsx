@@ -36,7 +36,7 @@ interface PreparedSkill {
   readonly author: string;
 }
 
-/** What the header says, and a name to begin with. */
+/** Reads the skill's header, and suggests a name. */
 export function prepare(
   files: readonly SkillUploadFile[],
   pickedName: string,
@@ -60,7 +60,7 @@ function DropZone({ onPick }: { readonly onPick: (files: readonly PickedFile[], 
   const [isOver, setOver] = useState(false);
   function take(input: HTMLInputElement, method: "file" | "folder") {
     const files = Array.from(input.files ?? [], (file) => ({ file, path: file.webkitRelativePath || file.name }));
-    // So that the same choice can be made again.
+    // Resets the field, so that the same files can be picked again.
     input.value = "";
     if (files.length > 0) onPick(files, method);
   }
@@ -126,7 +126,7 @@ function textOf({ content }: SkillUploadFile): string | undefined {
   }
 }
 
-/** So that nobody has to add what they haven't read. */
+/** Shows a file of the skill, so that people can read what they are about to add. */
 function lookAt(file: SkillUploadFile): void {
   const text = textOf(file);
   void showDialog((close) => (
@@ -181,7 +181,7 @@ function Preview({ skill: { files, description }, method, onPickAgain }: Preview
   );
 }
 
-/** What the person has agreed to, having been asked. */
+/** The risks that the person has accepted when they were asked. */
 interface InstallConsent {
   readonly replace?: "true";
   readonly skipScan?: "true";
@@ -189,11 +189,11 @@ interface InstallConsent {
 
 interface UploadSkillProps {
   readonly onClose: () => void;
-  /** A skill to begin with, in place of the way to choose one. */
+  /** The files of a given skill. The person then doesn't choose any. */
   readonly given?: readonly SkillUploadFile[];
 }
 
-/** Adds a skill from the person's own files. */
+/** Adds a skill from files. */
 export function UploadSkillModal({ onClose, given }: UploadSkillProps) {
   const [first] = useState(() => given && prepare(given, ""));
   const [skill, setSkill] = useState<PreparedSkill | undefined>(first);

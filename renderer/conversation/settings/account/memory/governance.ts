@@ -1,4 +1,4 @@
-/** Tells the person when what is remembered has been tidied up, in editions that remember. */
+/** Tells the person when the cloud has tidied up what it remembers, in editions with such a memory. */
 import { z } from "zod";
 import { runUnobserved } from "../../../../../shared/index.ts";
 import { toast } from "../../../../ui-kit/index.ts";
@@ -8,7 +8,7 @@ import { t } from "./texts.ts";
 
 const LOOK_MS = 600_000;
 
-/** When that was last seen to have happened. */
+/** The time of the last tidying that the person was told of. */
 const useSeen = storedState("quorvel-memory-governed-at", z.string(), "");
 
 async function look(): Promise<void> {
@@ -22,7 +22,7 @@ async function look(): Promise<void> {
   if (seen) toast(t.governanceDoneText(), { title: t.governanceDone(), tone: "success", duration: 10_000 });
 }
 
-/** Gives a function that ends it. */
+/** Gives a function that ends the checks. */
 export function followGovernance(): () => void {
   runUnobserved(look);
   const timer = setInterval(() => runUnobserved(look), LOOK_MS);

@@ -131,7 +131,7 @@ export function MemoryLibrary({ active }: { readonly active: boolean }): ReactNo
 }
 
 interface HintConditions {
-  /** Of the settings. */
+  /** The tab of the settings that is open. */
   readonly activeTab: string;
   readonly memoryLibraryView: "library" | "governance";
   readonly memoryEnabled: boolean;
@@ -139,7 +139,7 @@ interface HintConditions {
   readonly modalOpen: boolean;
 }
 
-/** Says once, and for a while, what the memory library is for. */
+/** Explains the memory library once, for a short while. */
 function useMemoryLibraryHint(conditions: HintConditions): { readonly showHint: boolean } {
   const { activeTab, memoryLibraryView, memoryEnabled, cloudMemory, modalOpen } = conditions;
   const [showHint, setShown] = useState(false);

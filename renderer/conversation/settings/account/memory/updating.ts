@@ -1,4 +1,4 @@
-/** Follows an update of the memory to its end, also when the settings are closed meanwhile. */
+/** Follows an update of the memory to its end, even when the settings are closed meanwhile. */
 import { toast } from "../../../../ui-kit/index.ts";
 import { callBackend } from "../../../backend-access/index.ts";
 import { reportErrorToast } from "../../../notices/index.ts";
@@ -6,17 +6,17 @@ import { loadMemory, showMemory } from "./memory-store.ts";
 import { t } from "./texts.ts";
 
 export const POLL_MS = 3000;
-/** In a row. */
+/** How many requests in a row may fail. */
 export const MOST_FAILURES = 3;
-/** Ten minutes. */
+/** This many polls take ten minutes. */
 export const MOST_POLLS = 200;
 
-/** Names the update that was begun last. */
+/** Identifies the latest update that was started. */
 let updateToken: symbol | undefined;
-/** Ends the poll that is under way. */
+/** Ends the polling that is under way. */
 let currentPoll: (() => void) | undefined;
 
-/** Gives a function that ends it without a word. */
+/** Polls until the update has ended. Gives a function that stops the polling silently. */
 export function pollMemoryUpdate(onDone: () => void): () => void {
   const token = updateToken;
   let isCancelled = false;
@@ -60,7 +60,7 @@ export function pollMemoryUpdate(onDone: () => void): () => void {
   return cancel;
 }
 
-/** For an update that was begun here or elsewhere. */
+/** Follows an update that was started here or elsewhere. */
 export function followUpdate(): void {
   if (currentPoll) return;
   updateToken ??= Symbol("update");
