@@ -14,7 +14,7 @@ export { COMPLETED_VIA_TOOLS_TEXT } from "./loop/run.ts";
 export type * from "./messages.ts";
 export * from "./providers/addresses.ts";
 export type { HttpClient } from "./providers/asking.ts";
-export { GOOD_CONTEXT, LEAST_CONTEXT, type ModelFailure, modelFailureIn } from "./providers/failures.ts";
+export { GOOD_CONTEXT, MIN_CONTEXT, type ModelFailure, modelFailureIn } from "./providers/failures.ts";
 export { asObject, asObjects, asText, isJsonObject } from "./providers/foreign-json.ts";
 export { contextTooLong, contextTooSmall, ModelError } from "./providers/model-error.ts";
 export { keepingPictures, PICTURE_DROPPED } from "./providers/pictures.ts";

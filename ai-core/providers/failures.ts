@@ -4,7 +4,7 @@ import { CONNECTION_LOST, CONTEXT_FULL, WEB_PAGE } from "./model-error.ts";
 import { SILENT } from "./silence.ts";
 
 /** For an agent's instructions, its tools and a document. Programs on people's own machines begin with less. */
-export const LEAST_CONTEXT = 16_384;
+export const MIN_CONTEXT = 16_384;
 /** Leaves room for long documents and large tables too. */
 export const GOOD_CONTEXT = 32_768;
 /** The first names the limit even where a sentence about it has other numbers. */
@@ -82,7 +82,7 @@ export function modelFailureIn(error: string): ModelFailure | undefined {
   const failure = PATTERNS.find(([, pattern]) => pattern.test(error))?.[0];
   const context = isAboutContext(failure) ? contextNamedIn(error) : undefined;
   if (context === undefined) return failure;
-  return context < LEAST_CONTEXT ? "CONTEXT_TOO_SMALL" : "CONTEXT_TOO_LONG";
+  return context < MIN_CONTEXT ? "CONTEXT_TOO_SMALL" : "CONTEXT_TOO_LONG";
 }
 
 /** Less of the conversation may help. */

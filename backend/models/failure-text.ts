@@ -1,4 +1,4 @@
-import { GOOD_CONTEXT, LEAST_CONTEXT, type ModelFailure, modelFailureIn } from "../../ai-core/index.ts";
+import { GOOD_CONTEXT, MIN_CONTEXT, type ModelFailure, modelFailureIn } from "../../ai-core/index.ts";
 import type { ErrorFallback } from "../../shared/conversation/index.ts";
 import { PROXY_FAILED, PROXY_REFUSED } from "../network/index.ts";
 import { KEY_MISSING, MODEL_MISSING, UNREACHABLE } from "./connection.ts";
@@ -22,7 +22,7 @@ const TEXTS: Record<ModelFailure, string> = {
   MODEL_WEB_PAGE: "模型服务的地址返回了一个网页。请检查接口地址，并确认当前网络不需要先登录。",
   CONTEXT_TOO_LONG:
     "内容超过了这个模型一次能处理的长度。请分几次发送，或新建会话后重试；仍然不行的，请换用上下文更长的模型。自己运行的模型，可以把上下文长度再调大一倍。",
-  CONTEXT_TOO_SMALL: `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${LEAST_CONTEXT}）再重试：Ollama 在设置（Settings）的 Context length 中调，LM Studio 在加载模型时调。内存不够的，请换一个更小的模型。`,
+  CONTEXT_TOO_SMALL: `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${MIN_CONTEXT}）再重试：Ollama 在设置（Settings）的 Context length 中调，LM Studio 在加载模型时调。内存不够的，请换一个更小的模型。`,
   CONTENT_REFUSED: "模型服务拒绝了这次的内容，请调整后重试。",
   MODEL_REGION: "这个模型服务不支持当前网络所在的地区，请换一个模型。单位有代理的，请在“设置”的“网络”中填写。",
   MODEL_NOT_ENABLED: "服务商账户还没有开通这个模型，请在服务商网站开通后重试，或换一个模型。",

@@ -1,4 +1,4 @@
-import { GOOD_CONTEXT, LEAST_CONTEXT } from "../../../../ai-core/index.ts";
+import { GOOD_CONTEXT, MIN_CONTEXT } from "../../../../ai-core/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 
 export const t = defineMessages({
@@ -161,8 +161,8 @@ export const t = defineMessages({
   ],
   loading: ["模型还在加载，请等它加载完再测试。", "The model is still being loaded. Test it once it is there."],
   contextTooSmall: [
-    `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${LEAST_CONTEXT}）再测试：Ollama 在设置（Settings）的 Context length 中调，LM Studio 在加载模型时调。内存不够的，请换一个更小的模型。`,
-    `The model's context is too short for agents. Raise it to ${GOOD_CONTEXT} (${LEAST_CONTEXT} at least) in the program that runs the model, and test again: in Ollama under Settings, Context length; in LM Studio when you load the model. If that takes too much memory, choose a smaller model.`,
+    `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${MIN_CONTEXT}）再测试：Ollama 在设置（Settings）的 Context length 中调，LM Studio 在加载模型时调。内存不够的，请换一个更小的模型。`,
+    `The model's context is too short for agents. Raise it to ${GOOD_CONTEXT} (${MIN_CONTEXT} at least) in the program that runs the model, and test again: in Ollama under Settings, Context length; in LM Studio when you load the model. If that takes too much memory, choose a smaller model.`,
   ],
   region: [
     "这个服务商不支持当前网络所在的地区。请换一个服务商，或在“设置”的“网络”中填写单位的代理。",

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deregisterAccount } from "./deregistration.ts";
-import { MOST_FAILURES, MOST_POLLS, POLL_MS, pollMemoryUpdate } from "./memory/updating.ts";
+import { MAX_FAILURES, MAX_POLLS, POLL_MS, pollMemoryUpdate } from "./memory/updating.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -38,7 +38,7 @@ beforeEach(() => {
 
 test("an update of the memory is followed to its end, through a few failures", async () => {
   // Each "updating" resets the count of failures.
-  const network = polled((at) => (at > 8 ? "idle" : at % MOST_FAILURES === 0 ? "updating" : undefined));
+  const network = polled((at) => (at > 8 ? "idle" : at % MAX_FAILURES === 0 ? "updating" : undefined));
   const onDone = vi.fn();
   pollMemoryUpdate(onDone);
   expect(network).not.toHaveBeenCalled();
@@ -50,8 +50,8 @@ test("an update of the memory is followed to its end, through a few failures", a
 });
 
 test.each([
-  ["updating", MOST_POLLS],
-  [undefined, MOST_FAILURES],
+  ["updating", MAX_POLLS],
+  [undefined, MAX_FAILURES],
 ])("a memory that answers %s for ever is asked %i times", async (status, times) => {
   const network = polled(() => status);
   const onDone = vi.fn();

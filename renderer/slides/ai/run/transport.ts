@@ -4,7 +4,7 @@ import {
   type AgentMessage,
   createIpcTransport,
   GOOD_CONTEXT,
-  LEAST_CONTEXT,
+  MIN_CONTEXT,
   type ModelFailure,
   modelFailureIn,
 } from "../../../../ai-core/index.ts";
@@ -73,8 +73,8 @@ const ANSWERS = defineMessages({
     "This is more than the model can take at once. Begin a new chat, or choose a model with a longer context. If you run the model yourself, double its context.",
   ],
   CONTEXT_TOO_SMALL: [
-    `模型的上下文长度太小。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${LEAST_CONTEXT}），重新加载模型后重试。`,
-    `The model's context is too short. Raise it to ${GOOD_CONTEXT} (${LEAST_CONTEXT} at least) in the program that runs the model, load the model again, and try again.`,
+    `模型的上下文长度太小。请在运行模型的程序中把它调到 ${GOOD_CONTEXT}（至少 ${MIN_CONTEXT}），重新加载模型后重试。`,
+    `The model's context is too short. Raise it to ${GOOD_CONTEXT} (${MIN_CONTEXT} at least) in the program that runs the model, load the model again, and try again.`,
   ],
   CONTENT_REFUSED: [
     "模型服务拒绝了这次的内容，请调整后重试。",

@@ -7,9 +7,9 @@ import { t } from "./texts.ts";
 
 export const POLL_MS = 3000;
 /** How many requests in a row may fail. */
-export const MOST_FAILURES = 3;
+export const MAX_FAILURES = 3;
 /** This many polls take ten minutes. */
-export const MOST_POLLS = 200;
+export const MAX_POLLS = 200;
 
 /** Identifies the latest update that was started. */
 let updateToken: symbol | undefined;
@@ -53,7 +53,7 @@ export function pollMemoryUpdate(onDone: () => void): () => void {
       return;
     }
     failures = status === undefined ? failures + 1 : 0;
-    if (failures >= MOST_FAILURES || polls >= MOST_POLLS) giveUp();
+    if (failures >= MAX_FAILURES || polls >= MAX_POLLS) giveUp();
     else timer = setTimeout(poll, POLL_MS);
   }
   timer = setTimeout(poll, POLL_MS);
