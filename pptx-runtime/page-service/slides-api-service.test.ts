@@ -349,6 +349,40 @@ describe("the clipboard", () => {
     expect(lefts).toEqual([10, 26]);
   });
 
+  test("a cut slide keeps the button that leads to it, but not in another deck", async () => {
+    const { open } = testService();
+    const [other, view] = [await open(), await open()];
+    const { call } = view;
+    const slide = (slideIndex: number) => ({ kind: "slide" as const, slideIndex });
+    const leadsTo = async (where = view) => {
+      const nodes = (await where.call("getRenderSlides"))?.[0]?.nodes ?? [];
+      return where.call("getLink", 0, nodes.find((node) => textOf(node) === "Hello")?.sourceId ?? "");
+    };
+    for (const one of [other, view]) {
+      await one.call("setLink", { ...SHAPE, target: slide(2) });
+      expect(await leadsTo(one)).toEqual(slide(2));
+      await one.call("copySlide", 2, "", true);
+      await one.call("deleteSlide", 2);
+    }
+    await other.call("pasteSlide", paste("theme"));
+    expect(await leadsTo(other)).toBeNull();
+
+    await call("pasteSlide", paste("theme"));
+    expect(await leadsTo()).toEqual(slide(1));
+    await call("repasteSlide", repaste("source"));
+    expect(await leadsTo()).toEqual(slide(1));
+    await call("undo");
+    expect(await leadsTo()).toBeNull();
+    for (const _ of ["first", "copy"]) await call("pasteSlide", paste("theme"));
+    expect(await leadsTo()).toEqual(slide(2));
+    expect(await leadsTo(await open(await view.saved()))).toEqual(slide(2));
+
+    // With the cut undone, too, the slide is back, and keeps its button when a copy is pasted.
+    for (const _ of ["copy", "first", "cut"]) await call("undo");
+    await call("pasteSlide", paste("theme"));
+    expect(await leadsTo()).toEqual(slide(3));
+  });
+
   test("a repaste takes the place of the paste, until anything else changes", async () => {
     const { call, titles, node } = await testService().open();
     await call("copySlide", 2, OTHER_PNG.toString("base64"));

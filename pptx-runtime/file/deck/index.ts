@@ -43,6 +43,7 @@ export {
 export { addLayout } from "./layouts/new-layout.ts";
 export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";
 export { hasOwnPlace, inheritedPlace } from "./layouts/placed.ts";
+export { takeCutPlace } from "./links/cut-place.ts";
 export { type ElementLink, getElementLink, getSlideLinks, setElementLink } from "./links/element-links.ts";
 export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-target.ts";
 export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";
@@ -62,7 +63,7 @@ export { relate } from "./part-relations.ts";
 export { addSection, removeSection, renameSection } from "./sections/section-edits.ts";
 export { getSections, type NewSection, type SectionInfo, setSections } from "./sections/section-list.ts";
 export { moveSection, moveSlide } from "./sections/slide-order.ts";
-export { readSlideEntries, registerSlidePart, type SlideEntry } from "./slide-list.ts";
+export { presentSlide, readSlideEntries, registerSlidePart, type SlideEntry } from "./slide-list.ts";
 export {
   adoptTableStyles,
   ensureTableStylePart,

@@ -46,6 +46,14 @@ export function readSlideEntries(archive: PackageArchive): SlideEntry[] {
   });
 }
 
+/** The slide that a path names: the one there or, where that was cut, the one that was pasted in its place. */
+export function presentSlide(archive: PackageArchive, path: string): string | undefined {
+  const listed = new Set(readSlideEntries(archive).map((entry) => entry.path));
+  let present: string | undefined = path;
+  while (present !== undefined && !listed.has(present)) present = archive.movedSlides.get(present);
+  return present;
+}
+
 /**
  * Makes a part a slide of the presentation, right after the slide at `afterPath` or else last: its content type, its
  * relationship and its entry. False, with nothing written, when the presentation part or its relationships are missing.

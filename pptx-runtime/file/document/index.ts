@@ -12,5 +12,5 @@ export {
 export { openPptx, reparseDeck } from "./open.ts";
 export { buildZip, savePptx, savePptxInChunks } from "./save.ts";
 export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";
-export { commitSaved, patchSlideXml, slideIsDirty } from "./slide-text.ts";
+export { commitSaved, partXml, patchSlideXml, slideIsDirty } from "./slide-text.ts";
 export { modelStrokeToPatch, strokePatchToModel } from "./stroke-patch.ts";

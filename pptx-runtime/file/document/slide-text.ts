@@ -12,6 +12,12 @@ export function patchSlideXml(slide: SlideModel): string {
   return joinSlide(slide, patchedElementXml);
 }
 
+/** The text that a part would be saved with, be it a slide's or another's; "" for one that is missing. */
+export function partXml({ deck, archive }: OpenedPptx, path: string): string {
+  const slide = deck.slides.find((one) => one.path === path);
+  return slide ? patchSlideXml(slide) : (archive.readText(path) ?? "");
+}
+
 /** The slide's text from its elements' source XML, without the edits that are pending on them. */
 export function currentSlideXml(slide: SlideModel): string {
   return joinSlide(slide, (element) => element.anchor.originalXml);

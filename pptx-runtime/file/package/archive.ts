@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import {
   chunksOf,
   nextPartNumber,
@@ -35,10 +36,15 @@ export class PackageArchive extends PartStore {
    */
   #lastSlideNumber = 0;
 
+  /** Where the slides are now that were cut and pasted again: their new paths by the old ones. */
+  movedSlides: ReadonlyMap<string, string> = new Map();
+
   constructor(
     entries: PartMap,
     /** SHA-256 of the file that the archive was opened from. */
     readonly originalHash: string,
+    /** The same for all versions of an opened deck, and for no other deck, not even one opened from the same file. */
+    readonly openingId: string = randomUUID(),
   ) {
     super(entries);
   }
@@ -48,8 +54,9 @@ export class PackageArchive extends PartStore {
   }
 
   clone(): PackageArchive {
-    const copy = new PackageArchive(this.entries.clone(), this.originalHash);
+    const copy = new PackageArchive(this.entries.clone(), this.originalHash, this.openingId);
     copy.#lastSlideNumber = this.#lastSlideNumber;
+    copy.movedSlides = this.movedSlides;
     return copy;
   }
 

@@ -60,9 +60,7 @@ function slideKey(call: Call, slideIndex: number): string {
 export const CLIPBOARD_ROUTES = {
   copySlide({ workspace, platform, clipboards, accessToken }, ...[index, png, isCut]) {
     const indices = [index].flat();
-    const bundles = indices.flatMap(
-      (one) => workspace.copySlideData(accessToken, one, { withNotes: isCut })?.bundle ?? [],
-    );
+    const bundles = indices.flatMap((one) => workspace.copySlideData(accessToken, one, { isCut })?.bundle ?? []);
     if (bundles.length < indices.length) return false;
     clipboards.slide = compact({ bundles, png: png || undefined });
     platform?.markClipboard?.("slide");

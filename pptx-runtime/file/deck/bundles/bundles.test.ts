@@ -77,7 +77,7 @@ test("what was cut keeps its notes as they were formatted, in another deck too",
     path,
     cut.archive.readText(path)!.replace('dirty="0"', 'b="1"><a:hlinkClick r:id="rId9"/></a:rPr><a:rPr'),
   );
-  const bundle = copySlide(cut, 0, { withNotes: true })!;
+  const bundle = copySlide(cut, 0, { isCut: true })!;
   const { reopened } = await editDeck(await createBlankPptx(), (opened) => pasteLast(opened, bundle));
   expect(getSlideNotes(reopened.archive, reopened.deck.slides.at(-1)!.path)).toBe("Say hello\nand wait");
   const [pasted = ""] = reopened.archive.pathsMatching(/notesSlide\d+\.xml$/);

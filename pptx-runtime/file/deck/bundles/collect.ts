@@ -17,6 +17,7 @@ import type { PackageArchive, SlideSize } from "../../package/index.ts";
 import { cSldName } from "../../slides/index.ts";
 import { readAuthors } from "../comments/authors.ts";
 import { commentListOf } from "../comments/comments.ts";
+import { cutPlaceOf } from "../links/cut-place.ts";
 import { notesTxBody } from "../notes/notes.ts";
 import { tableStylesUsedBy } from "../table-styles.ts";
 import { textDefaults } from "../text-defaults.ts";
@@ -29,19 +30,18 @@ import {
 } from "./bundle.ts";
 
 export interface CopyOptions {
-  readonly withNotes?: boolean | undefined;
+  /** The slide is about to be deleted. What the rest of the deck has of it comes along: its notes, and the jumps to it. */
+  readonly isCut?: boolean | undefined;
 }
 
 /** Copies a slide with its pending edits. */
-export function copySlide(
-  { deck, archive }: OpenedPptx,
-  slideIndex: number,
-  { withNotes }: CopyOptions = {},
-): SlideBundle | null {
+export function copySlide(opened: OpenedPptx, slideIndex: number, { isCut }: CopyOptions = {}): SlideBundle | null {
+  const { deck, archive } = opened;
   const slide = deck.slides[slideIndex];
   if (!slide) return null;
-  const notes = withNotes ? notesTxBody(archive, slide.path) : undefined;
-  return { ...collectSlideBundle(archive, slide.path, patchSlideXml(slide)), ...(notes && { notes }) };
+  const bundle = collectSlideBundle(archive, slide.path, patchSlideXml(slide));
+  if (!isCut) return bundle;
+  return compact({ ...bundle, notes: notesTxBody(archive, slide.path), cutPlace: cutPlaceOf(opened, slide.path) });
 }
 
 export function collectSlideBundle(archive: PackageArchive, slidePath: string, slideXml: string): SlideBundle {

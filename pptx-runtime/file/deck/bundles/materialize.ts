@@ -16,7 +16,7 @@ import {
 } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { adoptComments } from "../comments/comments.ts";
-import { readSlideEntries } from "../slide-list.ts";
+import { presentSlide, readSlideEntries } from "../slide-list.ts";
 import { adoptTableStyles } from "../table-styles.ts";
 import { type BundleRelationship, type CarriedParts, isSlideLink, partText, type SlideBundle } from "./bundle.ts";
 
@@ -41,7 +41,7 @@ export function materializeSlideBundle(
   const destination = ({ type, target, layout }: BundleRelationship): string => {
     if (layout) return layoutPath;
     // A link whose slide this deck doesn't have leads to the pasted slide itself, and so nowhere.
-    if (isSlideLink(type)) return listedSlides(archive).includes(target) ? target : slidePath;
+    if (isSlideLink(type)) return presentSlide(archive, target) ?? slidePath;
     return written.get(target) ?? target;
   };
   return relationshipsXml(
@@ -77,12 +77,7 @@ function retarget(archive: PackageArchive, relsXml: string, source: string, writ
 
 /** The slide in this deck to which a button on a master or layout leads. */
 function sameOrFirstSlide(archive: PackageArchive, path: string): string | undefined {
-  const slides = listedSlides(archive);
-  return slides.includes(path) ? path : slides[0];
-}
-
-function listedSlides(archive: PackageArchive): string[] {
-  return readSlideEntries(archive).flatMap(({ path }) => path ?? []);
+  return presentSlide(archive, path) ?? readSlideEntries(archive).find((entry) => entry.path)?.path;
 }
 
 function ensureContentTypes(archive: PackageArchive, { contentTypes }: CarriedParts, written: PathMap): void {

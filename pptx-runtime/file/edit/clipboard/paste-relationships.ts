@@ -12,7 +12,7 @@ import {
 } from "../../../../ooxml/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { cloneChartPart, isChartRelType } from "../../charts/index.ts";
-import { isSlideLink, writeParts } from "../../deck/index.ts";
+import { isSlideLink, presentSlide, writeParts } from "../../deck/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { findReusableMediaPart } from "../../patch/index.ts";
 import { type CopiedElement, type CopiedRelationship, DIAGRAM_DRAWING_LINK } from "./copy.ts";
@@ -54,7 +54,7 @@ export function pasteRelationships(
 /** The path that the pasted element refers to. Charts and diagrams get parts of their own; all else is shared if it can be. */
 function landPart(archive: PackageArchive, slidePath: string, { type, target, carried }: CopiedRelationship): string {
   // As with a pasted slide, a link to a slide that this deck lacks leads to the slide on which it is.
-  if (isSlideLink(type)) return archive.has(target) ? target : slidePath;
+  if (isSlideLink(type)) return presentSlide(archive, target) ?? slidePath;
   const base64 = carried?.parts[target];
   if (carried && base64 !== undefined) {
     const bytes = Buffer.from(base64, "base64");

@@ -2,7 +2,7 @@
 
 import { relsLeadingTo, relsPathFor, sourcePartForRels, stripRelationships } from "../../../../ooxml/index.ts";
 import { getSections, readSlideEntries, refreshSlideJumps, setSections } from "../../deck/index.ts";
-import { liveSlideXml, patchSlideXml } from "../../document/index.ts";
+import { liveSlideXml, partXml } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import { removePartWithOwnedResources } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
@@ -35,13 +35,13 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
  * Removes a part's relationships to the deleted slide and what names them: links, and entries of the slide list and of
  * custom shows. Left in place, they would lead nowhere, and once the file is opened anew to the next slide that takes the freed name.
  */
-function unlink({ archive, deck }: OpenedPptx, partPath: string, deletedPath: string): boolean {
+function unlink(opened: OpenedPptx, partPath: string, deletedPath: string): boolean {
+  const { archive } = opened;
   const gone = new Set(relsLeadingTo(archive, partPath, deletedPath).map(({ id }) => id));
   if (gone.size === 0) return false;
   const relsPath = relsPathFor(partPath);
   archive.writeText(relsPath, stripRelationships(archive.readText(relsPath) ?? "", gone));
-  const slide = deck.slides.find(({ path }) => path === partPath);
-  const xml = slide ? patchSlideXml(slide) : archive.readText(partPath);
+  const xml = partXml(opened, partPath);
   if (xml)
     archive.writeText(
       partPath,

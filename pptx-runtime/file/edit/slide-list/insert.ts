@@ -29,6 +29,7 @@ import {
   registerSlidePart,
   type SlideBundle,
   setSections,
+  takeCutPlace,
 } from "../../deck/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
@@ -142,6 +143,9 @@ export function pasteSlide(
   const rels = materializeSlideBundle(archive, bundle, path, layoutPath);
   const slideXml = keepTextDefaults(archive, bundle.slideXml, bundle.textDefaults);
   const slide = registerNewSlide(opened, neighbourIndex, path, slideXml, rels);
-  if (slide && bundle.notes) createNotesSlide(archive, path, bundle.notes);
-  return slide && afterIndex < 0 && moveSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : slide;
+  if (!slide) return null;
+  if (bundle.notes) createNotesSlide(archive, path, bundle.notes);
+  if (bundle.cutPlace) takeCutPlace(opened, bundle.cutPlace, path);
+  if (afterIndex < 0) moveSlide(opened, 1, 0);
+  return deck.slides.find((one) => one.path === path) ?? null;
 }

@@ -1,0 +1,154 @@
+/**
+ * The jumps by which the rest of a deck leads to a slide. Deleting the slide removes them; one that is cut takes them
+ * along, and brings them back when it is pasted.
+ */
+import {
+  findElement,
+  findElements,
+  getAttr,
+  innerXml,
+  insertAt,
+  insertChildAfter,
+  insertChildBefore,
+  ownChild,
+  ownChildren,
+  relsLeadingTo,
+  removeChildren,
+  rewriteChildren,
+  rewriteSpans,
+  type Span,
+  setAttr,
+  sliceSpan,
+  sourcePartForRels,
+} from "../../../../ooxml/index.ts";
+import { groupBy } from "../../../../shared/index.ts";
+import { cleanupSupersededSlideResources, partXml } from "../../document/index.ts";
+import type { OpenedPptx } from "../../model/index.ts";
+import { parseSlideFromArchive } from "../../slides/index.ts";
+import { relate } from "../part-relations.ts";
+import { presentSlide } from "../slide-list.ts";
+import { refreshSlideJumps } from "./slide-jumps.ts";
+
+/** What a slide needs to take its place in its deck again. */
+export interface CutPlace {
+  /** The deck, by its archive's `openingId`. */
+  readonly openingId: string;
+  /** The path that the slide had. */
+  readonly path: string;
+  readonly jumps: readonly Jump[];
+}
+
+interface Jump {
+  readonly partPath: string;
+  /** The name of the `Holder` that has it. */
+  readonly holder: string;
+  readonly tag: JumpTag;
+  readonly xml: string;
+  /** The position among the holder's elements of this kind. */
+  readonly position: number;
+}
+
+/** An object, a stretch of text, or the list of a custom show. */
+interface Holder extends Span {
+  /** Tells which object it is, or whose text and how that reads: it is found again wherever it has been moved. */
+  readonly name: string;
+}
+
+const LIST_ENTRY = "p:sld";
+const JUMP_TAGS = ["a:hlinkClick", "a:hlinkHover", "a:hlinkMouseOver", LIST_ENTRY] as const;
+type JumpTag = (typeof JUMP_TAGS)[number];
+
+const OBJECT = "p:cNvPr";
+const HOLDER_TAGS = [OBJECT, "a:r", "a:fld", "p:sldLst"];
+
+export function cutPlaceOf(opened: OpenedPptx, path: string): CutPlace {
+  const { openingId, entries } = opened.archive;
+  const others = [...entries.keys()].flatMap((entry) => sourcePartForRels(entry) ?? []).filter((part) => part !== path);
+  return { openingId, path, jumps: others.flatMap((partPath) => jumpsFrom(opened, partPath, path)) };
+}
+
+function jumpsFrom(opened: OpenedPptx, partPath: string, slidePath: string): Jump[] {
+  const ids = relsLeadingTo(opened.archive, partPath, slidePath).map(({ id }) => id);
+  const xml = ids.length > 0 ? partXml(opened, partPath) : "";
+  return holdersIn(xml).flatMap((span) => {
+    const holder = sliceSpan(xml, span);
+    return JUMP_TAGS.flatMap((tag) =>
+      findElements(holder, tag)
+        .map((jump, position) => ({ partPath, holder: span.name, tag, xml: sliceSpan(holder, jump), position }))
+        .filter((jump) => ids.includes(getAttr(jump.xml, "r:id") ?? "")),
+    );
+  });
+}
+
+function holdersIn(xml: string): Holder[] {
+  const alike = new Map<string, number>();
+  let object = "";
+  return HOLDER_TAGS.flatMap((tag) => findElements(xml, tag))
+    .sort((a, b) => a.start - b.start)
+    .map(({ name: tag, start, end }) => {
+      const isObject = tag === OBJECT;
+      const looks = isObject ? `#${getAttr(xml, "id", start)}` : `${object} ${wordsOf(xml.slice(start, end))}`;
+      alike.set(looks, (alike.get(looks) ?? 0) + 1);
+      const name = `${looks} ${alike.get(looks)}`;
+      if (isObject) object = name;
+      return { name, start, end };
+    });
+}
+
+function wordsOf(run: string): string {
+  const text = findElement(run, "a:t");
+  return text ? innerXml(run, text) : "";
+}
+
+/**
+ * Makes a pasted slide the one that was cut. Only the first paste does so, and none in another deck or while the slide
+ * is back where it was. What has been reworded since, or leads elsewhere, stays as it is.
+ */
+export function takeCutPlace(opened: OpenedPptx, { openingId, path, jumps }: CutPlace, slidePath: string): void {
+  const { archive } = opened;
+  if (archive.openingId !== openingId || presentSlide(archive, path)) return;
+  archive.movedSlides = new Map([...archive.movedSlides, [path, slidePath]]);
+  for (const [partPath, own] of groupBy(jumps, (jump) => jump.partPath)) {
+    // Slides that were cut together lead to each other.
+    const present = presentSlide(archive, partPath) ?? partPath;
+    if (archive.has(present)) restoreJumps(opened, present, own, slidePath);
+  }
+  refreshSlideJumps(opened);
+}
+
+function restoreJumps(opened: OpenedPptx, partPath: string, jumps: readonly Jump[], slidePath: string): void {
+  const { archive, deck } = opened;
+  const xml = partXml(opened, partPath);
+  // A slide that is pasted before the one it leads to leads to itself until then.
+  const waiting = relsLeadingTo(archive, partPath, partPath).map(({ id }) => id);
+  const isFree = (holder: string, tag: JumpTag) =>
+    tag === LIST_ENTRY ||
+    findElements(holder, tag).every(({ start }) => waiting.includes(getAttr(holder, "r:id", start) ?? ""));
+  const leadingThere = () =>
+    relsLeadingTo(archive, partPath, slidePath)[0]?.id ?? relate(archive, partPath, "slide", slidePath);
+
+  const holders = holdersIn(xml);
+  const restored = rewriteSpans(xml, holders, (text, index) =>
+    jumps
+      .filter(({ holder, tag }) => holder === holders[index]?.name && isFree(text, tag))
+      .reduce((holder, jump) => withJump(holder, { ...jump, xml: setAttr(jump.xml, "r:id", leadingThere()) }), text),
+  );
+  if (restored === xml) return;
+  const index = deck.slides.findIndex(({ path }) => path === partPath);
+  const slide = deck.slides[index];
+  if (slide) cleanupSupersededSlideResources(opened, slide, xml, restored);
+  archive.writeText(partPath, restored);
+  if (slide) deck.slides[index] = parseSlideFromArchive(archive, partPath) ?? slide;
+}
+
+function withJump(holder: string, { tag, xml, position }: Jump): string {
+  if (tag === LIST_ENTRY) {
+    const next = ownChildren(holder)[position];
+    return next ? insertAt(holder, next.start, xml) : insertChildBefore(holder, [], xml);
+  }
+  const later = [...JUMP_TAGS.slice(JUMP_TAGS.indexOf(tag) + 1), "a:rtl", "a:extLst"];
+  const link = (parent: string) => insertChildBefore(removeChildren(parent, [tag]), later, xml);
+  if (holder.startsWith(`<${OBJECT}`)) return link(holder);
+  const run = ownChild(holder, ["a:rPr"]) ? holder : insertChildAfter(holder, [], "<a:rPr/>");
+  return rewriteChildren(run, ["a:rPr"], link);
+}
