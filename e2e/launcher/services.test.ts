@@ -2,15 +2,22 @@ import { once } from "node:events";
 import { readdirSync, readFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import {
   answerDialog,
   freePort,
   type Home,
   type Launcher,
+  openSettings,
+  pickFromUserMenu,
+  pickPath,
   sidebarOf,
   startChat,
   startLauncher,
   startToSplash,
+  workbookWithKeys,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { installInto } from "./installation.ts";
@@ -124,4 +131,56 @@ onLinux("a script's supervisor that is killed is replaced, and the person is bac
   expect(chat.threadId).toBe(threadId);
   expect(app.services.HostPid).not.toBe(HostPid);
   await quitLeavesNothing(app);
+});
+
+test("a restart of the services takes nothing of what is being written", async () => {
+  const home = testHome();
+  const { page, window, launcher } = await startChat(home);
+  const { keyboard } = window;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const name = page.getByRole("textbox", { name: "任务名称" });
+  await sidebarOf(page).getByRole("link", { name: "定时任务" }).click();
+  await button("新建任务").click();
+  await name.fill("周一");
+  process.kill(launcher.services.ApiPid, "SIGKILL");
+  await launcher.logged("watchdog restart ready");
+  await name.press("End");
+  await keyboard.type("例会");
+  await page.getByRole("textbox", { name: "任务内容" }).fill("汇总上周的工单");
+  await button("创建").click();
+  await page.getByRole("listitem").filter({ hasText: "周一例会" }).waitFor();
+
+  const path = home.write("名单.xlsx", smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>0</v></c></row>' }]));
+  await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
+  await button("打开文件…").click();
+  await pickPath(window, path);
+  await workbookWithKeys({ window }, "名单.xlsx");
+  process.kill(launcher.services.ApiPid, "SIGKILL");
+  const typed: Record<string, number> = {};
+  for (let row = 1, left = 20; left > 0; row++) {
+    typed[`A${row}`] = 100 + row;
+    await keyboard.type(String(100 + row));
+    await keyboard.press("Enter");
+    if (launcher.timesLogged("watchdog restart ready") === 2) left--;
+  }
+  await keyboard.press("ControlOrMeta+s");
+  await expect.poll(async () => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual(typed);
+});
+
+test("a page that missed a part of itself while the services were away is loaded anew with them", async () => {
+  const app = await startLauncher(testHome());
+  const { page } = app;
+  const connection = async () => {
+    const state = await app.invoke({ channel: "recovery.getState" });
+    return state.ok && state.data.handshake?.socketState;
+  };
+  await expect.poll(connection).toBe("connected");
+  await page.evaluate("window.wasNotReloaded = true");
+  process.kill(app.services.ApiPid, "SIGKILL");
+  await expect.poll(connection).not.toBe("connected");
+  await pickFromUserMenu(page, "设置");
+  await app.logged("watchdog restart ready");
+  // A locator that sets out while one document takes another's place may never find anything.
+  await expect.poll(() => app.page.evaluate("!window.wasNotReloaded && !!document.querySelector('aside')")).toBe(true);
+  await openSettings(app.page);
 });

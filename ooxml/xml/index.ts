@@ -46,6 +46,7 @@ export {
   replaceElements,
   replaceInner,
   replaceSpan,
+  rewriteSpans,
   sliceSpan,
 } from "./spans.ts";
 export { type NamedSpan, nextTag, type Span, type Tag, topLevelChildren } from "./tag-scan.ts";

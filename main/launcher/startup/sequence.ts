@@ -134,7 +134,10 @@ async function openMainWindow(launcher: Launcher): Promise<void> {
     frontendOrigin: development?.frontendUrl ?? SERVICES_ORIGIN,
   });
   launcher.recovery.monitor.attach(page);
-  page.on("load-started", () => launcher.activations.onNavigation());
+  page.on("load-started", () => {
+    launcher.activations.onNavigation();
+    launcher.recovery.connection.onNavigation();
+  });
   // Started by an installer or at login, the program may have been refused the foreground.
   mainWindow.bringToFront();
   watchLaunchFiles(launcher);

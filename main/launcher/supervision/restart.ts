@@ -32,6 +32,7 @@ export async function restartServices(
   if (trigger !== "probe-failure" && (await recoverInPlace(launcher, plan, signal))) return;
   check();
   launcher.activations.onFrontendLost();
+  const awaitPage = launcher.recovery.connection.beginOutage();
   const { frontendUrl, apiUrl } = await restartManagedServicesAndReload({
     ...plan.options,
     serviceReadyTimeoutMs: plan.serviceReadyTimeoutMs,
@@ -40,10 +41,14 @@ export async function restartServices(
     check,
     publishChild: (handle) => adoptServiceHost(launcher, handle),
     reload(urls) {
+      const hasMoved = urls.frontendUrl !== launcher.urls?.frontendUrl;
       adoptUrls(launcher, urls);
       // The services are back, and need watching however long the page takes.
-      void attempt("loading the page after a restart", async () => {
-        await launcher.mainWindow.loadFrontend(urls.frontendUrl);
+      void attempt("bringing the page back after a restart", async () => {
+        const fate = hasMoved ? "lost" : await awaitPage();
+        if (fate === "overtaken") return;
+        // Loading a page that lives would take what is being written in it.
+        if (fate === "lost") await launcher.mainWindow.loadFrontend(urls.frontendUrl);
         launcher.activations.onFrontendLoaded();
         void launcher.decks.drain();
         await reportMendedStore(launcher);

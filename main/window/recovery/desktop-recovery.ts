@@ -4,6 +4,7 @@ import type { MainWindow } from "../main-window.ts";
 import { type CoordinatorOptions, DesktopRecoveryCoordinator } from "./coordinator.ts";
 import { observed } from "./log.ts";
 import { RendererRecoveryMonitor } from "./monitor.ts";
+import { PageConnection } from "./page-connection.ts";
 import { RecoveryPage, type RecoveryPageOptions } from "./recovery-page.ts";
 
 type DesktopRecoveryOptions = RecoveryPageOptions &
@@ -13,6 +14,7 @@ export interface DesktopRecovery {
   readonly coordinator: DesktopRecoveryCoordinator;
   /** The monitor, which is attached to the main window's page once there is one. */
   readonly monitor: RendererRecoveryMonitor;
+  readonly connection: PageConnection;
   readonly handlers: DesktopHandlers<"recovery">;
 }
 
@@ -34,12 +36,14 @@ export function createDesktopRecovery(options: DesktopRecoveryOptions): DesktopR
     reloadForRecovery: mainWindow.reloadMainWindowForRecovery,
     resetRecoveryBudget: mainWindow.acknowledgeRendererRecovery,
   });
+  const connection = new PageConnection();
   mainWindow.setWindowRecoveryObserver(coordinator);
 
   const handlers: DesktopHandlers<"recovery"> = {
     ...page.createRecoveryActionHandlers(coordinator),
     "recovery.getState": () => ok(coordinator.getSnapshot()),
     "recovery.handshake"({ generation, ...elements }) {
+      connection.onReport(elements);
       const result = coordinator.onHandshake(generation, elements);
       if (result.complete) monitor.noteRecoveryComplete("handshake-complete");
       return ok(result);
@@ -47,5 +51,5 @@ export function createDesktopRecovery(options: DesktopRecoveryOptions): DesktopR
     "recovery.acknowledgeResume": ({ desktopRecoveryId, outcome }) =>
       ok({ accepted: coordinator.onWebResumeAck(desktopRecoveryId, outcome) }),
   };
-  return { coordinator, monitor, handlers };
+  return { coordinator, monitor, connection, handlers };
 }

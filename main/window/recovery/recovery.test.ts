@@ -8,6 +8,7 @@ import { deferred } from "../../../shared/index.ts";
 import { describeInstallation } from "../../base/index.ts";
 import { type CoordinatorOptions, DesktopRecoveryCoordinator } from "./coordinator.ts";
 import { HANDSHAKE_TIMEOUT_MS, RendererRecoveryMonitor } from "./monitor.ts";
+import { PageConnection, RETURN_MS } from "./page-connection.ts";
 import { RecoveryPage } from "./recovery-page.ts";
 
 const WHOLE_HANDSHAKE = { clientVersion: "1.0", mainContentReady: true, socketState: "connected" } as const;
@@ -156,6 +157,47 @@ describe("the monitor", () => {
     probe.resolve(false);
     await vi.runAllTimersAsync();
     expect(told).toEqual([]);
+  });
+});
+
+describe("after a restart of the services", () => {
+  const WHOLE = { clientVersion: "1.0", mainContentReady: true } as const;
+  const [connected, disconnected, refused, connecting] = (
+    ["connected", "disconnected", "connect-error", "connecting"] as const
+  ).map((socketState) => ({ ...WHOLE, socketState }));
+
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  it.each([
+    ["stays when it is connected again", "returned", [connected], [disconnected, refused, connected]],
+    ["is loaded anew when it had not started", "lost", [connecting, refused], [refused]],
+    ["is loaded anew when it finds nothing", "lost", [connected], [disconnected, refused]],
+    ["is loaded anew when it never noticed", "lost", [connected], []],
+    ["is loaded anew when its screens have gone", "lost", [connected], [disconnected, connecting]],
+    [
+      "is loaded anew when a part of it did not come",
+      "lost",
+      [connected],
+      [disconnected, { ...disconnected, mainContentReady: undefined }, { ...connected, mainContentReady: undefined }],
+    ],
+  ])("a page %s", async (_, fate, before, meanwhile) => {
+    const connection = new PageConnection();
+    for (const report of before) connection.onReport(report ?? {});
+    const awaitPage = connection.beginOutage();
+    const found = awaitPage();
+    for (const report of meanwhile) connection.onReport(report ?? {});
+    await vi.advanceTimersByTimeAsync(RETURN_MS);
+    expect(await found).toBe(fate);
+  });
+
+  it("a page is left to the next restart when the services have ended again", async () => {
+    const connection = new PageConnection();
+    connection.onReport({ ...WHOLE, socketState: "connected" });
+    const found = connection.beginOutage()();
+    const foundNext = connection.beginOutage()();
+    connection.onReport({ ...WHOLE, socketState: "connected" });
+    expect([await found, await foundNext]).toEqual(["overtaken", "returned"]);
   });
 });
 

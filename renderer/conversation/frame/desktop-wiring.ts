@@ -21,14 +21,20 @@ export const useDesktopTrouble = create(() => ({ backendGaveUp: false, diskLow: 
 
 const handledResumes = new Set<string>();
 
-/** Reports that the page has drawn itself. Without this, the desktop assumes a blank page after a crash or sleep. */
+/** Whether a part of the page that was wanted while the services were away did not come. It may not be asked for again. */
+let lacksPart = false;
+
+/**
+ * Reports that the page has drawn itself. Without this, the desktop assumes a blank page after a crash or sleep. After a
+ * restart of the services, it loads the page anew unless that is whole and connected.
+ */
 function reportHandshake(): void {
   runUnobserved(async () => {
     const { rendererGeneration } = await invokeDesktopChannel("recovery.getState");
     await invokeDesktopChannel("recovery.handshake", {
       generation: rendererGeneration,
       clientVersion: BUILD_VERSION,
-      mainContentReady: true,
+      mainContentReady: lacksPart ? undefined : true,
       socketState: useSocketStatus.getState(),
     });
   });
@@ -42,11 +48,18 @@ async function answerResume(desktopRecoveryId: string | undefined): Promise<void
   reportHandshake();
 }
 
+function onPartMissing(): void {
+  lacksPart = true;
+  reportHandshake();
+}
+
 /** Must be called after the page has drawn something. */
 export function wireDesktop(): (() => void) | undefined {
   if (!isDesktopApp()) return undefined;
   setOverlayGuard(guardNativeSurfaces);
+  addEventListener("vite:preloadError", onPartMissing);
   const stops = [
+    () => removeEventListener("vite:preloadError", onPartMissing),
     followOwnUse(),
     subscribeDesktopMessages("thread-activation", ({ threadId, path }) => {
       if (path === undefined) navigateTo(threadPath(threadId));
