@@ -113,6 +113,18 @@ test("the page computes received formulas as they are meant", async () => {
   runtime.univer.dispose();
 });
 
+test("a name for the cell above still finds it when the sheet gets another name", async () => {
+  const rows = [record(1, [2]), row(2, ['<c r="A2"><f>上一格*2</f></c>'])].join("");
+  const after = '<definedNames><definedName name="上一格">明细!A1048576</definedName></definedNames>';
+  const { runtime, workbook, calculation } = await openComputed(smallWorkbook([{ name: "明细", rows }], { after }));
+  const [sheet] = workbook.getSheets();
+  sheet?.setName("七月 明细");
+  sheet?.getRange("A1").setValue(3);
+  await calculation.settled();
+  expect(sheet?.getRange("A2").getValue()).toBe(6);
+  runtime.univer.dispose();
+});
+
 test("so does the process that answers for workbooks without a page", async () => {
   const range = { startRow: 2, endRow: 6, startColumn: FIRST, endColumn: FIRST + IN_ROW_3.length };
   const { cells } = await recalculate(await openWorkbookBytes(received(), "a.xlsx"), {

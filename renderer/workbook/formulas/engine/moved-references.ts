@@ -246,7 +246,9 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       const follow = followerOf(change);
       if (!follow) return own(workbook, withLines(change, movedLines(runtime, change)));
       const moved = Object.values(names.getDefinedNameMap(change.unitId) ?? {}).flatMap((name) => {
-        const formulaOrRefString = followedName(name.formulaOrRefString, follow);
+        const { formulaOrRefString: meaning } = name;
+        // However far away a name's cells are, their sheet has another name now, or is gone.
+        const formulaOrRefString = change.type >= RENAME_SHEET ? follow(meaning) : followedName(meaning, follow);
         return formulaOrRefString === name.formulaOrRefString ? [] : [{ name, formulaOrRefString }];
       });
       const { unitId } = change;

@@ -13,7 +13,29 @@ import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../gr
 
 export function installMovedValidations(runtime: GridRuntime): Disposer {
   if (!runtime.univer.__getInjector().has(DataValidationModel)) return () => {};
-  return inReverse([keepOtherSettings(runtime), followFirstCell(runtime)]);
+  return inReverse([keepOtherSettings(runtime), keepWithoutFormulas(runtime), followFirstCell(runtime)]);
+}
+
+/**
+ * A rule that moves gets "" for each formula that it doesn't have. A checkbox would take that for the value of a ticked
+ * cell, so that all of them lost their ticks.
+ */
+function keepWithoutFormulas({ univer }: GridRuntime): Disposer {
+  const rules = univer.__getInjector().get(DataValidationModel);
+  const cleaned = <Rule extends Pick<IDataValidationRule, "formula1" | "formula2">>(rule: Rule): Rule => ({
+    ...rule,
+    ...(rule.formula1 === "" && { formula1: undefined }),
+    ...(rule.formula2 === "" && { formula2: undefined }),
+  });
+  return inReverse([
+    wrapMethod(rules, "addRule", (add) => (unitId, sheetId, rule, ...others) => {
+      add(unitId, sheetId, Array.isArray(rule) ? rule.map(cleaned) : cleaned(rule), ...others);
+    }),
+    wrapMethod(rules, "updateRule", (update) => (unitId, sheetId, ruleId, change, source) => {
+      const isWhole = change.type === UpdateRuleType.ALL;
+      update(unitId, sheetId, ruleId, isWhole ? { ...change, payload: cleaned(change.payload) } : change, source);
+    }),
+  ]);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { AddDataValidationMutation } from "@univerjs/data-validation";
+import { AddDataValidationMutation, DataValidatorRegistryService } from "@univerjs/data-validation";
 import { DeleteRangeMoveUpCommand, InsertRangeMoveDownCommand, MoveRangeCommand } from "@univerjs/sheets";
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
 import { expect, test } from "vitest";
@@ -24,6 +24,25 @@ test("a list's source moves with its cells", async () => {
   expect(source()).toBe("=$I$2:$I$5");
   await runtime.api.executeCommand(DeleteRangeMoveUpCommand.id, { range });
   expect(source()).toBe("=$I$2:$I$4");
+  runtime.univer.dispose();
+});
+
+test("checkboxes keep their ticks when rows come above them, or between them", async () => {
+  const { runtime, sheet } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
+  const { rule } = runtime.api.newDataValidation().requireCheckbox().build();
+  const [unitId, subUnitId] = [sheet.getWorkbook().getUnitId(), sheet.getSheetId()];
+  const ranges = [area("B2:B3"), area("B5:B6")];
+  runtime.api.syncExecuteCommand(AddDataValidationMutation.id, { unitId, subUnitId, rule: { ...rule, ranges } });
+  const boxes = runtime.univer.__getInjector().get(DataValidatorRegistryService).getValidatorItem(rule.type);
+  const ticked = async (cell: string) => {
+    const found = sheet.getRange(cell).getDataValidation()?.rule;
+    return found && (await boxes?.parseFormula(found, unitId, subUnitId));
+  };
+  const before = await ticked("B2");
+  expect(before).toMatchObject({ formula1: 1, formula2: 0 });
+  sheet.insertRows(0, 1);
+  sheet.insertRows(4, 1);
+  expect([await ticked("B3"), await ticked("B7")]).toEqual([before, before]);
   runtime.univer.dispose();
 });
 
