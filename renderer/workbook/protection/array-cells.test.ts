@@ -165,8 +165,10 @@ test("what would write into a part of them is refused as a whole", async () => {
   for (const op of [
     { op: "set_cell", sheetId, address: "B2", value: 5 },
     { op: "delete_rows", sheetId, row: 2, count: 1 },
+    { op: "add_table", sheetId, range: "D2:E5" },
   ] as const)
     expect(await propose(op)).toMatchObject({ ok: false, message: expect.stringContaining("array formula") });
+  expect(state.editJournal.tableAdds).toEqual([]);
   expect(await propose({ op: "set_range", sheetId, start: "B1", values: [[7], [8], [9]] })).toMatchObject({ ok: true });
   await expect.poll(() => sheet.getRange("B1:B4").getValues().flat()).toEqual([7, 8, 9, 24]);
 });

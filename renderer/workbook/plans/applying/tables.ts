@@ -258,8 +258,14 @@ export const TABLE_EXECUTORS: Executors<
     const table = { sheetId, area, name, columnNames, style, bandedRows };
     // The headings are written into a table that is there already, or one right above would take them for a new record.
     replaceTable(target, undefined, table);
-    if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
-      writeHeaders(target, sheetId, area, columnNames);
+    try {
+      if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
+        writeHeaders(target, sheetId, area, columnNames);
+    } catch (error) {
+      // Cells that belong to an array formula take no headings. A save would write them all the same.
+      replaceTable(target, table, undefined);
+      throw error;
+    }
     showTableLook(target, table);
     showFilterArrows(target, table);
     target.created.push({ op: "add_table", id: name, name });
