@@ -78,3 +78,24 @@ test("names that say how far away their cells are, of a sheet or of all, keep th
   expect(file.definedNames.map(({ formula }) => formula)).toEqual(["Data!XFD1", "Data!A1048576"]);
   book.runtime.univer.dispose();
 });
+
+test.each([
+  { what: "come above them", act: "insertRows", at: 0, count: 2, titles: "$3:$4,$A:$B", printed: "A4:B6" },
+  { what: "go from them", act: "deleteRows", at: 1, count: 1, titles: "$1:$1,$A:$B", printed: "A2:B3" },
+  { what: "go with them", act: "deleteRows", at: 0, count: 4, titles: "$A:$B", printed: null },
+] as const)(
+  "the printed cells and the titles of each page are the same now and in the saved file when rows $what",
+  async ({ act, at, count, titles, printed }) => {
+    const first = await openForAgents(smallWorkbook([{ name: "Data", rows }]));
+    await first.change({ op: "set_page_setup", sheetId, printArea: "A2:B4", printTitles: "$1:$2,$A:$B" });
+    const book = await openForAgents((await first.save()).bytes, undefined, installFormulaEngine);
+    book.sheet[act](at, count);
+    const setupIn = ({ printArea = null, printTitles }: ReturnType<typeof effectivePageSetup>) =>
+      [printArea, printTitles?.split(",").sort().join()] as const;
+    const expected = [printed, titles.split(",").sort().join()];
+    expect(setupIn(effectivePageSetup(book.state, sheetId))).toEqual(expected);
+    const saved = await openForAgents((await book.save()).bytes);
+    expect(setupIn(effectivePageSetup(saved.state, sheetId))).toEqual(expected);
+    for (const { runtime } of [first, book, saved]) runtime.univer.dispose();
+  },
+);

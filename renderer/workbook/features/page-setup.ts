@@ -1,21 +1,25 @@
 import { compact } from "../../../shared/index.ts";
-import { areaAddress, parseArea } from "../../../shared/workbook/index.ts";
-import { acrossSaves, type JournalChange, mapAreaToCurrent, type PageSetup, sheetInFile } from "../journal/index.ts";
+import { shiftFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import {
+  acrossSaves,
+  followedAreas,
+  type JournalChange,
+  type PageSetup,
+  sheetInFile,
+  shiftsOf,
+} from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
 /** The page setup of a sheet, including unsaved changes. */
 export function effectivePageSetup(lazy: LazyWorkbook, sheetId: string): PageSetup {
   const { editJournal } = lazy;
-  const { printArea, ...stored } = sheetInFile(lazy, sheetId)?.pageSetup ?? {};
-  const ops = editJournal.structuralOps.get(sheetId) ?? [];
-  const areas = printArea?.split(",").flatMap((text) => {
-    const area = parseArea(text);
-    const now = area && mapAreaToCurrent(ops, area);
-    return now ? [areaAddress(now)] : [];
-  });
+  const { printArea, printTitles, ...stored } = sheetInFile(lazy, sheetId)?.pageSetup ?? {};
+  const shifts = shiftsOf(editJournal.structuralOps.get(sheetId) ?? []);
+  const nowAt = (areas: string) => followedAreas(areas, (area) => shiftFormula(area, () => shifts));
   return {
     ...stored,
-    ...(areas && { printArea: areas.join() || null }),
+    ...(printArea && { printArea: nowAt(printArea) }),
+    ...(printTitles && { printTitles: nowAt(printTitles) }),
     ...compact(editJournal.pageSetup.get(sheetId) ?? {}),
   };
 }

@@ -175,7 +175,9 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
   const read = isSheetInGrid(state, id) ? undefined : await readScreen(state, id, FIRST_CELL);
   const inGrid = sheet && workbook ? rulesInGrid(sheet, workbook) : undefined;
   const inFile = read && rulesInFile(read.raw, editJournal.structuralOps.get(id) ?? []);
-  const { frozenRows: _, frozenColumns: __, ...pageSetup } = effectivePageSetup(state, id);
+  const { frozenRows: _, frozenColumns: __, ...setup } = effectivePageSetup(state, id);
+  // A print area that was taken away is told like one that was never there.
+  const pageSetup = Object.entries(setup).filter(([, value]) => value !== null);
   const isProtected = (editJournal.sheetProtection.get(id) ?? sheetProtections.get(id))?.protected;
   return {
     sheetId: id,
@@ -195,7 +197,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
         })),
       ),
       links: listed(linksOn(state, id).map(({ row, column, target }) => ({ cell: cellAddress(row, column), target }))),
-      pageSetup: Object.keys(pageSetup).length > 0 ? pageSetup : undefined,
+      pageSetup: pageSetup.length > 0 ? Object.fromEntries(pageSetup) : undefined,
       protected: isProtected || undefined,
     }),
   };

@@ -12,8 +12,14 @@ import { finite } from "../attributes.ts";
 const within = (min: number, max: number, number: number | undefined) =>
   number !== undefined && number >= min && number <= max ? number : undefined;
 
-/** Removes the sheet's own name from references to it. */
-const placesIn = (formula: string | undefined) => formula?.replace(/^=/, "").replace(/('[^']*')+!|[^,!']+!/g, "");
+/** The places without the sheet's own name, and without those whose cells were deleted (`#REF!`). */
+const placesIn = (formula: string | undefined) =>
+  formula
+    ?.replace(/^=/, "")
+    .replace(/('[^']*')+!|[^,!']+!/g, "")
+    .split(",")
+    .filter((place) => place !== "")
+    .join();
 
 /** Reads a sheet's page setup. Settings that the file leaves out are absent. */
 export function readPageSetup(sheet: XmlElement, names: readonly DefinedName[]): SheetPageSetup | undefined {
