@@ -36,7 +36,7 @@ test("checkboxes keep their ticks when rows come above them, or between them", a
   const boxes = runtime.univer.__getInjector().get(DataValidatorRegistryService).getValidatorItem(rule.type);
   const ticked = async (cell: string) => {
     const found = sheet.getRange(cell).getDataValidation()?.rule;
-    return found && (await boxes?.parseFormula(found, unitId, subUnitId));
+    return found && (await boxes?.parseFormula(found, unitId, subUnitId, 0, 0));
   };
   const before = await ticked("B2");
   expect(before).toMatchObject({ formula1: 1, formula2: 0 });
