@@ -42,6 +42,7 @@ export { launchCommandOf, leaveConsole } from "./leave-console.ts";
 export { appendLog, complain, type LogLevel, logFilePath, withoutQueries } from "./log.ts";
 export { type PreferenceKey, Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
+export { recordScreen, type ScreenRecording } from "./record-screen.ts";
 export { readEnvFile, readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
 export { takeStill } from "./take-still.ts";

@@ -3,6 +3,7 @@ import { MIB } from "../../shared/index.ts";
 import { decodeBase64 } from "./arguments.ts";
 import { boundView, type Call } from "./call.ts";
 import { invalidArgument, labelOf, unavailable } from "./errors.ts";
+import type { PickedKind } from "./platform.ts";
 
 /** The prefix in a Base64 field before the token of a stream that the host has admitted. */
 export const STREAMED_RESOURCE_PREFIX = "quorvel-resource:";
@@ -28,7 +29,7 @@ export async function sentBytes({ method, platform, context }: Call, base64: str
   return bytes;
 }
 
-export function pickFile(call: Call, kind: "image" | "video" | "audio") {
+export function pickFile(call: Call, kind: PickedKind) {
   const { method, platform } = call;
   const context = boundView(call);
   if (!platform?.pickInsertFile) throw unavailable(method, `${labelOf(method)} requires the host's file picker`);

@@ -47,6 +47,8 @@ export interface FetchedImage {
   readonly natural?: NaturalSize;
 }
 
+export type PickedKind = "image" | "video" | "audio" | "recording";
+
 export interface PickedFile extends FetchedImage {
   readonly name: string;
 }
@@ -63,8 +65,8 @@ export interface SlidesApiPlatform {
   readStreamedResource?(token: string, kind: "image", context: SlidesApiCallContext): Promise<Uint8Array>;
   /** Marks the system clipboard as holding our own copy, until something else is copied. */
   markClipboard?(kind: "slide" | "elements"): void;
-  /** Lets the person pick a file. Undefined if they cancel. */
-  pickInsertFile?(kind: "image" | "video" | "audio", context: SlidesApiCallContext): Promise<PickedFile | Nothing>;
+  /** Lets the person pick a file, or waits until they have recorded one. Undefined if they cancel. */
+  pickInsertFile?(kind: PickedKind, context: SlidesApiCallContext): Promise<PickedFile | Nothing>;
   /** Fetches an image from the web. Undefined if the address or its content is refused. */
   fetchRemoteImage?(url: string): Promise<FetchedImage | Nothing>;
   /** The one-slide presentation issued to this view under each marker, in their order. */

@@ -437,6 +437,18 @@ describe("what comes from outside", () => {
     await expect(view.call("editImageFill", fill)).rejects.toMatchObject(refusal("STALE_REVISION"));
   });
 
+  test("a recording goes on the slide where it began, in its own proportions", async () => {
+    const pickInsertFile = async () => {
+      await view.call("editText", { ...retyped("Meanwhile"), slideIndex: 1 });
+      await view.call("moveSlide", { fromIndex: 1, toIndex: 2 });
+      return { bytes: OTHER_PNG, ext: "mp4", name: "screen.mp4", natural: { width: 500, height: 1000 } };
+    };
+    const view = await testService({ pickInsertFile }).open();
+    const answer = await view.call("insertMedia", 1, "recording");
+    const { w = 0, h = 0 } = view.node(answer && "slide" in answer ? answer.sourceId : "", 2)?.box ?? {};
+    expect(h / w).toBeCloseTo(2);
+  });
+
   test.each([
     [{ width: 30, height: 15 }, 40],
     [{ width: 3000, height: 1500 }, 180],

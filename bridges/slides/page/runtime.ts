@@ -78,6 +78,8 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
     onPresentationStop: bridge.listeners.presentationStop.add,
     requestDisplayCaptureGrant: (kinds) => invokeInternalBridge(bridge, "requestDisplayCaptureGrant", { kinds }),
     captureDisplay: (grant) => invokeInternalBridge(bridge, "captureDisplay", { grant }),
+    recordDisplay: (grant) => invokeInternalBridge(bridge, "recordDisplay", { grant }),
+    stopDisplayRecording: () => dispatchInternalSend(bridge, "stopDisplayRecording", {}),
 
     ...createRelays(bridge),
 

@@ -149,6 +149,8 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
     record({ grant: token }).nullable(),
   ),
   captureDisplay: invoke({ grant: token }, record({ base64: text(32 * MIB), ext: z.literal("png") }).nullable()),
+  recordDisplay: invoke({ grant: token }, record({ playsElsewhere: z.boolean() }).nullable()),
+  stopDisplayRecording: send({}),
 
   openIngressPort: port(
     // How much there is room for, the main process says, with a reason.

@@ -188,6 +188,9 @@ export interface SlidesPageRuntime {
   requestDisplayCaptureGrant(kinds: ("screen" | "window")[]): Promise<{ grant: string } | null>;
   /** A still of what the user picks, as `addImageBytes` takes it; null when they pick nothing. */
   captureDisplay(grant: string): Promise<InternalResponse<"captureDisplay">>;
+  /** Begins to record what the user picks, for `insertMedia` to put on a slide; null when they pick nothing. */
+  recordDisplay(grant: string): Promise<InternalResponse<"recordDisplay">>;
+  stopDisplayRecording(): void;
 
   /** Whether there is a conversation to take the requests below. */
   readonly hasConversation: boolean;

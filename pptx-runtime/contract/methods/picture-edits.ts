@@ -32,8 +32,8 @@ export const PICTURE_EDITS = {
     inserted,
     "mutation",
   ),
-  /** Asks for the file. */
-  insertMedia: method(args(nonNegativeInteger, z.enum(["video", "audio"])), inserted, "mutation"),
+  /** Asks for the file, or waits for the end of the view's recording. */
+  insertMedia: method(args(nonNegativeInteger, z.enum(["video", "audio", "recording"])), inserted, "mutation"),
   addImageBytes: edit({ ...onSlide, ...picture, ...framePx, name: label.optional() }, inserted),
   insertImageUrl: edit({ ...onSlide, url, ...framePx }, slideAndSource),
   /** A PNG of the strokes, and the strokes themselves as `payload`. */

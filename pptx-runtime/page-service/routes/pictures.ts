@@ -40,7 +40,7 @@ function fittedFrame(natural: NaturalSize | undefined, room: EmuRect, emuPerPixe
 /** Half the slide's width and half its height. */
 const middleOf = ({ cx, cy }: SizeEmu): EmuRect => ({ x: cx / 4, y: cy / 4, cx: cx / 2, cy: cy / 2 });
 
-/** A clip's size isn't known, but most are wide. */
+/** Where a clip's size isn't known, it is taken to be wide, as most are. */
 function clipFrame(slide: SizeEmu): EmuRect {
   const cx = Math.round(slide.cx * 0.6);
   const cy = Math.round((cx * 9) / 16);
@@ -80,6 +80,12 @@ export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...ima
   });
 }
 
+/** Where a slide is now; if it has gone, the place that it had or the last one. */
+function presentIndex(call: Call, index: number, slideId: string | undefined): number {
+  const isIt = (at: number) => slideAt(call, at)?.slideId === slideId;
+  return [index, ...slidesNamed(call, -1)].find(isIt) ?? Math.min(index, metricsOf(call).slideCount - 1);
+}
+
 export const PICTURE_ROUTES = {
   insertImage: (call, ...[slideIndex, fitWidthPx, placeholderId]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
@@ -95,14 +101,21 @@ export const PICTURE_ROUTES = {
       return (await addToSlide(call, slideIndex, ops, options)) ?? { error: "unsupported" as const, ext };
     }),
 
-  insertMedia: (call, ...[slideIndex, kind]) =>
+  insertMedia: (call, ...[slideIndex, source]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
-      const options = revisionOnceChosen(call, [slideIndex]);
-      const picked = await pickFile(call, kind);
+      const isRecording = source === "recording";
+      const options = isRecording ? {} : revisionOnceChosen(call, [slideIndex]);
+      const { slideId } = slideAt(call, slideIndex) ?? {};
+      const picked = await pickFile(call, source);
       if (!picked) return null;
-      const { bytes, ext, name } = picked;
-      const op = slideOp("addMedia", slideIndex, { kind, bytes, ext, name, offset: clipFrame(prepared.sizeEmu) });
-      return (await addToSlide(call, slideIndex, op, options)) ?? { error: "unsupported" as const, ext };
+      const { bytes, ext, name, natural } = picked;
+      const room = clipFrame(prepared.sizeEmu);
+      const offset = natural ? fittedFrame(natural, room, Number.POSITIVE_INFINITY) : room;
+      const kind = isRecording ? "video" : source;
+      // A recording takes minutes, in which slides may come, go and move.
+      const index = isRecording ? presentIndex(call, slideIndex, slideId) : slideIndex;
+      const op = slideOp("addMedia", index, { kind, bytes, ext, name, offset });
+      return (await addToSlide(call, index, op, options)) ?? { error: "unsupported" as const, ext };
     }),
 
   async addImageBytes(call, picture) {

@@ -5,6 +5,7 @@ import { AiButton } from "../ai/index.ts";
 import { editor, reportFailure, sayWhyNot, useEditor } from "../editor/index.ts";
 import { newBlank } from "../files/opening.ts";
 import { Notes } from "../notes/notes.tsx";
+import { RecordingBar } from "../pictures/index.ts";
 import { SlideShow } from "../show/index.ts";
 import { StageArea } from "../stage/index.ts";
 import { OpenErrorScreen } from "../start/error-screens.tsx";
@@ -54,6 +55,7 @@ function Workspace() {
           <StageArea />
           <FindBar />
           <AiEditingOverlay />
+          <RecordingBar />
         </div>
         <Notes />
       </div>

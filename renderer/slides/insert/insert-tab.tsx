@@ -2,7 +2,7 @@ import { defineMessages, keysAwaiting, type RibbonTab, showDialog } from "../../
 import { insertChart } from "../charts/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, ON_SLIDE } from "../editor/index.ts";
 import { editLink } from "../links/index.ts";
-import { captureScreen, insertAudio, insertPictureFile, insertVideo } from "../pictures/index.ts";
+import { captureScreen, insertAudio, insertPictureFile, insertVideo, recordScreen } from "../pictures/index.ts";
 import { drawTextBox, shapeGallery } from "../shapes/index.ts";
 import { insertTableMenu } from "../tables/index.ts";
 import { editHeaderFooter } from "./header-footer.tsx";
@@ -50,7 +50,7 @@ export const INSERT_TAB: RibbonTab<EditorState> = {
     { id: "tables", label: t.tables, icon: "table", items: [insertTableMenu] },
     { id: "images", label: t.images, icon: "image", items: [insertPictureFile, captureScreen] },
     { id: "illustrations", label: t.illustrations, icon: "shapes", items: [shapeGallery, insertIcon, insertChart] },
-    { id: "media", label: t.media, icon: "video", items: [insertVideo, insertAudio] },
+    { id: "media", label: t.media, icon: "video", items: [insertVideo, insertAudio, recordScreen] },
     { id: "links", label: t.links, icon: "link", items: [insertSlideZoom, editLink] },
     { id: "text", label: t.text, icon: "textBox", items: [drawTextBox, editHeaderFooter] },
   ],

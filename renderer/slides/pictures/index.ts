@@ -6,3 +6,4 @@ export { insertAudio, insertVideo } from "./insert-media.ts";
 export { insertPicture, insertPictureFile } from "./insert-picture.ts";
 export { PICTURE_ENTRIES, PICTURE_TAB } from "./picture-tab.ts";
 export { naturalSize } from "./placement.ts";
+export { RecordingBar, recordScreen } from "./recording.tsx";

@@ -1,8 +1,11 @@
-/** A still of a screen or a window, for an editor whose user has just asked for one. */
-import { takeStill } from "../../../base/index.ts";
+/** A still or a video of a screen or a window, for an editor whose user has just asked for one. */
+import type { PickedFile } from "../../../../pptx-runtime/page-service/index.ts";
+import { recordScreen, takeStill } from "../../../base/index.ts";
+import { showError } from "../dialogs/error-box.ts";
 import { spendTrustedInput } from "../input/trusted-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
-import type { InternalHandlers } from "../messages/internal-handlers.ts";
+import type { Caller, InternalHandlers } from "../messages/internal-handlers.ts";
+import { isLive } from "../state/lookups.ts";
 
 export const captureHandlers = {
   requestDisplayCaptureGrant(caller, { kinds }) {
@@ -10,11 +13,38 @@ export const captureHandlers = {
     return spendTrustedInput(caller) ? { grant: host.displayCapture.grant(editor.id, entry.viewEpoch, kinds) } : null;
   },
 
-  async captureDisplay(caller, request) {
-    const { host, editor, entry } = caller;
-    const grant = host.displayCapture.spend(editor.id, entry.viewEpoch, request.grant);
-    if (!grant || !editor.page.isFocused) throw new Error("Display capture requires a focused editor and its grant");
-    const png = await takeStill(host.options.app, editor, grant.kinds);
+  async captureDisplay(caller, { grant }) {
+    const png = await takeStill(caller.host.options.app, caller.editor, spendGrant(caller, grant));
     return png ? pngForPage(caller, png) : null;
   },
+
+  async recordDisplay(caller, { grant }) {
+    const { host, editor } = caller;
+    const recording = await recordScreen(host.options, editor, spendGrant(caller, grant));
+    editor.recording = recording;
+    return recording ? { playsElsewhere: recording.playsElsewhere } : null;
+  },
+
+  stopDisplayRecording: ({ editor }) => editor.recording?.stop(),
 } satisfies InternalHandlers;
+
+function spendGrant({ host, editor, entry }: Caller, token: string) {
+  const grant = host.displayCapture.spend(editor.id, entry.viewEpoch, token);
+  if (!grant || !editor.page.isFocused) throw new Error("Display capture requires a focused editor and its grant");
+  return grant.kinds;
+}
+
+/** Waits until the recording has ended. */
+export async function takeRecording({ host, editor }: Caller): Promise<PickedFile | null> {
+  const { recording } = editor;
+  if (!recording) return null;
+  try {
+    return { ...(await recording.video), ext: "mp4", name: "屏幕录制.mp4" };
+  } catch (error) {
+    // Otherwise the page says so.
+    if (!isLive(host, editor)) void showError(host, "屏幕录制已中断，没有插入演示文稿", error);
+    throw error;
+  } finally {
+    editor.recording = undefined;
+  }
+}

@@ -7,6 +7,7 @@ import type { SlidesApiCallContext, SlidesApiPlatform } from "../../../../pptx-r
 import type { SlidesApiAnswer } from "../../../../pptx-runtime/workspace/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { streamOwner } from "../../ipc/index.ts";
+import { takeRecording } from "../capture/handlers.ts";
 import { save } from "../documents/methods.ts";
 import { pickInsertFile } from "../media/insert-file.ts";
 import { downloadRemoteImage } from "../media/remote-image.ts";
@@ -32,7 +33,10 @@ export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMe
       return file && !file.untitled ? file.path : "";
     },
     markClipboard: (kind) => getHost().clipboard.mark(kind),
-    pickInsertFile: (kind, context) => pickInsertFile(callerOf(getHost(), context), kind),
+    pickInsertFile(kind, context) {
+      const caller = callerOf(getHost(), context);
+      return kind === "recording" ? takeRecording(caller) : pickInsertFile(caller, kind);
+    },
     issueMediaResource: (media, context) => issueMediaAddress(getHost(), media, context),
     fetchRemoteImage: (url) => downloadRemoteImage(getHost(), url),
     readGeneratedPages: (accessToken, markers, { viewPageId }) =>

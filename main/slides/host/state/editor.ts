@@ -1,6 +1,7 @@
 import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import type { Actor } from "../../../../pptx-runtime/workspace/index.ts";
 import type { AsyncMutex, Deferred } from "../../../../shared/index.ts";
+import type { ScreenRecording } from "../../../base/index.ts";
 import type { RendererFlushHandshake } from "../flush/handshake.ts";
 import type { HostedEditor } from "./hosted.ts";
 
@@ -58,6 +59,9 @@ export interface Editor {
   readonly flushTurn: AsyncMutex;
   flush?: RendererFlushHandshake | undefined;
   readonly snapshotTurn: AsyncMutex;
+
+  /** The video of a screen or window that is being made, or is on its way to a slide. */
+  recording?: ScreenRecording | undefined;
 
   readonly recentPathGrants: Map<string, PathGrant>;
   consumedPathAlias?: PathGrant | undefined;

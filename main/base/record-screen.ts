@@ -1,0 +1,78 @@
+import type { DesktopApp } from "@quorvel/desktop";
+import { deferred, ended } from "../../shared/index.ts";
+import { type Asking, type CaptureKind, displayRequest, openCaptureView, PICKER_GONE_MS } from "./capture-view.ts";
+import { bridgePath, type Installation } from "./installation.ts";
+
+interface Program {
+  readonly app: DesktopApp;
+  readonly installation: Pick<Installation, "buildFolder">;
+}
+
+/** They come in the order in which they were written, and a later one may mend an earlier. */
+interface Piece {
+  readonly bytes: Uint8Array;
+  readonly position: number;
+}
+
+interface RecordedVideo {
+  /** An MP4 file. */
+  readonly bytes: Uint8Array;
+  readonly natural: { readonly width: number; readonly height: number };
+}
+
+export interface ScreenRecording {
+  /** Comes when the recording is stopped here or in the browser's own bar, or is as long as it may get. */
+  readonly video: Promise<RecordedVideo>;
+  /** False where the browser can't write what most programs play. */
+  readonly playsElsewhere: boolean;
+  stop(): Promise<void>;
+}
+
+/** Records a screen or window, without sound; nothing when the user cancels or the system allows no recording. */
+export async function recordScreen(
+  { app, installation }: Program,
+  editor: Asking,
+  kinds: readonly CaptureKind[],
+): Promise<ScreenRecording | undefined> {
+  const script = { path: bridgePath(installation, "screen-recorder") };
+  const page = await openCaptureView(app, editor, {
+    script,
+    channels: ["recorded-piece", "recording-ended", "recording-failed"],
+  });
+  const recorded = deferred<RecordedVideo>();
+  const pieces: Piece[] = [];
+  const subscriptions = [
+    app.messages.on("recorded-piece", (sender, bytes, position) => {
+      if (sender.page === page && bytes instanceof Uint8Array) pieces.push({ bytes, position: Number(position) });
+    }),
+    app.messages.on("recording-ended", (sender, width, height) => {
+      const natural = { width: Number(width), height: Number(height) };
+      if (sender.page === page) recorded.resolve({ bytes: joined(pieces), natural });
+    }),
+    app.messages.on("recording-failed", (sender, error) => sender.page === page && recorded.reject(error)),
+  ];
+  page.once("renderer-gone", () => page.close());
+  page.once("destroyed", () => {
+    for (const unsubscribe of subscriptions) unsubscribe();
+    recorded.reject(new Error("录制时，窗口已关闭或重新载入。"));
+  });
+  try {
+    const start = `screenRecorder.start(${displayRequest(kinds)}, ${PICKER_GONE_MS})`;
+    const playsElsewhere = await page.evaluate(start, { userGesture: true });
+    if (typeof playsElsewhere === "boolean") {
+      void ended(recorded.promise).then(() => page.close());
+      return { video: recorded.promise, playsElsewhere, stop: () => ended(page.evaluate("screenRecorder.stop()")) };
+    }
+  } catch (error) {
+    page.close();
+    throw error;
+  }
+  page.close();
+  return undefined;
+}
+
+function joined(pieces: readonly Piece[]): Uint8Array {
+  const whole = new Uint8Array(Math.max(0, ...pieces.map(({ bytes, position }) => position + bytes.length)));
+  for (const { bytes, position } of pieces) whole.set(bytes, position);
+  return whole;
+}
