@@ -21,7 +21,7 @@ import { installCopyNames } from "../../grid-extensions/sheet-names.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { createTestHost } from "../../testing/host.ts";
 import { type RandomEdits, randomEdits } from "./random-edits.ts";
-import { savesOf } from "./save-as-people-do.ts";
+import { bridgeTo, savesOf } from "./save-as-people-do.ts";
 import {
   cellsShown,
   firstDifference,
@@ -107,6 +107,8 @@ export async function editAtRandom({ bytes, seed, edits, every, editor = byHand 
   shortenPauses();
   const book = await openComputed(bytes, host.opened);
   const { runtime, workbook, state, calculation } = book;
+  // The page reaches its host from now on.
+  Object.assign(window, { workbookHost: bridgeTo(host) });
   const save = savesOf(host, book);
   const checkpoints: Checkpoint[] = [
     { shown: resultsOf(workbook), cells: cellsShown(runtime, workbook), saved: bytes, done: [] },

@@ -9,15 +9,14 @@ import type { openInGrid } from "./file-in-grid.ts";
 type ShownBook = Pick<Awaited<ReturnType<typeof openInGrid>>, "runtime" | "state" | "workbook">;
 
 /** On its way to the page, each answer becomes a promise. */
-const bridgeTo = ({ answers }: TestHost) =>
+export const bridgeTo = ({ answers }: TestHost) =>
   Object.fromEntries(
     Object.entries(answers).map(([name, answer]) => [name, async (...given: never[]) => answer(...given)]),
   ) as unknown as WorkbookBridge;
 
-/** The host has to have opened the workbook. The page reaches it from now on. */
+/** The host has to have opened the workbook. */
 export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook): () => Promise<void> {
   const bridge = bridgeTo(host);
-  Object.assign(window, { workbookHost: bridge });
   Object.assign(Object.getPrototypeOf(workbook), { isCellEditing: () => false });
   registerSaveBaseline(runtime, state, workbook);
   const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } };
