@@ -1,7 +1,7 @@
 /** The labels of clauses and list items, such as 第三条, 4.2 or (a). No file holds them: they are counted. */
 import { clamp, getOrCreate } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
-import { isOn, statedLook } from "./look.ts";
+import { isOn, lookOver, statedLook } from "./look.ts";
 import { formatNumber } from "./number-formats.ts";
 import type { Styles } from "./styles.ts";
 import { asShown } from "./symbols.ts";
@@ -16,7 +16,7 @@ interface Level {
   readonly text: string;
   readonly isBullet: boolean;
   readonly isHidden: boolean;
-  /** The numbers of all levels are in figures. */
+  /** The numbers of all levels are in figures: letters, Roman numerals and words become some. */
   readonly isLegal: boolean;
   /** It begins anew after a paragraph of this level, counted from 1, or one above it; 0 for never. */
   readonly restartsAfter: number;
@@ -45,6 +45,8 @@ export interface Label {
 const HIGHEST = 32_767;
 const LEVELS = 9;
 const BULLET = "•";
+/** Such as 7, 07 or ７, and nothing for a level that shows no number. */
+const FIGURES = /^\p{Nd}*$/u;
 
 /** What the lists of a document look like. */
 export class Numbering {
@@ -162,9 +164,20 @@ export class ListCounter {
           const depth = Number(digit) - 1;
           const { format, sample, isBullet } = list.levels[depth] ?? level;
           if (isBullet) return "";
-          const isInFigures = level.isLegal && format !== "none";
-          return formatNumber(reached[depth] ?? startOf(depth), isInFigures ? "decimal" : format, sample);
+          const number = reached[depth] ?? startOf(depth);
+          const written = formatNumber(number, format, sample);
+          return level.isLegal && !FIGURES.test(written) ? String(number) : written;
         });
-    return text.trim() ? { text: text.trimEnd(), gap: level.gap, level: level.element } : undefined;
+    if (!text.trim()) return undefined;
+    const shown = this.#isCapital(properties, level) ? text.toUpperCase() : text;
+    return { text: shown.trimEnd(), gap: level.gap, level: level.element };
+  }
+
+  /** A label looks like its paragraph's mark, but for what its level states. */
+  #isCapital(properties: XmlElement | undefined, level: Level): boolean {
+    const mark = properties?.child("w:rPr");
+    const style = this.styles.characterLook(mark?.child("w:rStyle")?.attr("w:val"));
+    const own = { ...statedLook(mark), ...statedLook(level.element.child("w:rPr")) };
+    return lookOver(this.styles.paragraphLook(properties), style, own).isCapital ?? false;
   }
 }

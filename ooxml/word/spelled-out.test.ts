@@ -83,6 +83,13 @@ test("the words of content controls, fields and symbol fonts", () => {
   ]);
 });
 
+test("brackets and bars of an equation have settings, whether or not the file leaves them out", () => {
+  const equation = (settings: string) => `<m:oMath><m:d>${settings}<m:e><m:bar><m:e/></m:bar></m:e></m:d></m:oMath>`;
+  const drawn = (settings: string) => written(`<w:p>${equation(settings)}</w:p>`);
+  expect(drawn("")).toContain("<m:d><m:dPr/><m:e><m:bar><m:barPr/><m:e/>");
+  expect(drawn('<m:dPr><m:begChr m:val="["/></m:dPr>')).toContain('<m:d><m:dPr><m:begChr m:val="["/></m:dPr><m:e>');
+});
+
 test("a list's indents hold over those of a style, and not over the paragraph's own", () => {
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:lvlText w:val="%1."/>
     <w:pPr><w:ind w:left="420" w:hanging="420"/></w:pPr></w:lvl></w:abstractNum>

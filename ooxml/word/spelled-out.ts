@@ -142,6 +142,10 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
       case "v:roundrect":
       case "v:oval":
         return writeShape(element);
+      case "m:d":
+      case "m:bar":
+      case "m:groupChr":
+        return writeSettledMath(element);
       default:
         return around(element.name, element, escapeXmlText(element.text) + writeContent(element));
     }
@@ -166,6 +170,12 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     const outline = { color: shape.attr("strokecolor") ?? "black", weight: shape.attr("strokeweight") ?? "0.75pt" };
     const content = (isOutlined ? xmlTag("v:stroke", outline) : "") + writeContent(shape);
     return around(shape.name === "v:oval" ? shape.name : "v:rect", shape, content);
+  }
+
+  /** A bracket or bar with nothing unusual about it needs no settings, but programs look for them. */
+  function writeSettledMath(element: XmlElement): string {
+    const settings = `${element.name}Pr`;
+    return around(element.name, element, (element.child(settings) ? "" : xmlTag(settings)) + writeContent(element));
   }
 
   /** The words of a row that is to come or go needn't say so themselves. */

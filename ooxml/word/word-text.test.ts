@@ -117,6 +117,19 @@ test("clauses have the numbers that the page shows", () => {
   expect(read(body, { numbering, styles }).split("\n")).toEqual(clauses.map(([, label]) => `${label}条`));
 });
 
+test("legal numbers are in figures, with the zeros that they have, and labels in capitals where the page has them", () => {
+  const level = (at: number, format: string, text: string, more = "") =>
+    `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>${more}</w:lvl>`;
+  const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1">
+    ${level(0, "upperRoman", "Article %1.", "<w:rPr><w:caps/></w:rPr>")}${level(1, "decimalZero", "Section %1.%2", "<w:isLgl/>")}
+    ${level(2, "lowerLetter", "(%3)")}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num></w:numbering>`;
+  const styles = `<w:styles><w:style w:type="paragraph" w:styleId="Loud"><w:rPr><w:caps/></w:rPr></w:style></w:styles>`;
+  const clause = (at: number, style = "") =>
+    paragraph(run("x"), `${style}<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="1"/></w:numPr>`);
+  const body = [clause(0), clause(1), clause(2), clause(2, '<w:pStyle w:val="Loud"/>')].join("");
+  expect(read(body, { numbering, styles }).split("\n")).toEqual(["ARTICLE I. x", "Section 1.01 x", "(a) x", "(B) X"]);
+});
+
 test("a clause that is to be deleted or moved away takes no number from those below it", () => {
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
     <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num></w:numbering>`;
