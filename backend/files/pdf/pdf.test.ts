@@ -192,6 +192,23 @@ test("between rules, a cell is one however many lines it has, unless it lists ro
   ]);
 });
 
+test("between rules, a figure torn by its narrow cell is whole, and clauses side by side don't interrupt each other", async () => {
+  const rules = [20, 80, 140].map((y) => `10 ${y} m 210 ${y} l S`);
+  const sides = [10, 150, 210].map((x) => `${x} 20 m ${x} 140 l S`);
+  const price = [
+    put("最后一期的尾款在验收之后", 14, 120),
+    put("支付", 14, 106),
+    put("46,250,00", 158, 120),
+    put("0.00", 181, 106),
+  ];
+  const left = [put("1.1 甲方应当在验收之后支", 14, 66), put("付。", 14, 52), put("1.2 乙方开票。", 14, 38)];
+  const right = [put("保密", 154, 66), put("通知", 154, 52)];
+  expect(await linesOf(...rules, ...sides, ...price, ...left, ...right)).toEqual([
+    "最后一期的尾款在验收之后支付 | 46,250,000.00",
+    "1.1 甲方应当在验收之后支付。 ↵ 1.2 乙方开票。 | 保密 ↵ 通知",
+  ]);
+});
+
 test("columns of running text are read one after the other, below what stands above both", async () => {
   const left = [
     "The seller hands over, in good",

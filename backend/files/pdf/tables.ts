@@ -7,6 +7,7 @@ import type { Box } from "./geometry.ts";
 import { hasCells, isWide, LETTER_WIDTH, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
+import { withWholeFigures } from "./torn-figures.ts";
 
 /** In points. Ruling lines that are closer together count as one, or as touching. */
 const NEAR = 3;
@@ -26,6 +27,13 @@ const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*$/u;
 
 /** Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. */
 const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
+
+/** Matches 1.2, (a) or 第三条 in front of a clause. */
+const CLAUSE_NUMBER =
+  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
+
+/** Matches a Chinese character that takes the mark behind it along, since no line begins with one. */
+const CLOSED_LETTER = /^.[，。；：、！？）」』】》”’]/u;
 
 /** A horizontal or vertical ruling line: `at` is its position, and it reaches from `from` to `to`. */
 interface Rule {
@@ -234,7 +242,9 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
   const upright = new Set(several.flatMap(([cell, runs]) => (isUpright(runs, widthOf(cell)) ? [cell] : [])));
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
   const inside = new Map(
-    [...written].map(([cell, runs]) => [cell, upright.has(cell) ? uprightWord(runs, level) : runs] as const),
+    [...written].map(([cell, runs]) => {
+      return [cell, upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, widthOf(cell))] as const;
+    }),
   );
   const runs = [...inside.values()].flat();
   const isRightToLeft = runs.filter((run) => run.isRightToLeft).length * 2 > runs.length;
@@ -255,10 +265,13 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
       continue;
     }
     if (!isList(contents, widthOf)) {
+      const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], widthOf(cell)));
       row((cell) => {
         const lines = contents.get(cell) ?? [];
-        const isParagraphs = filled.length <= 2 && hasBreaks(lines, widthOf(cell));
-        return isParagraphs ? textOf(lines) : sentenceOf(lines, widthOf(cell));
+        if (!broken.includes(cell)) return sentenceOf(lines, widthOf(cell));
+        // Two cells with lines of their own would run into each other.
+        if (broken.length > 1) return paragraphsOf(lines, widthOf(cell));
+        return filled.length > 2 ? sentenceOf(lines, widthOf(cell)) : textOf(lines);
       });
       continue;
     }
@@ -285,36 +298,55 @@ function areFigures(lines: readonly Line[]): boolean {
 }
 
 /**
- * Whether a row between two ruling lines holds several rows of cells, as in invoices. Numbers never wrap, so several
- * lines of them are several rows.
+ * Whether a row between two ruling lines holds several rows of cells, as in invoices. Whole numbers don't wrap, so
+ * several lines of them are several rows. Texts are only when none of their lines wraps: clauses side by side have their
+ * breaks at different places.
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
-  if (long.some(([, lines]) => lines.filter(hasCells).length > 1)) return true;
+  if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;
   if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
-  return long.filter(([cell, lines]) => hasBreaks(lines, widthOf(cell))).length > 1;
+  const isWrapped = ([cell, lines]: readonly [number, readonly Line[]]) =>
+    lines.slice(0, -1).some((_, at) => !isBreak(lines, at, widthOf(cell)));
+  return long.length > 1 && !long.some(isWrapped);
+}
+
+/** The gap behind a clause's number makes no cell. */
+function hasCellsOfItsOwn(line: Line): boolean {
+  const isNumbered = CLAUSE_NUMBER.test(line.runs[0]?.text.trim() ?? "");
+  return hasCells(isNumbered ? { ...line, runs: line.runs.slice(1) } : line);
 }
 
 function hasBreaks(lines: readonly Line[], width: number): boolean {
-  return lines.some((line, at) => isBreak(line, lines[at + 1], width));
+  return lines.some((_, at) => isBreak(lines, at, width));
 }
 
-/** Whether a line break is intended: the next word would still have fitted into the cell. */
-function isBreak(line: Line, next: Line | undefined, width: number): boolean {
-  if (!next) return false;
+/**
+ * Whether the break after a line of a cell is intended: the next word would still have fitted in. The lines below a
+ * clause's first one may be indented, and have less room.
+ */
+function isBreak(lines: readonly Line[], at: number, width: number): boolean {
+  const [line, next] = lines.slice(at, at + 2);
+  if (!line || !next) return false;
+  const left = Math.min(...lines.map((one) => one.left));
   const [word = ""] = next.runs[0]?.text.split(/\s/) ?? [];
-  const letters = isWide(word) ? 2 : word.length + 1;
-  return width - (line.right - line.left) > (letters * LETTER_WIDTH + 1.2) * next.size;
+  const letters = isWide(word) ? (CLOSED_LETTER.test(word) ? 4 : 2) : word.length + 1;
+  return width - (line.right - left) > (letters * LETTER_WIDTH + 1.2) * next.size;
+}
+
+/** The paragraphs of a cell, in one line. */
+function paragraphsOf(lines: readonly Line[], width: number): string {
+  const starts = lines.flatMap((_, at) => (at === 0 || isBreak(lines, at - 1, width) ? [at] : []));
+  return starts.map((start, at) => sentenceOf(lines.slice(start, starts[at + 1]), width)).join(" ↵ ");
 }
 
 /** Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended. */
 function sentenceOf(lines: readonly Line[], width: number): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);
-    const before = lines[at - 1];
-    const goesOn = before && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(before, line, width);
-    return text + (before && !goesOn && !/[\w][-/]$/.test(text) ? " " : "") + words;
+    const goesOn = at > 0 && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(lines, at - 1, width);
+    return text + (at > 0 && !goesOn && !/[\w][-/]$/.test(text) ? " " : "") + words;
   }, "");
 }
