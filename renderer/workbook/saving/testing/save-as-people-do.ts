@@ -16,7 +16,6 @@ export const bridgeTo = ({ answers }: TestHost) =>
 
 /** The host has to have opened the workbook. */
 export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook): () => Promise<void> {
-  const bridge = bridgeTo(host);
   Object.assign(Object.getPrototypeOf(workbook), { isCellEditing: () => false });
   registerSaveBaseline(runtime, state, workbook);
   const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } };
@@ -26,6 +25,6 @@ export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook)
   };
   const saving = { view, setMessage, setPendingEdits() {}, reopen: async () => {}, onSaved() {} };
   return async () => {
-    if (!(await saveWorkbook(saving, "save", bridge))) throw new Error(`The workbook was not saved: ${told}`);
+    if (!(await saveWorkbook(saving, "save", bridgeTo(host)))) throw new Error(`The workbook was not saved: ${told}`);
   };
 }
