@@ -10,7 +10,6 @@ import {
   freePort,
   type Home,
   type Launcher,
-  openSettings,
   pickFromUserMenu,
   pickPath,
   sidebarOf,
@@ -182,5 +181,4 @@ test("a page that missed a part of itself while the services were away is loaded
   await app.logged("watchdog restart ready");
   // A locator that sets out while one document takes another's place may never find anything.
   await expect.poll(() => app.page.evaluate("!window.wasNotReloaded && !!document.querySelector('aside')")).toBe(true);
-  await openSettings(app.page);
 });
