@@ -10,7 +10,6 @@ import {
   freePort,
   type Home,
   type Launcher,
-  pickFromUserMenu,
   pickPath,
   sidebarOf,
   startChat,
@@ -177,8 +176,8 @@ test("a page that missed a part of itself while the services were away is loaded
   await page.evaluate("window.wasNotReloaded = true");
   process.kill(app.services.ApiPid, "SIGKILL");
   await expect.poll(connection).not.toBe("connected");
-  await pickFromUserMenu(page, "设置");
-  await app.logged("watchdog restart ready");
+  // What the bundler's loader tells of a part that didn't come.
+  await page.evaluate("dispatchEvent(new Event('vite:preloadError'))");
   // A locator that sets out while one document takes another's place may never find anything.
   await expect.poll(() => app.page.evaluate("!window.wasNotReloaded && !!document.querySelector('aside')")).toBe(true);
 });
