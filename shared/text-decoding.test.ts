@@ -7,6 +7,8 @@ const utf16 = (text: string) => Buffer.from(text, "utf16le").toString("hex");
 test.each([
   ["utf-8", `efbbbf${utf8("a,é")}`, "a,é"],
   ["utf-8", utf8("ǅ;\u0301"), "ǅ;\u0301"],
+  // Two spaces are a dagger in UTF-16.
+  ["utf-8", utf8(`${" ".repeat(100)}总计`), `${" ".repeat(100)}总计`],
   ["utf-16le", `fffe${utf16("名,1")}`, "名,1"],
   ["utf-16be", "feff540d002c0031", "名,1"],
   ["utf-16le", utf16("姓名\n金额\n"), "姓名\n金额\n"],

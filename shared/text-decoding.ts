@@ -11,16 +11,22 @@ export interface DecodedText {
 
 /** Nothing for what is no text. A few broken bytes don't matter. */
 export function decodeText(bytes: Uint8Array): DecodedText | undefined {
-  const known = markedEncoding(bytes) ?? unmarkedUtf16(bytes);
+  const utf8 = asUtf8(bytes);
+  // Only UTF-16 has zeros. Without them, what reads as UTF-8 from end to end is hardly ever anything else.
+  const known = markedEncoding(bytes) ?? (utf8 && !bytes.includes(0) ? undefined : unmarkedUtf16(bytes));
   if (known) return { text: new TextDecoder(known).decode(bytes), encoding: known, isGuess: false };
   if (isBinary(bytes)) return undefined;
+  return utf8 ?? guessed(bytes);
+}
+
+function asUtf8(bytes: Uint8Array): DecodedText | undefined {
   try {
     const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-    if (!isDoubtful(text)) return { text, encoding: "utf-8", isGuess: false };
+    return isDoubtful(text) ? undefined : { text, encoding: "utf-8", isGuess: false };
   } catch {
     // Not in this encoding, or some of it was damaged.
+    return undefined;
   }
-  return guessed(bytes);
 }
 
 /** Two Chinese characters are now and then a Greek letter and a Hebrew accent too. */
