@@ -1,4 +1,4 @@
-/** Which files may be attached to an instruction, as what, and up to which size. */
+/** Determines which files can be attached to an instruction, how they are used, and their maximum sizes. */
 import { MIB } from "../shared/index.ts";
 
 export const ATTACHMENT_MAX_BYTES = 50 * MIB;
@@ -36,7 +36,7 @@ const TEXT_PARSERS = new Map<string, TextParser>([
   ...Object.entries(OFFICE_PARSERS),
 ]);
 
-/** The extension is in lower case and without its dot. */
+/** The format of an attachment. The extension is in lower case, without the dot. */
 export type AttachmentFormat = { readonly extension: string } & (
   | { readonly kind: "image"; readonly parser: "image"; readonly mime: string }
   | { readonly kind: "text"; readonly parser: TextParser }
@@ -53,7 +53,7 @@ export function classifyAttachmentName(name: string): AttachmentFormat {
   return parser ? { extension, kind: "text", parser } : { extension, kind: "unsupported", parser: "unsupported" };
 }
 
-/** Nothing for a size that is acceptable. */
+/** The reason why a size isn't allowed. Undefined if it is. */
 export function validateAttachmentSize(kind: AttachmentFormat["kind"], size: number) {
   if (!Number.isSafeInteger(size) || size < 0) return "ATTACHMENT_SIZE_INVALID";
   if (size > ATTACHMENT_MAX_BYTES) return "ATTACHMENT_TOO_LARGE";

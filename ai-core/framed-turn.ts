@@ -1,6 +1,7 @@
 /**
- * One turn of a conversation as bytes that check themselves, so that a turn which a crash cut short or a disk damaged
- * is known as such. Its frames are JSON objects, each behind its length: a begin, the messages, a commit.
+ * Stores a turn of a conversation with checksums, so that a turn is recognised as damaged if a crash has cut it off or
+ * the disk has an error. It consists of frames, which are JSON objects after their length: a begin, the messages, and a
+ * commit.
  */
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, concatBytes } from "@noble/hashes/utils.js";
@@ -50,7 +51,7 @@ interface Frame {
   readonly fields: JsonObject;
 }
 
-/** The payloads are stored redacted. */
+/** Encodes a turn. Secrets are removed from the payloads. */
 export function encodeFramedTurn({ turnId, baseSeq, messages }: Turn, limits: Limits = {}): Uint8Array {
   const { maxFrameBytes = DEFAULT_MAX_FRAME_BYTES, maxTransactionBytes = DEFAULT_MAX_TRANSACTION_BYTES } = limits;
   const messageIds = messages.map(({ messageId }) => messageId);
@@ -71,7 +72,7 @@ export function encodeFramedTurn({ turnId, baseSeq, messages }: Turn, limits: Li
   return turn;
 }
 
-/** Exactly one turn, with nothing before or after it. */
+/** Decodes exactly one turn, without any data before or after it. */
 export function decodeFramedTurn(turn: Uint8Array, limits: Limits = {}): DecodedTurn {
   const { maxFrameBytes = DEFAULT_MAX_FRAME_BYTES, maxTransactionBytes = DEFAULT_MAX_TRANSACTION_BYTES } = limits;
   check(turn.length <= maxTransactionBytes, "TURN_FRAME_OVERSIZE");
@@ -99,7 +100,7 @@ export function decodeFramedTurn(turn: Uint8Array, limits: Limits = {}): Decoded
   return { turnId, baseSeq, finalSeq, messages };
 }
 
-/** Behind their length, as four bytes with the most significant first. */
+/** Adds the length as four bytes in big-endian order. */
 export function lengthPrefixed(bytes: Uint8Array): Uint8Array {
   const prefix = new Uint8Array(PREFIX_BYTES);
   new DataView(prefix.buffer).setUint32(0, bytes.length);

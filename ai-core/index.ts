@@ -1,9 +1,9 @@
 /**
- * Models without any office in them: the providers' protocols, the agent loop, and what keeps secrets out of both.
- * Pages load it, so nothing of Node is here, and whoever talks to a provider hands in the HTTP client.
+ * Language models without any knowledge of office documents: the providers' protocols, the agent loop, and the
+ * redaction of secrets. Pages import this module, so it doesn't use Node.js, and callers pass the HTTP client.
  *
- * An `AgentLoop` takes a skill (a prompt with tools) and a transport: `createIpcTransport` in a page,
- * `createModelTransport` in a process that holds the key.
+ * An `AgentLoop` takes a skill (a prompt with tools) and a transport: `createIpcTransport` in a page, or
+ * `createModelTransport` in a process that has the key.
  */
 export * from "./attachment-rules.ts";
 export * from "./framed-turn.ts";

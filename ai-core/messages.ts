@@ -1,4 +1,4 @@
-/** A conversation with a model, in the one form that every protocol is translated from. */
+/** The messages of a conversation with a model. Each protocol converts them to its own form. */
 
 export type JsonValue = null | boolean | number | string | JsonValue[] | JsonObject;
 export type JsonObject = { [key: string]: JsonValue };
@@ -18,11 +18,11 @@ export interface AgentToolCall {
   id: string;
   name: string;
   input: JsonObject;
-  /** The arguments did not parse. */
+  /** The arguments could not be parsed. */
   inputError?: string;
-  /** The model's output limit cut the arguments off. */
+  /** The arguments were cut off at the model's output limit. */
   truncated?: boolean;
-  /** Opaque. A provider that gives one refuses the call in a later request of the same run without it. */
+  /** An opaque value of the provider, which refuses the call in later requests of the same run without it. */
   signature?: string;
 }
 
@@ -34,13 +34,13 @@ export interface AgentToolResult {
   images?: AgentImage[];
 }
 
-/** A finished piece of thinking. Within a run it goes back to its provider, with the calls that followed from it. */
+/** A completed thought. Within a run, it is returned to the provider together with the calls that followed. */
 export interface Thought {
-  /** Empty where the provider withholds it. */
+  /** Empty if the provider hides the text. */
   text: string;
-  /** What the provider made of it, which it wants back unchanged. */
+  /** The provider's own record, which it needs back unchanged. */
   asSent: JsonObject;
-  /** How much of the message came before it, where its provider wants that order back. */
+  /** The position of the thought in the message, for providers that need the original order. */
   place?: { characters: number; calls: number };
 }
 
@@ -57,7 +57,9 @@ export interface AssistantMessage {
   thoughts?: Thought[];
 }
 
-/** Follows at once the assistant message whose calls it answers, in their order. */
+/**
+ * The results of calls. The message directly follows the assistant's message with these calls, and has the same order.
+ */
 interface ToolMessage {
   role: "tool";
   results: AgentToolResult[];
@@ -71,14 +73,14 @@ export interface ModelRequest {
   tools: AgentToolDef[];
 }
 
-/** Of one request. */
+/** The usage of a single request. */
 export interface TokenUsage {
   inputTokens: number;
   outputTokens: number;
 }
 
-/** The stop reason of an answer that the output limit cut off, whatever its provider calls that. */
+/** The stop reason of an answer that was cut off at the output limit, whatever its provider calls that. */
 export const OUTPUT_LIMIT_REACHED = "max_tokens";
 
-/** In an error's text: the model sent nothing at all, and asking again may help. */
+/** A part of the error message for an answer without any content. Repeating the request may help. */
 export const EMPTY_STREAM_MARK = "(empty stream)";

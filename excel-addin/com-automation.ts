@@ -42,7 +42,7 @@ export async function collectOpenWorkbooks(appendLog: AppendLog): Promise<string
   return decodeBase64Paths(output);
 }
 
-/** Answers whether Excel runs afterwards. A workbook that can't be opened again is only logged. */
+/** Returns whether Excel runs afterwards. A workbook that can't be opened again is only logged. */
 export async function runExcelComAutomation(
   workbookPath: string,
   appendLog: AppendLog,
@@ -89,7 +89,7 @@ export async function saveAllWorkbooks(appendLog: AppendLog): Promise<SavedWorkb
   return { paths: decode(payload).split("|").filter(Boolean), isComplete };
 }
 
-/** Answers whether every Excel with a workbook in it was closed. Those that could not save theirs are left running. */
+/** Returns whether every Excel with a workbook in it was closed. Those that could not save theirs are left running. */
 export async function closeAllExcel(appendLog: AppendLog): Promise<boolean> {
   const { output, failure } = await runPowerShell(buildCloseAllExcelScript(), { timeoutMs: SAVE_TIMEOUT_MS });
   const isClosed = !failure && /^CLOSESUMMARY:.*;failures=0;/m.test(output);

@@ -51,7 +51,7 @@ export async function restartExcel(projectRoot: string, appendLog: AppendLog): P
   return isOpen && isClosed ? READY : RESTART_FAILED;
 }
 
-/** Each once, whatever its letter case, and without what Excel opens by itself. */
+/** The paths without duplicates that differ only in case, and without files that Excel opens itself. */
 function pathsToReopen(paths: readonly string[], stillOpen: readonly string[]): string[] {
   const known = new Set(stillOpen.map((path) => path.toLowerCase()));
   return paths.filter((path) => {

@@ -11,12 +11,12 @@ import { runTool, type ToolRun } from "./tools.ts";
 
 interface AddinSite {
   readonly projectRoot: string;
-  /** Of the local services, from which the task pane comes. */
+  /** The path of the certificate of the local services, which provide the task pane. */
   readonly certificatePath: string;
 }
 
 const DEVELOPER_KEY = "HKCU\\Software\\Microsoft\\Office\\16.0\\WEF\\Developer";
-/** For the person's answer: Windows asks before it trusts a certificate, and before it forgets one. */
+/** The time for the person's answer, since Windows asks before it trusts or removes a certificate. */
 const ANSWER_TIMEOUT_MS = 80_000;
 
 export async function excelAddinStatus(site: AddinSite): Promise<ExcelAddinStatus> {
@@ -37,7 +37,10 @@ export async function provisionExcelAddin(site: AddinSite): Promise<ExcelAddinSt
   return (await isExcelRunning()) ? "waiting-for-excel" : "ready";
 }
 
-/** After an update or a move the manifest lies elsewhere. Which place is registered can't be read in every language. */
+/**
+ * Registers the manifest again, whose path changes with an update or a move. The registered path can't be read in every
+ * language.
+ */
 export async function syncExcelAddinManifest(site: AddinSite): Promise<ExcelAddinStatus> {
   const status = await excelAddinStatus(site);
   if (status === "ready") await register(site);

@@ -28,7 +28,7 @@ const WEB_EXTENSION_NS = "http://schemas.microsoft.com/office/webextensions/webe
 
 const DECLARATION = '<?xml version="1.0" encoding="utf-8"?>';
 
-/** Answers whether any part changed. */
+/** Returns whether any part changed. */
 export function applyPaneVisibility(workbook: WorkbookPackage, addin: ManifestIdentity): boolean {
   const own = findOwnWebExtension(workbook, addin.id);
   const relationshipId = own && findRelIdToOurExtension(workbook, own);

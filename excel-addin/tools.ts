@@ -4,14 +4,14 @@ import { execFile } from "node:child_process";
 export type AppendLog = (message: string) => void;
 
 export interface ToolRun {
-  /** What it printed, even when it failed. */
+  /** The output, even if the program has failed. */
   readonly output: string;
   readonly failure?: string;
 }
 
 interface RunOptions {
   readonly timeoutMs?: number;
-  /** Beside our own environment. */
+  /** Variables that are added to the environment. */
   readonly env?: Readonly<Record<string, string>>;
 }
 

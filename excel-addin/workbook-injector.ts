@@ -9,14 +9,17 @@ import type { AppendLog } from "./tools.ts";
 import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
 
 interface InjectionResult {
-  /** These open the task pane now, be it that they did so before. */
+  /** Workbooks that open the task pane now, including those that already did. */
   readonly injectedPaths: string[];
   readonly skippedPaths: string[];
 }
 
 const HANDLED_EXTENSIONS = new Set(["xlsx", "xlsm", "xltx"]);
 
-/** For when Excel has closed the workbooks: one that it still holds is skipped. Fails only for a bad manifest. */
+/**
+ * Must be called after Excel has closed the workbooks. One that is still open is skipped. Throws an error only for an
+ * invalid manifest.
+ */
 export async function injectTaskPaneAutoOpen(
   workbookPaths: readonly string[],
   manifestPath: string,

@@ -1,7 +1,7 @@
 /** A workbook's parts as text that can be added to. What nobody touches stays compressed as it was. */
 import { bufferView, contentOfSync, type ListedEntry, listZip, writeZip, type ZipEntry } from "../ooxml/index.ts";
 
-/** In the file's order. */
+/** The entries in the order of the file. */
 export type WorkbookPackage = Map<string, ListedEntry | ZipEntry>;
 
 export function openWorkbookPackage(bytes: Uint8Array): WorkbookPackage {
@@ -9,8 +9,8 @@ export function openWorkbookPackage(bytes: Uint8Array): WorkbookPackage {
 }
 
 /**
- * One character for each byte, so that whatever a part's encoding is comes back as it was. All that is looked for or
- * added here is ASCII.
+ * Reads a part with one character for each byte, so that it can be written back in any encoding. Everything that is
+ * searched or added here is ASCII.
  */
 export function readPart(workbook: WorkbookPackage, path: string): string | undefined {
   const entry = workbook.get(path);

@@ -30,7 +30,7 @@ export class WorkThread<Request, Answer> {
   /** Fails when the work takes too long or too much, and at once when it is given up. */
   ask(request: Request, signal?: AbortSignal): Promise<Answer> {
     return new Promise((resolve, reject) => {
-      // Others may be at work for long before its turn comes.
+      // The work of others may take long before this request is processed.
       signal?.addEventListener("abort", () => reject(signal.reason), { once: true });
       this.#turns.run(() => this.#answer(request, signal)).then(resolve, reject);
     });
@@ -47,7 +47,7 @@ export class WorkThread<Request, Answer> {
       const [answer] = await answered;
       return answer;
     } catch (error) {
-      // It would be in the next one's way.
+      // The thread is ended, since it would delay the next request.
       this.#dismiss();
       throw limit.aborted ? limit.reason : error;
     } finally {
@@ -57,7 +57,7 @@ export class WorkThread<Request, Answer> {
 
   #begin(): Worker {
     const worker = this.#start();
-    // Whoever waits for it hears the reason too. It may come after another has taken its place.
+    // The error is also reported to the request. It may arrive after the thread was replaced.
     worker.on("error", () => this.#worker === worker && this.#dismiss());
     worker.unref();
     this.#worker = worker;

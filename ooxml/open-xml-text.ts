@@ -4,7 +4,7 @@ import { readZip } from "./zip/index.ts";
 
 export const MAX_EXTRACTED_CHARS = 4_000_000;
 
-/** Nothing for another kind of file; fails on a broken one. */
+/** Undefined for other kinds of files. Throws an error for a damaged one. */
 export async function parseOpenXmlAttachment(extension: string, bytes: Uint8Array): Promise<string | undefined> {
   if (extension !== "docx") return undefined;
   const text = wordText(await readZip(bytes));

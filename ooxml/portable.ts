@@ -1,4 +1,4 @@
-/** What pages may load of this folder: it pulls in nothing of Node. */
+/** Exports for pages, which don't depend on Node.js. */
 export * from "./package/portable.ts";
 export * from "./xml/index.ts";
 export * from "./zip/portable.ts";

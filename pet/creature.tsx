@@ -24,7 +24,7 @@ function useRest(mayRest: boolean): boolean {
 
 interface CreatureProps {
   readonly activity: Activity | "held";
-  /** For the person, whatever else it does. */
+  /** Whether the pet has a question, whatever else it is doing. */
   readonly isAsking: boolean;
 }
 

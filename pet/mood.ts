@@ -1,6 +1,6 @@
 /**
- * What the pet is doing, and when it goes on to something else. Time is handed in, so that a day of its life can be
- * played in an instant.
+ * The activities of the pet, and the times at which they change. The time is a parameter, so that tests can simulate a
+ * whole day.
  */
 export type Activity =
   | "loading"
@@ -60,7 +60,7 @@ function begin({ leavesAt: _, ...mood }: Mood, activity: Activity, now: number):
   return { ...mood, activity, since: now };
 }
 
-/** What the pet does when nothing holds it back. */
+/** The activity of the pet when it has nothing to do. */
 function rest(mood: Mood, now: number): Mood {
   if (!mood.taskActive) return begin(mood, "standing", now);
   return begin({ ...mood, attendedAt: now }, mood.isStill ? "task-loop" : "task-start", now);
@@ -70,7 +70,7 @@ function isAsleep({ activity }: Mood): boolean {
   return activity === "sleep-start" || activity === "sleep-loop" || activity === "sleep-end";
 }
 
-/** At the end of the present round; a loop that has only just begun plays one whole. */
+/** Ends a loop after the current repetition. A loop that has just begun is played once. */
 function leaveLoop(mood: Mood, now: number): Mood {
   const { activity, since } = mood;
   if (activity !== "task-loop" && activity !== "sleep-loop") return mood;
@@ -124,7 +124,7 @@ function withTask(before: Mood, isActive: boolean, now: number): Mood {
     const { leavesAt: _, ...staying } = attended;
     return isActive ? staying : leaveLoop(attended, now);
   }
-  // What has begun is played to its end, and the task's next step follows from there.
+  // Started animations are played to the end, before the next one for the task begins.
   if (mood.activity === "task-start" || mood.activity === "task-end") return attended;
   return rest(attended, now);
 }

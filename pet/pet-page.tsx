@@ -21,10 +21,12 @@ import { t } from "./texts.ts";
 
 const prefersStillness = () => matchMedia("(prefers-reduced-motion: reduce)").matches;
 
-/** By the clock that timers go by too: when the computer's own is put back, a change would come too early, and be lost. */
+/**
+ * This clock matches that of timers. If the computer's clock was set back, a change would be too early and get lost.
+ */
 const now = () => performance.now();
 
-/** It brings a good part of the conversation page, which most of the pet's days don't need. */
+/** This module includes a large part of the conversation page, and is only loaded when it is needed. */
 const Request = lazy(() => import("./request.tsx"));
 
 const UNKNOWN: PetStateMessage = {

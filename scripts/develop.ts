@@ -24,7 +24,7 @@ async function serve(name: keyof typeof PAGES, proxy?: ServerOptions["proxy"]): 
   return server.resolvedUrls?.local[0];
 }
 
-/** Answers what the launcher must know of it. The backend ends with this process, to which it has a channel. */
+/** Returns what the launcher must know of it. The backend ends with this process, to which it has a channel. */
 async function startBackend(): Promise<NodeJS.ProcessEnv> {
   const { QUORVEL_API_PORT = "3004" } = process.env;
   const apiUrl = `https://127.0.0.1:${QUORVEL_API_PORT}/`;

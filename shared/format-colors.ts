@@ -1,4 +1,4 @@
-/** What a number format such as `[Red]-0` can name. Other colours have a number there. */
+/** The colours that can be named in a number format such as `[Red]-0`. Other colours have numbers there. */
 export const FORMAT_COLORS: Readonly<Record<string, string>> = {
   black: "#000000",
   blue: "#0000FF",

@@ -1,14 +1,18 @@
-/** What stands for itself in a number format, or for something in brackets. */
+/** Matches the literal texts and the bracketed parts of a number format. */
 const SET_APART = /("[^"]*"|\\.|[_*].|\[[^\]]*\])/;
-/** F400 and F800 stand for times and dates as the computer writes them. */
+/** Matches a language mark. F400 and F800 are left out, since they mean times and dates in the system's format. */
 const MARK = /^\[\$([^\]-]*)-(?!F[48]00)[^\]]*\]$/i;
-/** Years have calendars; months, days and halves of days have names. "General" and an exponent are no such codes. */
+/**
+ * Matches codes whose result depends on the language: calendars, names of months and days, and AM and PM. "General" and
+ * exponents also match, and are removed before.
+ */
 const SAYS_IN_WORDS = /[ydageb]|m{3}|上午/i;
 const NUMBER_CODES = /General|G\/通用格式|E[+-]/gi;
 
 /**
- * A mark such as [$€-407] gives a number its currency sign, and dates the names of its language. Digits are written alike
- * everywhere: beside ¥52,306.93, a reader would take € 17.485,78 for seventeen.
+ * Removes languages from the number formats. A mark such as [$€-407] has a currency sign and a language, which is only
+ * needed for dates. Numbers are written the same way in all languages: next to ¥52,306.93, readers would take €
+ * 17.485,78 for seventeen.
  */
 export function withCommonDigits(pattern: string): string {
   if (!pattern.includes("[$")) return pattern;

@@ -1,4 +1,4 @@
-/** The small things that every floor uses. Nothing here knows of the rest of the project. */
+/** Small helpers for the whole project. Nothing here depends on the rest of it. */
 export { isOneOf } from "./choices.ts";
 export { CodedError, errorCode, errorMessage, orElse } from "./errors.ts";
 export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";

@@ -1,7 +1,7 @@
 /** A map that keeps its most recently used entries: reading or storing one makes it the newest. */
 export class LruCache<Key, Value> {
   readonly #entries = new Map<Key, { readonly value: Value }>();
-  /** Most uses follow one of the same key, and moving an entry costs far more than finding it. */
+  /** Most lookups repeat the last key, and moving an entry takes much longer than finding it. */
   #newest: Key | undefined;
 
   constructor(readonly capacity: number) {}
@@ -24,7 +24,7 @@ export class LruCache<Key, Value> {
     }
   }
 
-  /** An `undefined` that `create` returns is kept like any other value. */
+  /** If `create` returns undefined, that is stored like any other value. */
   getOrCreate(key: Key, create: () => Value): Value {
     const known = this.#touch(key);
     if (known) return known.value;
@@ -41,7 +41,7 @@ export class LruCache<Key, Value> {
     this.#entries.clear();
   }
 
-  /** Oldest first; looking does not count as use. */
+  /** The entries, the oldest first. This doesn't count as a use. */
   entries(): [Key, Value][] {
     return Array.from(this.#entries, ([key, { value }]) => [key, value]);
   }

@@ -1,4 +1,4 @@
-/** The value that a map or a weak map holds under a key, made and stored when there is none. */
+/** The value for a key of a map or weak map. If there is none, it is created and stored. */
 export function getOrCreate<Key, Value>(
   map: { get(key: Key): Value | undefined; set(key: Key, value: NoInfer<Value>): unknown },
   key: Key,

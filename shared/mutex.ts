@@ -1,13 +1,13 @@
 import { ended } from "./waiting.ts";
 
 /**
- * A first-in first-out lock, held through every wait inside a section. It is not re-entrant: a section that waits for
- * another section of the same lock never ends.
+ * A lock that runs sections one after another, in the order of their calls. It isn't re-entrant: a section that waits
+ * for another section of the same lock never ends.
  */
 export class AsyncMutex {
   #released: Promise<void> = Promise.resolve();
 
-  /** The section never starts inside this call, even when the lock is free. */
+  /** The section never starts within this call, even if the lock is free. */
   run<T>(section: () => T | Promise<T>): Promise<T> {
     const outcome = this.#released.then(section);
     this.#released = ended(outcome);

@@ -22,7 +22,7 @@ export function minOf(values: readonly number[], ceiling: number): number {
   return values.reduce((least, value) => Math.min(least, value), ceiling);
 }
 
-/** As version numbers compare: 1.10 is above 1.9, and 1.2 equals 1.2.0. */
+/** Compares version numbers: 1.10 is greater than 1.9, and 1.2 equals 1.2.0. */
 export function compareVersionNumbers(a: readonly number[], b: readonly number[]): number {
   for (let place = 0; place < Math.max(a.length, b.length); place++) {
     const difference = (a[place] ?? 0) - (b[place] ?? 0);

@@ -6,7 +6,7 @@ const ROMAN_NUMERALS = [
   ["xl", 40], ["x", 10], ["ix", 9], ["v", 5], ["iv", 4], ["i", 1],
 ] as const;
 
-/** In small letters. */
+/** A Roman numeral in lower case. */
 export function romanNumeral(n: number): string {
   let text = "";
   let rest = n;
@@ -19,18 +19,18 @@ export function romanNumeral(n: number): string {
 
 export interface Numerals {
   readonly digits: string;
-  /** Ten, hundred and thousand; absent where each digit stands for itself. */
+  /** The characters for ten, hundred and thousand. Missing if the digits are written one by one. */
   readonly units?: string;
 }
 
-/** After every fourth digit. */
+/** The characters after each group of four digits. */
 const GROUPS = ["", "万", "亿", "万"];
 const MAX_DIGITS = 4 * GROUPS.length;
 
 export const digitByDigit = (text: string, { digits }: Numerals) =>
   text.replace(/\d/g, (digit) => digits[Number(digit)] ?? digit);
 
-/** 10205 as 一万〇二百〇五. */
+/** Writes a number as it is spoken: 10205 becomes 一万〇二百〇五. */
 export function spokenNumber(text: string, numerals: Numerals): string {
   const { digits, units } = numerals;
   if (!units || text.length > MAX_DIGITS || (text.startsWith("0") && text.length > 1))

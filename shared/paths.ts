@@ -1,4 +1,4 @@
-/** File paths of any system, for code that has no file system to ask. */
+/** File paths of any system, for code without access to a file system. */
 
 const DRIVE_OR_SHARE = /^([a-z]:\/|\/\/)/i;
 
@@ -8,7 +8,7 @@ export function isAbsolutePath(path: string): boolean {
   return /^([a-z]:)?\//i.test(withSlashes(path));
 }
 
-/** Two ways of writing one file's path give the same text. It is a key, not a path to show or to open. */
+/** Returns the same text for all spellings of a path. It serves as a key, and can't be displayed or opened. */
 export function normalizePath(path: string): string {
   const plain = withSlashes(path)
     .replace(/(?<=[^/])\/+(\.\/+)*/g, "/")
@@ -33,7 +33,7 @@ export function folderOf(path: string): string {
   return path.replace(/[\\/]*[^\\/]*[\\/]*$/, "");
 }
 
-/** With "/" between its parts. Absent for a path that is not plainly inside the project. */
+/** The path with "/" between its parts. Undefined for a path that isn't clearly within the project. */
 export function toProjectRelativePath(path: string, projectRoot?: string): string | undefined {
   let rest = withSlashes(path);
   if (isAbsolutePath(rest)) {
@@ -45,7 +45,7 @@ export function toProjectRelativePath(path: string, projectRoot?: string): strin
   return rest.includes(":") || rest.split("/").some((part) => /^\.{0,2}$/.test(part)) ? undefined : rest;
 }
 
-/** An absolute path stays as it is; a relative one must not leave the project. */
+/** Absolute paths are returned as they are. Relative ones must stay within the project. */
 export function resolveInProject(path: string, projectRoot?: string): string | undefined {
   if (isAbsolutePath(path)) return path.trim();
   const relative = toProjectRelativePath(path);

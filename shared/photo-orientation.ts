@@ -1,6 +1,6 @@
 /**
- * How a camera was held, by the EXIF data of its JPEG. Pages turn a photo accordingly; slides show its pixels as they are
- * stored.
+ * The orientation of photos from the EXIF data of a JPEG. Pages rotate a photo accordingly, but slides show its pixels
+ * as they are stored.
  */
 import { orElse } from "./errors.ts";
 import { TiffStructure } from "./tiff-structure.ts";
@@ -10,13 +10,15 @@ const EXIF_HEADER = "Exif\0\0";
 const ORIENTATION_TAG = 0x0112;
 const AS_STORED = 1;
 
-/** 1 to 8, as EXIF counts them. 1 is as stored, and for whatever is no JPEG, names none or is malformed. */
+/**
+ * The orientation from 1 to 8, as in EXIF. 1 means no rotation, and is also returned for other files and invalid data.
+ */
 export function photoOrientation(bytes: Uint8Array): number {
   const orientation = orElse(() => findOrientation(bytes)?.value, undefined) ?? AS_STORED;
   return orientation >= AS_STORED && orientation <= 8 ? orientation : AS_STORED;
 }
 
-/** A copy that asks for no turn, or the same bytes when they ask for none. */
+/** Returns a copy without an orientation, or the same bytes if they have none. */
 export function withoutOrientation(bytes: Uint8Array): Uint8Array {
   return orElse(() => {
     const found = findOrientation(bytes);
@@ -37,7 +39,7 @@ function findOrientation(bytes: Uint8Array) {
   return undefined;
 }
 
-/** Where the TIFF structure of the first EXIF segment lies. */
+/** The position of the TIFF structure in the first EXIF segment. */
 function firstExifSpan(bytes: Uint8Array): [start: number, end: number] | undefined {
   const jpeg = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   if (jpeg.getUint16(0) !== MARKER.startOfImage) return undefined;

@@ -1,4 +1,4 @@
-/** A record without its `undefined` fields, since optional fields are absent rather than `undefined`. */
+/** Removes the `undefined` fields of a record. */
 export function compact<T extends object>(record: T): T {
   const result: Partial<T> = {};
   for (const key in record) {
@@ -7,18 +7,18 @@ export function compact<T extends object>(record: T): T {
   return result as T;
 }
 
-/** `compact`, but absent rather than empty. */
+/** Like `compact`, but undefined for an empty record. */
 export function unlessEmpty<T extends object>(record: T): T | undefined {
   const present = compact(record);
   return Object.keys(present).length > 0 ? present : undefined;
 }
 
-/** An object that is neither null nor an array. */
+/** Whether a value is an object other than null and arrays. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
-/** An object literal, as opposed to an instance of a class such as a map or a byte array. */
+/** Whether a value is a plain object, and not an instance of a class such as a map or a byte array. */
 export function isPlainRecord(value: unknown): value is Record<string, unknown> {
   if (typeof value !== "object" || value === null) return false;
   const prototype = Object.getPrototypeOf(value);

@@ -1,11 +1,14 @@
-/** Models stress words as Markdown does, with two asterisks on each side. A slide would show those. */
+/**
+ * Models emphasise words with two asterisks on each side, as in Markdown. On a slide, the asterisks would be visible.
+ */
 import { isPlainRecord, isRecord, mapValues } from "./records.ts";
 
 const WORD = String.raw`[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{N}]`;
 const INNER = String.raw`(?:(?!\*\*)[^\n])+?`;
 /**
- * Asterisks mean other things as well. Four or more hide part of a number. Footnote marks have a blank, a stop or nothing
- * behind them. Two powers, such as x**2 + y**2, stand both within words, and of a pair of marks at most one does.
+ * Matches emphasised text. Asterisks also have other meanings: four or more hide a part of a number, and footnote marks
+ * are followed by a space, punctuation or nothing. In powers such as x**2 + y**2, both marks are within words, while of
+ * a pair of emphasis marks at most one is.
  */
 const STRESSED = new RegExp(
   String.raw`(?<!\*)(?:(?<!${WORD})|(?=\*{2,3}${INNER}\*{2,3}(?!\*|${WORD})))` +
@@ -19,7 +22,7 @@ export interface MarkedPart {
 }
 
 export function markedParts(text: string): MarkedPart[] {
-  // Splitting by a pattern with a group puts what that caught at every other place.
+  // Splitting by a pattern with a group puts the captured text at every second index.
   const parts = text.split(STRESSED).map((part, index) => ({ text: part, isStressed: index % 2 === 1 }));
   const written = parts.filter((part) => part.text);
   return written.length > 0 ? written : [{ text, isStressed: false }];
@@ -29,7 +32,7 @@ export function withoutMarks(text: string): string {
   return text.replace(STRESSED, "$1");
 }
 
-/** In all texts of a tree of lists and plain records. */
+/** Removes the marks from all texts in a tree of lists and plain records. */
 export function withoutMarksIn<Value>(value: Value): Value;
 export function withoutMarksIn(value: unknown): unknown {
   if (typeof value === "string") return withoutMarks(value);
@@ -38,9 +41,10 @@ export function withoutMarksIn(value: unknown): unknown {
 }
 
 /**
- * In place, in paragraphs with runs: stressed words become bold runs. Whether there were any. What is `placed` has the
- * looks of its place, and there a text that is all stressed has none. What is `rewritten` moreover takes those of old
- * runs, of which the second may be stressed.
+ * Replaces the marks in paragraphs by bold runs, and returns whether there were any. The paragraphs are changed in
+ * place. "placed" and "rewritten" texts take the format of their place. If such a text is emphasised as a whole, it
+ * gets no bold. "rewritten" texts also take the formats of earlier runs, so each new run refers to the first one and
+ * states whether it is bold.
  */
 export function resolveStressMarks(
   paragraphs: readonly Record<string, unknown>[],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { isSvgDrawable } from "./svg-effort.ts";
 
-/** Each level draws the one before it ten times. */
+/** A picture in which each level uses the one before it ten times. */
 function unfolding(levels: number, level: (at: number) => string): string {
   const groups = Array.from({ length: levels }, (_, at) => level(at + 1));
   return `<svg xmlns:xlink="x"><defs><rect id="l0"/>${groups.join("")}</defs><use href="#l${levels}"/></svg>`;

@@ -1,18 +1,18 @@
 /**
- * How much there is to draw in an SVG. A few hundred bytes can name a shape ten times, that group ten times, and so on:
- * drawing it would hold up the whole window, since no clock is looked at within a picture.
+ * Limits the effort for drawing an SVG. A few hundred bytes can use a shape ten times, that group ten times again, and
+ * so on. Drawing it would block the whole window, because a picture can't be interrupted.
  */
 
 const MAX_DRAWN = 1_000_000;
-/** Whoever reads it, or draws it, goes down level by level. */
+/** The maximum nesting, since parsers and renderers are recursive. */
 const MAX_DEPTH = 500;
 
-// None of these goes over a text more than once, whatever that holds.
+// These patterns run in linear time for any input.
 const TAG =
   /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|<(\/?)([a-z][\w:.-]*)((?:"[^"]*"|'[^']*'|[^'"<>])*)>/gi;
 const ATTRIBUTE = /(?<![\w:.-])([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 const STYLE = /<style[^<>]*>([\s\S]*?)(?:<\/style|$)/gi;
-/** Fills, masks, markers, filters and the like, which are drawn for each shape that names them. */
+/** References to fills, masks, markers, filters and the like, which are drawn for each shape that uses them. */
 const NAMED = /url\(\s*["']?#([^"')\s]+)/g;
 
 interface SvgNode {
@@ -22,7 +22,7 @@ interface SvgNode {
   drawn?: number;
 }
 
-/** By the tags, classes and ids of its selectors, what a style sheet has shapes name. */
+/** The ids that a style sheet refers to, by the tags, classes and ids of its selectors. */
 function referencesInStyles(svg: string): Map<string, string[]> {
   const found = new Map<string, string[]>();
   for (const [, css = ""] of svg.matchAll(STYLE)) {
@@ -71,7 +71,10 @@ export function isSvgDrawable(svg: string): boolean {
   return drawnOf(root, byId) <= MAX_DRAWN;
 }
 
-/** Without recursion, since the shapes may stand within each other without end. A circle is drawn by nobody. */
+/**
+ * The number of elements to be drawn. This isn't recursive, since references can be nested to any depth. Elements that
+ * refer to themselves aren't drawn by browsers.
+ */
 function drawnOf(root: SvgNode, byId: ReadonlyMap<string, SvgNode>): number {
   const within = (node: SvgNode) => [...node.children, ...node.references.flatMap((id) => byId.get(id) ?? [])];
   const visits = [{ node: root, rest: within(root) }];

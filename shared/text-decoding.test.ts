@@ -12,11 +12,11 @@ test.each([
   ["utf-16le", `fffe${utf16("名,1")}`, "名,1"],
   ["utf-16be", "feff540d002c0031", "名,1"],
   ["utf-16le", utf16("姓名\n金额\n"), "姓名\n金额\n"],
-  // Neither has a Latin letter, and 一 and a wide space have zeros where those have none.
+  // Neither text has Latin letters, whose bytes include zeros. Here, only 一 and the wide space have some.
   ["utf-16le", utf16("第一条　本合同一式两份"), "第一条　本合同一式两份"],
   ["utf-16be", "53cc65b9540462674e004efd", "双方各执一份"],
   ["gb18030", "d0d5c3fb2cb3c7cad00ad5c5c8fd2cb1b1bea9", "姓名,城市\n张三,北京"],
-  // These bytes are UTF-8 as well, for a Greek letter and a Hebrew accent.
+  // These bytes are also valid UTF-8, for a Greek letter and a Hebrew accent.
   ["gb18030", "ceb4d6aa", "未知"],
   ["big5", "c160bbf9a14138383030300abef4aa46", "總價，88000\n橋東"],
   ["shift_jis", "90bf8b818f910a8d878c76203838303030", "請求書\n合計 88000"],

@@ -1,15 +1,15 @@
-/** From the bytes of a text file to its text, whatever program wrote them. */
+/** Decodes text files in any common encoding. */
 import { KOREAN, SIMPLIFIED, TRADITIONAL } from "./frequent-characters.ts";
 
 export interface DecodedText {
   readonly text: string;
-  /** As `TextDecoder` calls it. */
+  /** The name of the encoding for `TextDecoder`. */
   readonly encoding: string;
-  /** Another encoding makes nearly as much sense of it. */
+  /** Another encoding is almost as probable. */
   readonly isGuess: boolean;
 }
 
-/** Nothing for what is no text. A few broken bytes don't matter. */
+/** The text of a file, or undefined if it isn't a text file. A few invalid bytes are accepted. */
 export function decodeText(bytes: Uint8Array): DecodedText | undefined {
   const utf8 = asUtf8(bytes);
   // Only UTF-16 has zeros. Without them, what reads as UTF-8 from end to end is hardly ever anything else.
@@ -24,12 +24,12 @@ function asUtf8(bytes: Uint8Array): DecodedText | undefined {
     const text = new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     return isDoubtful(text) ? undefined : { text, encoding: "utf-8", isGuess: false };
   } catch {
-    // Not in this encoding, or some of it was damaged.
+    // The text has another encoding, or is partly damaged.
     return undefined;
   }
 }
 
-/** Two Chinese characters are now and then a Greek letter and a Hebrew accent too. */
+/** Two Chinese characters in GB 18030 can also be valid UTF-8, for example for a Greek letter and a Hebrew accent. */
 function isDoubtful(text: string): boolean {
   const foreign = text.match(/\P{ASCII}/gu) ?? [];
   return foreign.length > 0 && foreign.length < 12 && foreign.every((character) => character < "\u0800");
@@ -42,18 +42,27 @@ function markedEncoding([first, second, third]: Uint8Array): string | undefined 
 }
 
 const LOOKED_AT = 65_536;
-/** Of what offices write, most is ASCII, an accented or Cyrillic letter, kana, a Chinese mark or a frequent character. */
+/**
+ * The characters that make up most office documents: ASCII, accented and Cyrillic letters, kana, Chinese punctuation
+ * and frequent characters.
+ */
 const USUAL = new RegExp(
   `[\\t\\n\\r -~À-ÿ\\u0391-\\u045f\\u2010-\\u2026\\u3000-\\u3002\\u3008-\\u3011\\u3041-\\u30ff\\uff01-\\uff5e${SIMPLIFIED}${TRADITIONAL}${KOREAN}]`,
   "g",
 );
 
-/** Fewer characters may be usual ones by chance, unless some of their bytes are zero, as those of Latin letters are. */
+/**
+ * The minimum length for recognising UTF-16. Fewer characters may be usual ones by chance, unless some bytes are zero,
+ * as with Latin letters.
+ */
 const MIN_UTF16 = 4;
-/** Lists of names have many rare characters. */
+/** The minimum share of usual characters. It is low because lists of names have many rare characters. */
 const MIN_USUAL = 0.35;
 
-/** The bytes of other encodings, taken in twos, are rare characters and signs of many scripts. */
+/**
+ * Recognises UTF-16 without a byte order mark. Read as UTF-16, other encodings result in rare characters of many
+ * scripts.
+ */
 function unmarkedUtf16(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, LOOKED_AT);
   const isAscii = !sample.some((byte) => byte === 0 || byte > 0x7e);
@@ -63,11 +72,11 @@ function unmarkedUtf16(bytes: Uint8Array): string | undefined {
     .map(({ encoding, text }) => ({ encoding, text, usual: text.match(USUAL)?.length ?? 0 }))
     .sort((one, other) => other.usual - one.usual);
   if (!best || best.usual < MIN_USUAL * best.text.length) return undefined;
-  return strangers(best.text) <= best.text.length / 50 ? best.encoding : undefined;
+  return countInvalid(best.text) <= best.text.length / 50 ? best.encoding : undefined;
 }
 
-/** Characters that no text has. */
-function strangers(text: string): number {
+/** Counts characters that don't occur in texts. */
+function countInvalid(text: string): number {
   return text.match(/(?!\s)[\p{Cc}\p{Co}\ufffd]/gu)?.length ?? 0;
 }
 
@@ -81,15 +90,15 @@ function isBinary(bytes: Uint8Array): boolean {
 }
 
 /**
- * How probable a character is in texts of one language, as a logarithm, by the one before it. The same bytes are few
- * characters in one encoding and many in another, so only the sums can be compared.
+ * The logarithm of a character's probability in texts of one language, depending on the previous character. The same
+ * bytes are more characters in some encodings than in others, so only the sums are comparable.
  */
 type Likelihood = (character: string, before: string) => number;
 
 const ASCII = Math.log(1 / 64);
 const BROKEN = -18;
 const NEVER = -16;
-/** A text is so much more probable than what the runner-up makes of it, or it is a guess. */
+/** The minimum difference to the second best encoding. Below it, the result is a guess. */
 const CERTAIN = 5;
 
 interface Legacy {
@@ -97,7 +106,10 @@ interface Legacy {
   readonly likelihood: Likelihood;
 }
 
-/** The first class that has the character tells how probable it is: a share of all text, among so many characters. */
+/**
+ * Computes the likelihood from classes of characters, each with its share of all text. The first class with a character
+ * counts.
+ */
 function ofClasses(...classes: readonly (readonly [characters: string, share: number])[]): Likelihood {
   const known = new Map<string, number>();
   for (const [characters, share] of classes) {
@@ -107,7 +119,7 @@ function ofClasses(...classes: readonly (readonly [characters: string, share: nu
   return (character) => known.get(character) ?? NEVER;
 }
 
-/** All that the encoding writes with these first and second bytes. */
+/** All characters that an encoding has for these ranges of first and second bytes. */
 function block(
   encoding: string,
   [from, to]: readonly [number, number],
@@ -144,14 +156,14 @@ const CYRILLIC = ofClasses(
   ["№«»–—“”…\u00a0", 0.01],
 );
 
-/** Its sequences of bytes come about by chance so seldom that even a few of them speak for it. */
+/** Valid UTF-8 sequences are improbable in other encodings, so even a few of them are strong evidence. */
 const UTF8_SCRIPTS: readonly (readonly [script: RegExp, likelihood: number])[] = [
   [/[\u00a0-\u017f\u0410-\u044f]/, -7],
   [/[\u0391-\u03c9\u05d0-\u05ea\u0621-\u064a]/, -8.5],
   [/[\u2010-\u2030\u3000-\u9fff\uac00-\ud7a3\uff00-\uffef]/, -8.5],
 ];
 
-/** Those in which offices still get files, made when the first such file comes. */
+/** The encodings that office files may still have. They are created when the first such file is read. */
 let legacies: readonly Legacy[] | undefined;
 
 function makeLegacies(): readonly Legacy[] {
@@ -205,7 +217,7 @@ function makeLegacies(): readonly Legacy[] {
     },
     {
       encoding: "windows-1252",
-      // Such letters stand one by one among others.
+      // Accented letters rarely follow each other.
       likelihood: (character, before) => WESTERN(character, before) - (before > "\x7f" ? 4 : 0),
     },
     {
@@ -226,7 +238,7 @@ function guessed(bytes: Uint8Array): DecodedText | undefined {
     .sort((one, other) => other.score - one.score);
   if (!best) return undefined;
   const text = decoded(bytes, best.encoding);
-  if (strangers(text) > 2 + text.length / 50) return undefined;
+  if (countInvalid(text) > 2 + text.length / 50) return undefined;
   return {
     text,
     encoding: best.encoding,
@@ -234,7 +246,7 @@ function guessed(bytes: Uint8Array): DecodedText | undefined {
   };
 }
 
-/** From 0x80 on. Node.js reads them as control characters. */
+/** The characters from 0x80 on, which Node.js decodes as control characters. */
 const WESTERN_MARKS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ";
 
 function decoded(bytes: Uint8Array, encoding: string): string {
@@ -245,7 +257,7 @@ function decoded(bytes: Uint8Array, encoding: string): string {
 
 const SAMPLE_SIZE = 8192;
 
-/** Those that aren't only ASCII. No encoding uses the end of a line within a character. */
+/** The lines that aren't only ASCII. The byte of a line break is never part of another character. */
 function foreignLines(bytes: Uint8Array): Uint8Array {
   const sample: number[] = [];
   for (let start = 0; start < bytes.length && sample.length < SAMPLE_SIZE; ) {
@@ -262,7 +274,7 @@ function scoreOf(text: string, likelihood: Likelihood): number {
   for (const character of text) {
     const isAscii = character <= "\x7f";
     score += character === "\ufffd" ? BROKEN : isAscii ? ASCII : likelihood(character, before);
-    // A foreign character within a Latin word is a letter with an accent, read wrongly.
+    // An Asian character within a Latin word is probably an accented letter in another encoding.
     if (character >= "\u2e80" && /[!-~]/.test(before)) score -= /[a-z]/.test(before) ? 5 : 3.5;
     if (/[a-z]/.test(character) && /[\u0400-\u04ff]/.test(before)) score -= 8;
     before = character;

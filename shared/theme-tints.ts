@@ -1,6 +1,6 @@
 /**
- * How much lighter (up to 100) or darker a theme colour is offered, itself first, by its HSL lightness from 0 to 1. One
- * near white has only darker variants, one near black only lighter ones.
+ * The lighter (up to 100) and darker variants of a theme colour, beginning with the colour itself. `lightness` is that
+ * of HSL from 0 to 1. Colours near white only have darker variants, and colours near black only lighter ones.
  */
 export function themeTints(lightness: number): readonly number[] {
   if (lightness === 0) return [0, 50, 35, 25, 15, 5];

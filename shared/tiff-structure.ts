@@ -1,4 +1,4 @@
-/** The directories of a TIFF structure, which TIFF files and the EXIF segment of a JPEG share. */
+/** Reads the directories of a TIFF structure, which TIFF files and the EXIF segments of JPEGs have. */
 
 const ENTRY_BYTES = 12;
 const SHORT_TYPE = 3;
@@ -6,16 +6,16 @@ const SHORT_TYPE = 3;
 interface TiffEntry {
   readonly tag: number;
   readonly count: number;
-  /** Where the value lies, when it is short enough to stand in the entry. */
+  /** The position of the value, if it is short enough to be stored in the entry itself. */
   readonly valueAt: number;
 }
 
-/** Every reader throws a range error past the end of the data. */
+/** All methods throw a range error if they reach the end of the data. */
 export class TiffStructure {
   readonly #view: DataView;
   readonly #littleEndian: boolean;
 
-  /** `bytes` begin with the header. */
+  /** `bytes` begin with the TIFF header. */
   constructor(bytes: Uint8Array) {
     const order = String.fromCharCode(...bytes.subarray(0, 2));
     if (order !== "II" && order !== "MM") throw new RangeError("Not a TIFF header");
@@ -27,7 +27,7 @@ export class TiffStructure {
     return this.#long(4);
   }
 
-  /** 0 after the last one. */
+  /** The position of the next directory, or 0 after the last one. */
   directoryAfter(directory: number): number {
     return this.#long(directory + 2 + ENTRY_BYTES * this.short(directory));
   }
@@ -40,7 +40,7 @@ export class TiffStructure {
     }
   }
 
-  /** The value of an entry that holds one number, short or long. */
+  /** The value of an entry with a single number. */
   integer({ valueAt }: TiffEntry): number {
     const type = this.short(valueAt - 6);
     return type === SHORT_TYPE ? this.short(valueAt) : this.#long(valueAt);

@@ -1,27 +1,27 @@
-/** Lengths in presentation files are English Metric Units. */
+/** Lengths in presentation files are in English Metric Units. */
 export const EMU_PER_PT = 12700;
-/** At 96 dpi. */
+/** One pixel at 96 dpi. */
 export const EMU_PER_PX = 9525;
-/** Angles in presentation files are 60000ths of a degree. */
+/** Angles in presentation files are in 60000ths of a degree. */
 export const ANGLE_UNITS_PER_DEGREE = 60000;
-/** Font sizes and exact spacings are written in hundredths of a point. */
+/** Font sizes and exact spacings are in hundredths of a point. */
 export const HUNDREDTHS_PER_POINT = 100;
-/** Percentages are written in thousandths of a percent. */
+/** Percentages are in thousandths of a percent. */
 export const THOUSANDTHS_PER_PERCENT = 1000;
-/** 100 %, as it is written. */
+/** The value for 100 %. */
 export const PERCENT_SCALE = 100 * THOUSANDTHS_PER_PERCENT;
 
 export const RADIANS_PER_DEGREE = Math.PI / 180;
 
 /**
- * By how much a turned box grows in its own width and height when all around it grows across and down. One that lies on
- * its side is as wide as it looks tall.
+ * The growth of a rotated box in its own width and height when its surroundings grow by these factors. The width of a
+ * box that is rotated by 90° appears as its height.
  */
 export function ownGrowth(rotationDeg: number, across: number, down: number): [width: number, height: number] {
   const isOnItsSide = Math.abs(Math.sin(rotationDeg * RADIANS_PER_DEGREE)) > Math.SQRT1_2;
   return isOnItsSide ? [down, across] : [across, down];
 }
-/** In bytes. */
+/** The number of bytes in a mebibyte. */
 export const MIB = 1024 * 1024;
 
 export function formatFileSize(bytes: number): string {

@@ -6,7 +6,7 @@ export interface Deferred<T> {
   reject(reason: unknown): void;
 }
 
-/** A promise that is settled from outside. A failure that nobody waits for is dropped. */
+/** A promise that is settled from outside. If it is rejected and nobody waits for it, the error is ignored. */
 export function deferred<T = void>(): Deferred<T> {
   let resolve: Deferred<T>["resolve"] = () => {};
   let reject: Deferred<T>["reject"] = () => {};
@@ -17,17 +17,17 @@ export function deferred<T = void>(): Deferred<T> {
   return { promise, resolve, reject };
 }
 
-/** Completes when the work does, whether it succeeded or failed. */
+/** Resolves when the work has ended, whether it succeeded or failed. */
 export function ended(work: Promise<unknown>): Promise<void> {
   return work.then(ignore, ignore);
 }
 
-/** Starts the work at once, for an observer whose failure must not reach the caller. */
+/** Starts work whose errors are ignored, such as the call of an observer. */
 export function runUnobserved(work: () => unknown): void {
   void ended((async () => work())());
 }
 
-/** The work's outcome, or that of `onDeadline` when the time is up first. The work itself goes on. */
+/** Returns the result of the work, or that of `onDeadline` if the time is up first. The work itself continues. */
 export async function withDeadline<T>(work: Promise<T>, timeoutMs: number, onDeadline: () => T): Promise<T> {
   const deadline = deferred();
   const timer = setTimeout(deadline.resolve, Math.min(timeoutMs, MAX_TIMER_MS));
@@ -38,7 +38,7 @@ export async function withDeadline<T>(work: Promise<T>, timeoutMs: number, onDea
   }
 }
 
-/** Ends early, and without an error, when the signal is raised. */
+/** Waits for some time. Ends early, without an error, when the signal is aborted. */
 export async function pause(ms: number, signal?: AbortSignal): Promise<void> {
   const stopped = deferred<unknown>();
   signal?.addEventListener("abort", stopped.resolve);
@@ -46,12 +46,12 @@ export async function pause(ms: number, signal?: AbortSignal): Promise<void> {
   signal?.removeEventListener("abort", stopped.resolve);
 }
 
-/** The longest that work may hold up what else waits for its thread, such as a keystroke. */
+/** The longest time in milliseconds for which work may block its thread, for example for a keystroke. */
 const TURN_MS = 10;
 
 /**
- * For long work on a thread that others need too: awaited between its steps, it lets them in when the time has come.
- * Strands of one work share one, or their turns would add up.
+ * For long work on a thread that others need, too. The returned function is awaited between the steps, and lets other
+ * work run when the time is up. Parallel parts of the same work should share one function, or their times would add up.
  */
 export function turnTaker(): () => Promise<void> {
   let began = performance.now();
@@ -71,7 +71,7 @@ export function waitForAll(works: readonly Promise<void>[], timeoutMs: number): 
   return withDeadline(ended(Promise.all(works)), timeoutMs, ignore);
 }
 
-/** A timer that is set for longer fires at once. */
+/** The maximum delay of a timer. Timers with a longer one fire at once. */
 export const MAX_TIMER_MS = 2 ** 31 - 1;
 
 function ignore(): void {}

@@ -16,7 +16,7 @@ interface SplashView {
 
 export const FIRST_VIEW: SplashView = { launchId: "", sequence: 0, shows: "loading" };
 
-/** Answers and events may overtake each other, so what is not newer is dropped. */
+/** Returns and events may overtake each other, so what is not newer is dropped. */
 export function applyStartupSnapshot(view: SplashView, snapshot: Heard): SplashView {
   const { launchId, sequence, phase, terminal, errorCode, message } = snapshot;
   if (launchId === view.launchId && sequence <= view.sequence) return view;

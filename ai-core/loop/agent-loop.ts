@@ -5,7 +5,7 @@ import type { AgentLoopOptions } from "./contract.ts";
 import { COMPLETED_VIA_TOOLS_TEXT, performRun, type RunOutcome } from "./run.ts";
 import type { Run } from "./run-state.ts";
 
-/** A conversation in which a model may call tools. It keeps the history, and runs one instruction at a time. */
+/** A conversation with a model that can call tools. It keeps the history, and runs one instruction at a time. */
 export class AgentLoop<Snapshot = unknown> {
   readonly #options: AgentLoopOptions<Snapshot>;
   #history: AgentMessage[];
@@ -24,7 +24,10 @@ export class AgentLoop<Snapshot = unknown> {
     return this.#history;
   }
 
-  /** Returns at once; the events tell the rest. Does nothing while busy, or without an instruction. */
+  /**
+   * Starts a run, and returns at once. The result is reported by events. Does nothing during another run or without an
+   * instruction.
+   */
   run(instruction: string, images?: AgentImage[]): void {
     if (this.busy || !instruction) return;
     const stop = new AbortController();
@@ -44,7 +47,7 @@ export class AgentLoop<Snapshot = unknown> {
     );
   }
 
-  /** Seeds an empty history with a stored transcript. Instructions that got no answer are left out. */
+  /** Fills an empty history from a stored transcript. Instructions without an answer are left out. */
   restore(messages: readonly AgentMessage[]): void {
     if (this.busy || this.#history.length > 0) return;
     this.#history = messages
@@ -54,12 +57,12 @@ export class AgentLoop<Snapshot = unknown> {
     trimHistory(this.#history, this.#options);
   }
 
-  /** `onDone` follows, as soon as a tool that is running has ended. */
+  /** Stops the run. `onDone` is called as soon as a running tool has ended. */
   cancel(): void {
     this.#current?.stop.abort();
   }
 
-  /** Forgets the conversation. A run in flight is dropped without an event. */
+  /** Deletes the conversation. A current run is stopped without any events. */
   reset(): void {
     if (this.#current) this.#current.run.events = {};
     this.cancel();

@@ -2,7 +2,7 @@ import { errorMessage } from "../../shared/index.ts";
 import type { AgentToolCall, ModelRequest, Thought } from "../messages.ts";
 import type { AgentEvents, AgentTransport } from "./contract.ts";
 
-/** What had arrived when a request ended, failed or was stopped. */
+/** Everything that was received before a request ended, failed or was stopped. */
 export interface Answer {
   text: string;
   readonly toolCalls: AgentToolCall[];
@@ -13,7 +13,10 @@ export interface Answer {
 
 type Progress = Pick<AgentEvents, "onWaiting" | "onText" | "onThinking" | "onUsage">;
 
-/** Never fails. The signal ends it at once, and whatever the transport reports after the end is ignored. */
+/**
+ * Sends a request to the model. The promise is never rejected. The signal ends it at once, and later reports of the
+ * transport are ignored.
+ */
 export function askModel(
   transport: AgentTransport,
   request: ModelRequest,

@@ -1,4 +1,7 @@
-/** Keeps a history within its budget while the recent conversation stays word for word. All of it works in place. */
+/**
+ * Keeps the history within its size limit. The latest messages stay unchanged. All functions change the history in
+ * place.
+ */
 import type { AgentMessage, AgentToolCall, AgentToolResult } from "../messages.ts";
 import { beginningOf } from "../text-size.ts";
 import type { HistoryOptions } from "./contract.ts";
@@ -12,7 +15,7 @@ const STALE_TOOL_KEEP_RECENT = 2;
 const STALE_TOOL_OUTPUT_MAX = 1000;
 const CUT_OFF = "(This is cut off here: it is longer than you can keep in mind. Call again for less at once.)";
 
-/** Folds the old part into what `summarize` makes of it, or into a digest when that is nothing. */
+/** Replaces the older part by the result of `summarize`, or by a list of its beginnings if there is none. */
 export async function maybeCompact(
   history: AgentMessage[],
   options: HistoryOptions,
@@ -27,7 +30,7 @@ export function compactMechanically(history: AgentMessage[], options: HistoryOpt
   fold(history, oldPart(history, options), "");
 }
 
-/** Within a run nothing can be folded, so the long outputs of its earlier tools are cut. */
+/** Shortens the long outputs of earlier tools. Within a run, the older part can't be replaced by a summary. */
 export function squashStaleToolOutputs(history: AgentMessage[], options: HistoryOptions): void {
   if (!isOverBudget(history, options)) return;
   const toolMessages = history.filter((message) => message.role === "tool");
@@ -39,7 +42,10 @@ export function squashStaleToolOutputs(history: AgentMessage[], options: History
   }
 }
 
-/** To what the texts of older messages are cut, step by step. What a model has said often sums up what it had read. */
+/**
+ * The lengths to which older messages are shortened, step by step. The model's own texts are shortened less, since they
+ * often summarise what it has read.
+ */
 const CONDENSED = [
   { tools: STALE_TOOL_OUTPUT_MAX, words: Number.POSITIVE_INFINITY },
   { tools: 100, words: Number.POSITIVE_INFINITY },
@@ -48,13 +54,13 @@ const CONDENSED = [
 ];
 
 /**
- * For a model that can take no more. It begins with the oldest. What was asked last stays whole, and what the tools
- * answered last gives way only to itself.
+ * Shortens the history for a model whose context is full, beginning with the oldest messages. The last question is kept
+ * as it is, and the last outputs of tools are only shortened if nothing else is left.
  */
 export function condenseHistory(history: AgentMessage[], options: HistoryOptions, maxBytes: number): void {
   let excess = historySize(history, options) - maxBytes;
   const asked = history.findLast(({ role }) => role === "user");
-  // What the person has added meanwhile stands behind it.
+  // Messages that the person has added meanwhile come after the newest message of the model.
   const newest = history.findLast(({ role }) => role !== "user");
   const answered = newest?.role === "tool" ? newest : undefined;
   for (const lengths of CONDENSED) {
@@ -66,7 +72,7 @@ export function condenseHistory(history: AgentMessage[], options: HistoryOptions
       history[index] = shorter;
     }
   }
-  // Even the shortest steps add up, until nothing new would fit.
+  // Even shortened messages add up, so the oldest ones are removed until the rest fits.
   for (let index = 0; excess > 0 && index < history.length - 1; ) {
     const step = history.slice(index, index + 2);
     if (step[1]?.role !== "tool" || step[1] === answered) index++;
@@ -78,13 +84,15 @@ export function condenseHistory(history: AgentMessage[], options: HistoryOptions
   history[history.indexOf(answered)] = { role: "tool", results };
 }
 
-/** What a tool returned, as far as there is room for it. */
+/** The beginning of a tool's output, as far as it fits. */
 export function fittingOutput(output: string, maxBytes: number): string {
   const piece = beginningOf(output, maxBytes);
   return piece.length < output.length ? `${piece}\n${CUT_OFF}` : output;
 }
 
-/** Only between runs. What is left begins with a user message. */
+/**
+ * Removes old messages. This is only possible between runs. The remaining history begins with a message of the person.
+ */
 export function trimHistory(history: AgentMessage[], { maxHistory = MAX_HISTORY }: HistoryOptions): void {
   const excess = history.length - maxHistory;
   if (excess <= 0) return;
@@ -101,7 +109,7 @@ function oldPart(history: readonly AgentMessage[], options: HistoryOptions): Age
   return isOverBudget(history, options) ? history.slice(0, findCompactCut(history, options)) : [];
 }
 
-/** The oldest user message from which the rest fits what may be kept, else the newest; 0 without any. */
+/** The oldest message of the person from which the rest fits the limit, or else the newest one. 0 if there is none. */
 function findCompactCut(history: readonly AgentMessage[], options: HistoryOptions): number {
   const { keepRecentBytes = COMPACT_KEEP_RECENT_BYTES } = options.compaction || {};
   let cut: number | undefined;

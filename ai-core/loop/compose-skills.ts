@@ -1,6 +1,6 @@
 import type { AgentSkill } from "./contract.ts";
 
-/** Several skills as one. Nothing is kept, since what a skill offers changes with the editor's state. */
+/** Combines several skills. Their tools are requested again each time, since they depend on the editor's state. */
 export function composeSkills(id: string, intro: string, skills: readonly AgentSkill[]): AgentSkill {
   return {
     id,

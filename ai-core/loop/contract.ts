@@ -1,4 +1,4 @@
-/** What the agent loop is given, and what it tells. */
+/** The options and events of the agent loop. */
 import type {
   AgentImage,
   AgentMessage,
@@ -10,14 +10,14 @@ import type {
 } from "../messages.ts";
 
 export interface ToolExecution {
-  /** For the model. */
+  /** The output for the model. */
   readonly output: string;
   readonly isError?: boolean;
-  /** For people. */
+  /** The summary for people. */
   readonly summary: string;
-  /** The tool changed the document. */
+  /** Whether the tool has changed the document. */
   readonly mutated?: boolean;
-  /** For the model, where the loop has `toolImages`. */
+  /** Pictures for the model. They are only sent if the loop has `toolImages`. */
   readonly images?: AgentImage[];
 }
 
@@ -26,25 +26,25 @@ export interface ExecutedCall {
   readonly ok: boolean;
 }
 
-/** The prompt and the tools are read afresh for every request. */
+/** A prompt with tools. Both are read again for every request. */
 export interface AgentSkill {
   readonly id: string;
   readonly systemPrompt: string;
   readonly tools: readonly AgentToolDef[];
-  /** Goes with each instruction. */
+  /** Returns a description of the current state, which is sent with each instruction. */
   buildContext?(): string;
-  /** Called before each request, with which go the answers of the calls before it. */
+  /** Called before each request that sends the results of earlier calls. */
   beforeRequest?(): void;
   /**
-   * The signal is raised when the run is stopped. What it throws goes to the model as the tool's error. Of an output
-   * with more than `maxBytes`, the model gets only the beginning.
+   * Runs a tool. The signal is aborted when the run is stopped. An error is sent to the model as the tool's result. If
+   * the output is longer than `maxBytes`, the model only receives its beginning.
    */
   executeTool(call: AgentToolCall, signal: AbortSignal, maxBytes: number): ToolExecution | Promise<ToolExecution>;
-  /** A correction for the model, when its final answer does not fit what it did. */
+  /** Returns a correction for the model if its final answer doesn't match what it has done. */
   verifyResponse?(text: string, executed: readonly ExecutedCall[]): string | null | undefined;
 }
 
-/** Nothing follows `onDone` or `onError`. */
+/** No other event follows `onDone` or `onError`. */
 export interface StreamCallbacks {
   onWaiting?(): void;
   onDelta(text: string): void;
@@ -58,40 +58,40 @@ export interface StreamCallbacks {
 }
 
 export interface AgentTransport {
-  /** A cancelled request need not report its end. */
+  /** Sends a request. If it is cancelled, its end needn't be reported. */
   stream(request: ModelRequest, callbacks: StreamCallbacks): { cancel(): void };
 }
 
 export interface RunResult {
-  /** Of the last request. */
+  /** The text of the last request. */
   readonly text: string;
   readonly cancelled: boolean;
   readonly turnLimit: boolean;
-  /** The output limit cut the last answer off. */
+  /** The last answer was cut off at the output limit. */
   readonly truncated?: true;
 }
 
 interface ToolExecuted<Snapshot> {
   readonly call: AgentToolCall;
   readonly execution: ToolExecution;
-  /** With the first call of a run that changed the document. */
+  /** The state before the run's first change of the document. Only sent with the call that made this change. */
   readonly snapshotBefore?: Snapshot;
 }
 
-/** A run ends with exactly one `onDone` or `onError`, unless a reset drops it. */
+/** A run ends with exactly one `onDone` or `onError`, unless the loop is reset. */
 export interface AgentEvents<Snapshot = unknown> {
-  /** The model's provider is busy, and will be asked again. */
+  /** The provider is busy, and the request will be repeated. */
   onWaiting?(): void;
-  /** The whole text of the current request so far, and the piece that has just been added. */
+  /** Receives the whole text of the current request and its latest piece. */
   onText?(text: string, piece: string): void;
-  /** Likewise. */
+  /** Receives all thoughts of the current request and their latest piece. */
   onThinking?(text: string, piece: string): void;
-  /** For each request that reports it, that for a summary too. */
+  /** Called for each request with a usage, including those for summaries. */
   onUsage?(usage: TokenUsage): void;
   onToolStart?(call: AgentToolCall): void;
-  /** Also for a call whose arguments were unusable, which never started. */
+  /** Also called for calls that could not start because of invalid arguments. */
   onToolExecuted?(event: ToolExecuted<Snapshot>): void;
-  /** Another request follows, and its text begins anew. */
+  /** Another request follows, whose text begins from the start. */
   onTurnEnd?(): void;
   onDone?(result: RunResult): void;
   onError?(error: string): void;
@@ -103,12 +103,12 @@ export interface Instruction {
 }
 
 export interface HistoryOptions {
-  /** How many messages are kept between runs; 40 unless stated. */
+  /** The number of messages that are kept between runs. 40 by default. */
   readonly maxHistory?: number;
   readonly compaction?:
     | false
     | { readonly maxBytes?: number; readonly keepRecentBytes?: number; readonly disableLlmSummary?: boolean };
-  /** What a picture counts for in the history; the length of its base64 text unless stated. */
+  /** The size of a picture in the history. By default, the length of its base64 text. */
   readonly mediaHistory?: { logicalBytes(image: AgentImage): number };
 }
 
@@ -117,22 +117,25 @@ export interface AgentLoopOptions<Snapshot = unknown> extends HistoryOptions {
   readonly transport: AgentTransport;
   readonly events?: AgentEvents<Snapshot>;
   /**
-   * How many tokens the model takes at once, asked at the beginning of each run. Whoever doesn't know leaves it to the
-   * model's refusals.
+   * The size of the model's context in tokens, which is requested at the beginning of each run. If it is unknown, it is
+   * learned from the model's refusals.
    */
   readonly contextTokens?: (signal: AbortSignal) => Promise<number | undefined>;
-  /** The `messages` of an earlier loop, to go on from as they stand. */
+  /** The `messages` of an earlier loop, which is continued. */
   readonly history?: readonly AgentMessage[];
-  /** Asked before each tool, until one has changed the document. */
+  /** Called before each tool until one has changed the document. */
   readonly captureSnapshot?: () => Snapshot | Promise<Snapshot>;
   readonly formatUserMessage?: (instruction: string, context: string) => string;
   readonly systemSuffix?: () => string;
-  /** After so many tool turns the model has to answer; 8 unless stated. */
+  /** The number of turns with tools after which the model has to answer. 8 by default. */
   readonly maxTurns?: number;
-  /** For tools whose work cannot be taken back: the model then still knows what a failed run did. */
+  /**
+   * Keeps failed runs in the history. This is needed for tools whose changes can't be undone, so that the model knows
+   * about them.
+   */
   readonly keepFailedRuns?: boolean;
-  /** Shows the model the pictures that tools return. */
+  /** Whether the model receives the pictures that tools return. */
   readonly toolImages?: boolean;
-  /** Hands over what the person has added meanwhile. Asked after each tool turn, and before a run ends by itself. */
+  /** Returns what the person has added during the run. Called after each turn with tools, and before the run ends. */
   readonly takeFollowUps?: () => readonly Instruction[];
 }

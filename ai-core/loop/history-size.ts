@@ -3,7 +3,7 @@ import type { AgentImage, AgentMessage } from "../messages.ts";
 import { utf8Size } from "../text-size.ts";
 import type { HistoryOptions } from "./contract.ts";
 
-/** What a call or a result costs beside its content. */
+/** The size of a call or result without its content. */
 const ENVELOPE_BYTES = 40;
 
 export function historySize(history: readonly AgentMessage[], options: HistoryOptions): number {
@@ -21,7 +21,7 @@ export function messageSize(message: AgentMessage, options: HistoryOptions): num
   return utf8Size(message.text) + sumOf(calls) + sumOf(thoughts);
 }
 
-/** A picture whose size cannot be told puts the history over any budget. */
+/** A picture of unknown size exceeds any limit. */
 function mediaSize(image: AgentImage, { mediaHistory }: HistoryOptions): number {
   try {
     const size = mediaHistory ? mediaHistory.logicalBytes(image) : image.base64.length;

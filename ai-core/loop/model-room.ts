@@ -1,4 +1,7 @@
-/** What a model's context has room for, beside the prompt, the tools and the answer. Sizes are in bytes. */
+/**
+ * Computes how much of the history fits into a model's context, besides the prompt, the tools and the answer. Sizes are
+ * in bytes.
+ */
 import { contextNamedIn, isAboutContext, modelFailureIn } from "../providers/failures.ts";
 import { CONTEXT_CUT, contextTooLong, contextTooSmall } from "../providers/model-error.ts";
 import { utf8Size } from "../text-size.ts";
@@ -8,60 +11,64 @@ import type { HistoryOptions } from "./contract.ts";
 import { historySize } from "./history-size.ts";
 import type { Run } from "./run-state.ts";
 
-/** Words in any language take four bytes or more, figures and identifiers fewer. */
+/** In the history. Words have at least four bytes per token in any language, numbers and identifiers fewer. */
 const BYTES_PER_TOKEN = 3;
-/** Instructions and schemas are words. */
+/** In instructions and schemas, which mostly consist of words. */
 const FRAME_BYTES_PER_TOKEN = 4;
-/** No text has more. */
+/** In any text. */
 const MAX_BYTES_PER_TOKEN = 5;
-/** With what the model thinks first. */
+/** The share for the answer, including the thoughts before it. */
 const SHARE_OF_ANSWER = 0.2;
-/** With less, there is no talking about anything. */
-const LEAST_ROOM = 3000;
-/** The newest part, which is kept word for word. */
+/** The minimum size of a useful history. */
+const MIN_ROOM = 3000;
+/** The share of the latest messages, which are kept unchanged. */
 const SHARE_OF_RECENT = 1 / 3;
-/** So two large outputs can stand side by side. */
+/** The share for the outputs of tools, so that two large ones fit. */
 const SHARE_OF_OUTPUTS = 0.45;
-/** After a refusal. Its own count may be far from ours. */
+/** The share that remains after a refusal, since the model's own count may differ a lot from ours. */
 const SHARE_LEFT = 0.75;
 
-/** For the history; nothing as long as the context isn't known. */
+/** The size for the history. Undefined if the model's context is unknown. */
 export function roomForHistory<Snapshot>(run: Run<Snapshot>): number | undefined {
   if (run.contextTokens === undefined || run.options.compaction === false) return undefined;
   return (run.contextTokens * (1 - SHARE_OF_ANSWER) - frameTokens(run)) * BYTES_PER_TOKEN;
 }
 
-/** For what the tools of one answer return. */
+/** The size for all outputs of tools that one answer has called. */
 export function roomForOutputs<Snapshot>(run: Run<Snapshot>): number {
-  return Math.max(LEAST_ROOM, (roomForHistory(run) ?? Number.POSITIVE_INFINITY) * SHARE_OF_OUTPUTS);
+  return Math.max(MIN_ROOM, (roomForHistory(run) ?? Number.POSITIVE_INFINITY) * SHARE_OF_OUTPUTS);
 }
 
-/** The loop's options, with a budget that this model can take. */
+/** The loop's options with a limit for this model. */
 export function historyOptions<Snapshot>(run: Run<Snapshot>): HistoryOptions {
   const maxBytes = roomForHistory(run);
-  // What it has no room for at all may be for another model, or for this one once it is given more.
-  if (maxBytes === undefined || maxBytes < LEAST_ROOM) return run.options;
+  // A history that doesn't fit at all is kept, since the person may choose another model or increase the context of
+  // this one.
+  if (maxBytes === undefined || maxBytes < MIN_ROOM) return run.options;
   const compaction = { ...run.options.compaction, maxBytes, keepRecentBytes: maxBytes * SHARE_OF_RECENT };
   return { ...run.options, compaction };
 }
 
-/** Whether that was too much for the model, which might take less. */
+/** Returns whether the request was too long, so that a shorter one might be accepted. */
 export function learnContext<Snapshot>(run: Run<Snapshot>, { error = "", toolCalls }: Answer): boolean {
   const isRefused = toolCalls.length === 0 && isAboutContext(modelFailureIn(error));
   if (!isRefused || run.options.compaction === false) return false;
   const history = historySize(run.history, run.options) / BYTES_PER_TOKEN;
   const bearable = (frameTokens(run) + history * SHARE_LEFT) / (1 - SHARE_OF_ANSWER);
   run.contextTokens = Math.min(contextNamedIn(error) ?? bearable, run.contextTokens ?? bearable, bearable);
-  return (roomForHistory(run) ?? 0) >= LEAST_ROOM;
+  return (roomForHistory(run) ?? 0) >= MIN_ROOM;
 }
 
-/** Who tells its context was sent no more than that. Some programs count only what they didn't know from before. */
+/**
+ * Ignores a report that the context was cut off if the request was within the known limit. Some programs only count
+ * tokens that weren't cached.
+ */
 export function withoutFalseAlarm<Snapshot>({ givenContext }: Run<Snapshot>, answer: Answer): Answer {
   const { error, ...rest } = answer;
   return givenContext !== undefined && error?.startsWith(CONTEXT_CUT) ? rest : answer;
 }
 
-/** Some refuse without a number, though what a person can do about it depends on that. */
+/** Adds the size of the context to refusals without a number, since the advice for the person depends on it. */
 export function withContextNamed<Snapshot>({ givenContext }: Run<Snapshot>, answer: Answer): Answer {
   const { error = "" } = answer;
   const isVague = isAboutContext(modelFailureIn(error)) && contextNamedIn(error) === undefined;
@@ -69,14 +76,14 @@ export function withContextNamed<Snapshot>({ givenContext }: Run<Snapshot>, answ
 }
 
 /**
- * Condenses the history until the model can take it. Answers why it is of no use to ask, where that can't be done: some
- * programs would cut what doesn't fit without a word, and the model would answer to the rest.
+ * Shortens the history until it fits. If that is impossible, this returns the reason. The request isn't sent then,
+ * since some programs would cut off the rest without an error, and the model would answer only a part of it.
  */
 export function makeRoom<Snapshot>(run: Run<Snapshot>): string | undefined {
   const { contextTokens: tokens = 0, history, options } = run;
   const room = roomForHistory(run);
   if (room === undefined) return undefined;
-  if (room < LEAST_ROOM) return contextTooSmall(tokens);
+  if (room < MIN_ROOM) return contextTooSmall(tokens);
   condenseHistory(history, options, room);
   const least = frameTokens(run) + historySize(history, options) / MAX_BYTES_PER_TOKEN;
   return least > tokens ? contextTooLong(tokens) : undefined;

@@ -1,18 +1,18 @@
 import type { AgentMessage } from "../messages.ts";
 import type { AgentEvents, AgentLoopOptions, ExecutedCall } from "./contract.ts";
 
-/** One instruction on its way. A reset stops it and parts it from the loop, which begins another history. */
+/** The state of one run. A reset stops the run and detaches it from the loop, which begins a new history. */
 export interface Run<Snapshot> {
   readonly options: AgentLoopOptions<Snapshot>;
   readonly history: AgentMessage[];
   readonly signal: AbortSignal;
-  /** Nobody, after a reset. */
+  /** The receivers of events. Empty after a reset. */
   events: AgentEvents<Snapshot>;
   readonly executedCalls: ExecutedCall[];
   mutationSeen: boolean;
-  /** How much the model takes at once, as far as that is known by now, and as its own program says. */
+  /** The size of the context as far as it is known, and as reported by the model's own program. */
   contextTokens?: number | undefined;
   givenContext?: number | undefined;
-  /** Calls in a row whose arguments were unusable. */
+  /** The number of successive calls with invalid arguments. */
   inputParseFails: number;
 }

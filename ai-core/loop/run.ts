@@ -1,4 +1,4 @@
-/** The course of one run: ask the model, run its tools, and again, until it answers without any. */
+/** A run: the model is asked and its tools are called, until it answers without calling any. */
 import { compact, errorMessage, pause } from "../../shared/index.ts";
 import {
   type AgentMessage,
@@ -23,7 +23,7 @@ import type { Run } from "./run-state.ts";
 import { summarizeViaLlm } from "./summaries.ts";
 import { runToolCalls } from "./tool-turn.ts";
 
-/** Stands in the history for an answer without text, which providers refuse. */
+/** The text in the history for an answer without text, which providers would refuse. */
 export const COMPLETED_VIA_TOOLS_TEXT = "(completed tool actions; no text reply)";
 
 const MAX_TURNS = 8;
@@ -39,7 +39,7 @@ const UNUSABLE_INPUT = `Tool input was unusable (unparseable or truncated) ${MAX
 
 interface Failure {
   readonly error: string;
-  /** What the failed request had said. */
+  /** The text that the failed request had received. */
   readonly text?: string;
 }
 
@@ -48,7 +48,7 @@ export type RunOutcome = RunResult | Failure;
 export async function performRun<Snapshot>(run: Run<Snapshot>, instruction: Instruction): Promise<RunOutcome> {
   const { history, options, signal } = run;
   const { skill, transport, formatUserMessage = withContext } = options;
-  // Now, while the document is as the person saw it.
+  // The context is built now, while the document is as the person saw it.
   const text = formatUserMessage(instruction.text, skill.buildContext?.() ?? "");
   forgetThoughts(history);
   run.givenContext = await options.contextTokens?.(signal).catch(() => undefined);
@@ -74,7 +74,10 @@ export async function performRun<Snapshot>(run: Run<Snapshot>, instruction: Inst
   return outcome;
 }
 
-/** Providers want them back only within a run, and the next one may have another model, or another key. */
+/**
+ * Removes thoughts from the history. Providers only need them within a run, and the next run may have another model or
+ * key.
+ */
 function forgetThoughts(history: AgentMessage[]): void {
   for (const [index, message] of history.entries()) {
     if (message.role !== "assistant") continue;
@@ -113,7 +116,7 @@ async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {
       history.push(...added);
     } else {
       const results = await runToolCalls(run, toolCalls);
-      // Together, so that the history never holds a call without its result.
+      // Both messages are added together, so that the history never has a call without a result.
       history.push(callingMessage(answer), { role: "tool", results });
       if (signal.aborted) return { text, cancelled: true, turnLimit: false };
       if (run.inputParseFails >= MAX_INPUT_PARSE_RETRIES) return { error: UNUSABLE_INPUT };
@@ -125,7 +128,7 @@ async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {
   }
 }
 
-/** An answer of nothing at all is asked for again, and so is one that was refused because the history is too long. */
+/** Repeats the request if the answer is empty, or if it was refused because the history is too long. */
 async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean): Promise<Answer> {
   const { skill, transport, systemSuffix } = run.options;
   for (let retries = 0, refusals = 0; ; ) {
@@ -145,7 +148,7 @@ async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean)
   }
 }
 
-/** Some models end without a word. After its tools, one may have nothing to add. */
+/** Some models end without any text. After its tools, a model may have nothing to add. */
 function isEmpty<Snapshot>({ signal, executedCalls }: Run<Snapshot>, answer: Answer): boolean {
   const { text, toolCalls, error, stopReason } = answer;
   if (signal.aborted || text.trim() || toolCalls.length > 0) return false;

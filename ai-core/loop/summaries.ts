@@ -1,4 +1,4 @@
-/** What takes the place of the old part of a history. */
+/** Summaries that replace the older part of a history. */
 import type { AgentMessage } from "../messages.ts";
 import { askModel } from "./ask-model.ts";
 import type { AgentEvents, AgentTransport } from "./contract.ts";
@@ -25,7 +25,10 @@ export function summaryPair(summary: string): AgentMessage[] {
   ];
 }
 
-/** Empty when the request fails, is stopped or takes too long: half a summary would lose the rest. */
+/**
+ * The summary, or an empty text if the request fails, is stopped or takes too long. An incomplete summary would lose
+ * the rest.
+ */
 export async function summarizeViaLlm(
   transport: AgentTransport,
   folded: readonly AgentMessage[],

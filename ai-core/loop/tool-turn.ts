@@ -1,4 +1,4 @@
-/** The calls of one answer, one after the other. Each gets a result, whatever happens to it. */
+/** Runs the calls of an answer one after another. Each of them gets a result, even if it fails. */
 import { compact, errorMessage } from "../../shared/index.ts";
 import type { AgentToolCall, AgentToolResult } from "../messages.ts";
 import { utf8Size } from "../text-size.ts";
@@ -7,7 +7,7 @@ import type { ToolExecution } from "./contract.ts";
 import { roomForOutputs } from "./model-room.ts";
 import type { Run } from "./run-state.ts";
 
-/** In bytes, however many calls there are. */
+/** The minimum size of an output in bytes, however many calls there are. */
 const MIN_OUTPUT = 300;
 const NOT_EXECUTED = "(the user stopped the run; this tool was not executed)";
 

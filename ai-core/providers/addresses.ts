@@ -1,17 +1,17 @@
-/** Addresses as people paste them, and as requests need them. */
+/** Converts addresses as people enter them to those that requests need. */
 import type { ProtocolName } from "./provider-table.ts";
 
-/** What examples and consoles show behind the address that is asked for. */
+/** The ends of addresses in examples and consoles, which don't belong to the base address. */
 const PASTED: Record<ProtocolName, RegExp> = {
   openai: /\/(chat\/completions|completions|responses|models|embeddings)$/,
   anthropic: /(\/v1)?\/messages$/,
   gemini: /\/models(\/[^/]*)?$/,
 };
 
-/** The part that is most often left out, or written where it doesn't belong. */
+/** The version in the address, which people often leave out or put in the wrong place. */
 const VERSION: Record<ProtocolName, string> = { openai: "/v1", anthropic: "", gemini: "/v1beta" };
 
-/** On the person's own machine or network. */
+/** Matches addresses of the person's own computer or network. */
 const OWN_SERVER = /^(localhost|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[|[\w-]+$|.*\.(local|lan)$)/;
 
 export function isOwnServer(host: string): boolean {
@@ -25,11 +25,11 @@ export function tidyAddress(protocol: ProtocolName, address: string): string {
     .replace(/\/+$/, "");
   const tidy = bare.replace(PASTED[protocol], "").replace(/\/+$/, "");
   if (!tidy || tidy.includes("://")) return tidy;
-  // Few servers of one's own have a certificate.
+  // Servers in the person's own network rarely have a certificate.
   return (isOwnServer(tidy.replace(/(:\d+)?(\/.*)?$/, "")) ? "http://" : "https://") + tidy;
 }
 
-/** Where a model may answer that doesn't answer at this address. Nothing else is as likely. */
+/** The most probable address of a model that doesn't answer at this one. */
 export function likelierAddress(protocol: ProtocolName, address: string): string | undefined {
   if (protocol === "anthropic") return /\/v1$/.test(address) ? address.slice(0, -"/v1".length) : undefined;
   return /\/v\d/.test(address) ? undefined : address + VERSION[protocol];

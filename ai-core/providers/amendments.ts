@@ -1,6 +1,7 @@
 /**
- * Behind a gateway or on a server of one's own may be any model, and what it refuses is known only from its refusal.
- * Most such refusals name a field that the request can do without, or the value that it should have.
+ * Corrects requests after a refusal. Behind a gateway or on a person's own server there may be any model, and only its
+ * refusals tell what it doesn't accept. Most of them name a field that isn't necessary, or the value that it should
+ * have.
  */
 import { LruCache } from "../../shared/index.ts";
 import type { JsonObject, JsonValue } from "../messages.ts";
@@ -12,24 +13,27 @@ import { inTurns, oneCallAtATime } from "./turn-taking.ts";
 
 export interface Amendment {
   (body: JsonObject): JsonObject;
-  /** It is about this conversation alone. */
+  /** The correction is only for this conversation. */
   readonly isPassing?: true;
 }
 
 const LIMITS = ["max_tokens", "max_completion_tokens", "max_output_tokens"];
 const OPTIONAL = ["temperature", "stream_options", "reasoning_effort", "thinking", "include"];
-const SMALLEST_LIMIT = 256;
-/** With less room for the answer, a shorter conversation helps more. */
+const MIN_LIMIT = 256;
+/** The minimum size of an answer in tokens. If there is less space, shortening the conversation is better. */
 const MIN_ANSWER = 2048;
-/** Some want the thoughts of earlier models too, and take no empty ones. */
+/** Replaces thoughts of earlier models for providers that need them, since these can't be empty. */
 const FORGOTTEN = "(no longer known)";
-/** Servers on people's own machines refuse with a failure of theirs, or in what should be the answer. */
+/**
+ * The status codes of refusals. Servers on a person's own computer also return errors of their own, or the refusal as
+ * an answer.
+ */
 const REFUSED_AS_SENT = [0, 400, 402, 404, 422, 500];
 
 const WANTS_TEXT =
   /'content' field must be|content type: <nil>|expected a string, got null|at least one content element/i;
 
-/** By address and model, so that a later request is right at once. */
+/** The corrections by address and model, so that later requests are right at once. */
 const learned = new LruCache<string, Amendment[]>(64);
 
 export function learnedFor(model: string): readonly Amendment[] {
@@ -41,7 +45,7 @@ export function learn(model: string, amendments: readonly Amendment[]): void {
   if (lasting.length > 0) learned.set(model, [...learnedFor(model), ...lasting]);
 }
 
-/** What would put the refused request right, given as it was sent. Nothing when the refusal is about something else. */
+/** The correction of a refused request. Undefined if the refusal has another reason. */
 export function amendmentFor({ message, status }: ModelError, sent: string): Amendment | undefined {
   if (!REFUSED_AS_SENT.includes(status)) return undefined;
   const body = asObject(JSON.parse(sent));
@@ -54,12 +58,12 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
   }
   const [, total, most] = /max_total_tokens \((\d+)\).*max_seq_len \((\d+)\)/.exec(message) ?? [];
   const left = limit ? Number(body[limit]) - Number(total) + Number(most) : 0;
-  // The next request has another length.
+  // The correction isn't kept, since the next request has another length.
   if (limit && left >= MIN_ANSWER) return Object.assign(setting(limit, left), { isPassing: true as const });
-  // Only a shorter conversation would help here.
+  // Only a shorter conversation would help in this case.
   if (/input length and .?max_tokens/.test(message)) return undefined;
   if (limit && /max_(completion_|output_)?tokens|maximum.*tokens|can only afford/i.test(message)) {
-    // Where the context is the limit, the provider knows best what the request has left of it.
+    // If the context is the limit, the provider itself knows best how much space is left.
     return /context/i.test(message) ? setting(limit, undefined) : lowering(limit, message, Number(body[limit]));
   }
   if (/thinking.*(missing|must be passed back)/.test(message) && body.thinking === undefined && isAnthropic(body))
@@ -83,12 +87,15 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
     : undefined;
 }
 
-/** Others' models think at their Anthropic addresses without being asked, and want each thought back, also old ones. */
+/**
+ * The models of other providers with Anthropic's protocol think without being asked, and need all thoughts back,
+ * including old ones.
+ */
 function isAnthropic({ tools }: JsonObject): boolean {
   return asObjects(tools).some(({ input_schema }) => input_schema !== undefined);
 }
 
-/** OpenAI streams its newer models only to those who have shown it their papers, and answers all others at once. */
+/** OpenAI only streams its newer models to verified customers, and returns complete answers to all others. */
 const asWhole: Amendment = ({ stream_options: _, ...rest }) => ({ ...rest, stream: false });
 
 function setting(name: string, value: JsonValue | undefined): Amendment {
@@ -99,14 +106,14 @@ function renaming(from: string, to: string): Amendment {
   return ({ [from]: value = null, ...rest }) => ({ ...rest, [to]: value });
 }
 
-/** To what the refusal names, or else to whatever the provider does unasked. */
+/** Uses the limit in the refusal, or the provider's default if there is none. */
 function lowering(limit: string, message: string, asked: number): Amendment {
   const named = Array.from(message.matchAll(/\d+/g), ([digits]) => Number(digits));
-  const allowed = Math.max(0, ...named.filter((number) => number >= SMALLEST_LIMIT && number < asked));
+  const allowed = Math.max(0, ...named.filter((number) => number >= MIN_LIMIT && number < asked));
   return setting(limit, allowed || undefined);
 }
 
-/** In each of the model's messages that has none, or in no message at all. */
+/** Adds a text to all messages of the model without reasoning, or removes the reasoning from all messages. */
 function withReasoning(text: string | undefined): Amendment {
   return (body) => {
     const messages = asObjects(body.messages).map(({ reasoning_content: given, ...message }) => {
@@ -117,13 +124,13 @@ function withReasoning(text: string | undefined): Amendment {
   };
 }
 
-/** Some want a text even where a message has only calls. Others read more into an empty one. */
+/** Some providers need a text even in messages with calls only. Others misinterpret an empty one. */
 const withoutNull: Amendment = (body) => {
   const messages = asObjects(body.messages).map((message) => ({ ...message, content: message.content ?? "" }));
   return { ...body, messages };
 };
 
-/** Few say which of the two they mean, and take neither. */
+/** Few providers tell which of the two they mean, and they accept neither. */
 const withoutEmpty: Amendment = (body) => {
   const messages = asObjects(body.messages).map((message) => ({ ...message, content: message.content || NO_CONTENT }));
   return { ...body, messages };
@@ -135,7 +142,7 @@ function schemasOf(body: JsonObject): JsonObject[] {
   return asObjects(body.tools).map((tool) => asObject(asObject(tool.function).parameters));
 }
 
-/** How they count is anybody's guess, so a further refusal takes one more level off. */
+/** Providers count the depth in different ways, so each further refusal removes one more level. */
 function withShallowSchemas(depth: number): Amendment {
   return (body) => {
     const tools = asObjects(body.tools).map((tool) => {
@@ -147,7 +154,7 @@ function withShallowSchemas(depth: number): Amendment {
   };
 }
 
-/** What a tool's description has no room for stands in the instructions. */
+/** Moves the parts of tools' descriptions that are too long to the instructions. */
 function withShortDescriptions(longest: number): Amendment {
   return (body) => {
     const whole: string[] = [];
@@ -169,13 +176,13 @@ function withShortDescriptions(longest: number): Amendment {
   };
 }
 
-/** The provider can no longer open them: its keys have changed, or the person's. */
+/** The provider can't decrypt the thoughts any more, because its keys or the person's have changed. */
 const withoutSealedThoughts: Amendment = Object.assign(
   (body: JsonObject) => ({ ...body, input: asObjects(body.input).filter(({ type }) => type !== "reasoning") }),
   { isPassing: true as const },
 );
 
-/** Some are good only behind the very same tools and messages, and a tool may bring others with it. */
+/** Some thoughts are only valid with exactly the same tools and messages, which a tool may have changed. */
 const withoutThinking: Amendment = Object.assign(
   (body: JsonObject) => {
     const messages = asObjects(body.messages).map(({ content, ...message }) => ({

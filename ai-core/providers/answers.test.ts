@@ -1,4 +1,4 @@
-/** Shapes that real endpoints answer in, each cut down to what is odd about it. */
+/** Real answers of various endpoints, reduced to their peculiarities. */
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { AgentMessage, AgentToolCall, AgentToolDef, ProtocolName } from "../index.ts";
 import type { HttpClient } from "./asking.ts";

@@ -1,4 +1,4 @@
-/** Anthropic messages. */
+/** The protocol of Anthropic's messages. */
 import {
   type AgentImage,
   type AgentMessage,
@@ -12,7 +12,7 @@ import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } fr
 import { failureIn, ModelError, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
-/** A content block between its start and its stop, with the pieces of its tool input. */
+/** An unfinished content block, with the pieces of its tool input. */
 interface OpenBlock {
   readonly block: JsonObject;
   json: string;
@@ -48,7 +48,7 @@ export const ANTHROPIC: Protocol = {
   },
 };
 
-/** `said`: how much of the message has come out so far. */
+/** `said` is the length of the message so far. */
 async function* modelEvents(events: AsyncIterable<JsonObject>, said: Place): AsyncGenerator<ModelEvent> {
   const open = new Map<number, OpenBlock>();
   let thoughts: Thought[] = [];
@@ -63,7 +63,7 @@ async function* modelEvents(events: AsyncIterable<JsonObject>, said: Place): Asy
     const delta = asObject(event.delta);
     const message = asObject(event.message);
     if (event.type === "message_start" && open.size > 0) {
-      // A proxy has begun anew after a failure. What was left in the middle is void.
+      // A proxy has repeated the request after an error, so unfinished blocks are invalid.
       open.clear();
       thoughts = [];
     }
@@ -77,7 +77,7 @@ async function* modelEvents(events: AsyncIterable<JsonObject>, said: Place): Asy
       open.delete(index);
       yield* finish(pending, think);
     }
-    // An answer, or the beginning of one, that came whole.
+    // An answer that was sent as a whole, or the beginning of one.
     for (const block of asObjects(event.content ?? message.content)) {
       yield* visibleText(block);
       yield* finish({ block, json: "" }, think);
@@ -87,7 +87,7 @@ async function* modelEvents(events: AsyncIterable<JsonObject>, said: Place): Asy
     const usage = event.usage ?? message.usage;
     if (isJsonObject(usage)) counts = { ...counts, ...usage };
   }
-  // The limit can end an answer in the middle of a call.
+  // The answer can be cut off in the middle of a call.
   for (const pending of open.values()) yield* finish(pending, think);
   for (const thought of thoughts) yield { type: "thought", thought };
   if (counts) yield { type: "usage", usage: usageOf(counts) };
@@ -112,12 +112,12 @@ function* grow(pending: OpenBlock | undefined, delta: JsonObject): Generator<Mod
   }
 }
 
-/** Thoughts wait for the end, since an answer that begins anew takes them back. */
+/** Thoughts are only reported at the end, since an answer that is repeated replaces them. */
 function* finish({ block, json }: OpenBlock, think: (thought: Thought) => void): Generator<ModelEvent> {
   if (THOUGHTS.includes(asText(block.type))) think({ text: asText(block.thinking), asSent: block });
   if (block.type !== "tool_use") return;
   const id = asText(block.id) || crypto.randomUUID();
-  // The input stands in the block where it came whole, and is empty there where it came in pieces.
+  // The block has its input if it was sent as a whole. Otherwise the input is empty, and its pieces follow.
   const input = json || JSON.stringify(asObject(block.input));
   yield { type: "tool-call", toolCall: { id, name: asText(block.name), ...parseToolInput(input) } };
 }
@@ -141,7 +141,7 @@ function anthropicMessage(message: AgentMessage): JsonObject {
   return { role: "assistant", content: assistantBlocks(message) };
 }
 
-/** In the order in which they came: each thought is sealed for its place. */
+/** The blocks in their original order, since each thought is signed for its position. */
 function assistantBlocks({ text, toolCalls = [], thoughts = [] }: AssistantMessage): JsonObject[] {
   const whole = text || (toolCalls.length === 0 ? NO_CONTENT : "");
   const calls = toolCalls.map(({ id, name, input }) => ({ type: "tool_use", id, name, input }));
@@ -159,7 +159,7 @@ function assistantBlocks({ text, toolCalls = [], thoughts = [] }: AssistantMessa
   return [...blocks, ...between(from)];
 }
 
-/** Blank ones are refused. */
+/** Removes blank texts, which would be refused. */
 function textBlocks(text: string): JsonObject[] {
   return text.trim() ? [{ type: "text", text }] : [];
 }

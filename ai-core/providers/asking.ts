@@ -1,4 +1,4 @@
-/** A request on its way: written as its provider wants it, and put right where only a refusal tells how. */
+/** Sends requests to models. They are written as the provider needs them, and corrected after refusals. */
 import { clamp, LruCache } from "../../shared/index.ts";
 import type { AgentMessage, JsonObject, ModelRequest, TokenUsage } from "../messages.ts";
 import { utf8Size } from "../text-size.ts";
@@ -18,20 +18,20 @@ const MAX_NAME_LENGTH = 64;
 const MAX_TOKENS = 131_072;
 const MAX_AMENDMENTS = 6;
 
-/** How many a model takes, by address and model, where it has said so. */
+/** The maximum numbers of pictures by address and model, as learned from refusals. */
 const pictureLimits = new LruCache<string, number>(64);
 
 const MIN_CUT_TOKENS = 1000;
-/** On the average of a whole conversation. In any language it is four or five. */
+/** The maximum average for a whole conversation. In any language, it is four or five. */
 const MAX_BYTES_OF_TOKEN = 7;
 
-/** As much of `fetch` as is needed. Which addresses may be reached is its owner's to decide. */
+/** The required part of `fetch`. The caller decides which addresses are allowed. */
 export type HttpClient = (
   url: string,
   init: { method: "POST"; headers: Record<string, string>; body: string; signal: AbortSignal; redirect: "error" },
 ) => Promise<Response>;
 
-/** The answer, as it comes. A refusal that stands is thrown, whether by its status or in place of the answer. */
+/** Returns the answer as it arrives. A refusal that can't be corrected is thrown, even if it was sent as an answer. */
 export async function* ask(
   http: HttpClient,
   connection: ModelConnection,
@@ -80,7 +80,10 @@ export async function* ask(
   }
 }
 
-/** Programs on people's own machines leave out what doesn't fit, and only their count tells. */
+/**
+ * Whether the request was cut off. Programs on a person's own computer do that without an error, so only the number of
+ * tokens shows it.
+ */
 function isCut(connection: ModelConnection, sent: string, { inputTokens }: TokenUsage): boolean {
   const mayCut = dialectOf(connection).fillsContext && inputTokens >= MIN_CUT_TOKENS;
   return mayCut === true && utf8Size(sent) > inputTokens * MAX_BYTES_OF_TOKEN;
@@ -93,13 +96,14 @@ function write(connection: ModelConnection, { messages, tools, ...request }: Mod
   const fitting = {
     ...request,
     messages: fittingCalls(messages, dialect.callIds),
-    // Whoever offers a tool: for one schema that a provider can't read, it refuses the whole conversation.
+    // The schemas are always converted, since some providers refuse the whole conversation for a single schema that
+    // they can't parse.
     tools: tools.map((tool) => ({ ...tool, inputSchema: schemaFor(dialect.schemas, tool.inputSchema) })),
   };
   return protocolOf(connection).write({ ...connection, maxTokens: limit }, fitting, dialect);
 }
 
-/** Without the halves of characters that a cut leaves behind, which make the whole request invalid. */
+/** Removes halves of surrogate pairs, which remain when a text is cut and make the whole request invalid. */
 function amended(body: object, amendments: readonly Amendment[]): string {
   const text = JSON.stringify(body, (_, value) => (typeof value === "string" ? wellFormed(value) : value));
   if (amendments.length === 0) return text;
@@ -111,8 +115,8 @@ function wellFormed(text: string): string {
 }
 
 /**
- * A conversation may have begun with other models, whose ids and names this one's provider would refuse. Each call gets
- * an id that is its own and of the given form, and so does its result. Those that fit stay.
+ * Replaces the ids and names of calls that this provider would refuse, since a conversation may have begun with other
+ * models. Each call and its result get a unique id in the required form. Valid ones are kept.
  */
 function fittingCalls(messages: readonly AgentMessage[], ids: RegExp): AgentMessage[] {
   const taken = new Set<string>();
@@ -145,7 +149,7 @@ function fittingCalls(messages: readonly AgentMessage[], ids: RegExp): AgentMess
   });
 }
 
-/** Models make names up, which are refused only when they come back. */
+/** Models may invent names of tools, which are only refused when they are sent back. */
 function fittingName(name: string): string {
   return name.replace(/[^\w-]/g, "_").slice(0, MAX_NAME_LENGTH) || "unnamed";
 }

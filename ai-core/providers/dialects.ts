@@ -1,6 +1,6 @@
 /**
- * What each provider wants otherwise than the rest of its protocol. Conversations, the editor's panel and the test of a
- * new model all write their requests by this table.
+ * The differences between providers with the same protocol. Conversations, the editor's panel and the test of a new
+ * model all use this table for their requests.
  */
 import { compact } from "../../shared/index.ts";
 import type { JsonObject } from "../messages.ts";
@@ -9,33 +9,39 @@ import type { SchemaReading } from "./plain-schema.ts";
 import type { Endpoint, ProtocolName } from "./provider-table.ts";
 
 export interface Dialect {
-  /** OpenAI has two protocols, and its newer models think and use tools at once only in the second. */
+  /**
+   * The protocol. OpenAI has two, and its newer models can only think and use tools at the same time with the second
+   * one.
+   */
   readonly wording: ProtocolName | "responses";
-  /** Room for one answer, its thinking included. Where nothing is said, the provider allows all that the model can. */
+  /** The limit for an answer with its thoughts. If there is none, the provider allows the model's maximum. */
   readonly maxTokens?: number | undefined;
   readonly maxTokensField: "max_tokens" | "max_completion_tokens";
-  /** Token counts come unasked, and asking for them is refused. */
+  /** The provider always reports the usage, and refuses requests that ask for it. */
   readonly countsUnasked: boolean;
-  /** Earlier thoughts go back as they came; or each message with calls must have some; or none may. */
+  /** Whether earlier thoughts are returned unchanged, every message with calls must have some, or none are allowed. */
   readonly reasoning: "returned" | "required" | "refused";
-  /** The person and the model speak in turns: no message of the person's follows on another, or on a tool's. */
+  /**
+   * The messages of the person and the model must alternate. A message of the person can't follow another one or the
+   * result of a tool.
+   */
   readonly takesTurns?: true;
   readonly callIds: RegExp;
-  /** How many one request may hold. */
+  /** The maximum number of pictures in a request. */
   readonly pictures: number;
-  /** How it reads the tools' schemas, where plain ones are not enough. */
+  /** The supported schemas for tools, if the usual ones are not accepted. */
   readonly schemas?: SchemaReading;
-  /** A message with calls has a text, even an empty one. Others read more into that, or refuse it. */
+  /** A message with calls must have a text, even if it is empty. Other providers misinterpret or refuse that. */
   readonly textBesideCalls?: true;
-  /** An answer ends at its limit only when the model's whole context is full. */
+  /** An answer only ends at its limit if the model's whole context is full. */
   readonly fillsContext?: true;
-  /** Further fields of a request, and those of one with tools. */
+  /** Additional fields for all requests, and for those with tools. */
   readonly fields?: JsonObject;
   readonly fieldsWithTools?: JsonObject;
 }
 
 const ANY_ID = /^.{1,64}$/;
-/** More are refused by some, or get scaled down. */
+/** The default limit for pictures. More are refused by some providers, or reduced in size. */
 const PICTURES = 20;
 
 const PROTOCOLS: Record<ProtocolName, Dialect> = {
@@ -67,15 +73,15 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
   },
 };
 
-/** Its models are trained on this order, so servers of other people's refuse the rest too. */
+/** Mistral's models are trained with this order, so other servers with these models also refuse any other. */
 const MISTRAL = { reasoning: "refused", takesTurns: true, callIds: /^[a-zA-Z\d]{9}$/, pictures: 8 } as const;
 
 const KIMI = { reasoning: "required", schemas: "explicit" } as const;
 const XAI = { schemas: "unbounded", textBesideCalls: true } as const;
 
 /**
- * Of those that speak as OpenAI does. The first whose pattern is found in "host model" holds: a provider by its host,
- * and behind a gateway of somebody else's, whoever made the model.
+ * Differences for providers with OpenAI's protocol. The first pattern that matches "host model" is used. This finds a
+ * provider by its host, and behind another company's gateway the maker of the model.
  */
 const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])[] = [
   [/^openrouter\.ai .*kimi/, { schemas: "explicit" }],
@@ -90,7 +96,7 @@ const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])
   [/[ /]grok-/, XAI],
   [/^[\w.-]*(moonshot|kimi)\.\w+ /, { ...KIMI, maxTokens: 64_000 }],
   [/[ /]kimi/, KIMI],
-  // LiteLLM keeps its thoughts' seals in them, and Gemini refuses to go on without those.
+  // LiteLLM stores the signatures of thoughts in the ids, and Gemini refuses to continue without them.
   [/[ /]gemini/, { callIds: /^.+$/ }],
   [/[ /]deepseek-v[4-9]/, { reasoning: "required" }],
   [/^api\.mistral\.ai /, { ...MISTRAL, maxTokens: undefined, countsUnasked: true }],
@@ -102,8 +108,8 @@ const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])
 ];
 
 /**
- * Servers that people run themselves fill the model's whole context, and refuse to be asked for more. They make a grammar
- * of the tools' schemas, and refuse the whole request for a long text or a pattern in them.
+ * Servers that people run themselves use the model's whole context, and refuse a higher limit. They compile the tools'
+ * schemas to a grammar, and refuse requests if a schema has a pattern or the limit of a long text.
  */
 const OWN = { maxTokens: undefined, schemas: "unbounded", fillsContext: true } as const;
 
@@ -115,7 +121,10 @@ export function dialectOf({ protocol, baseUrl, model }: Endpoint & { readonly mo
   return compact({ ...spoken, ...dialect, ...(isOwnServer(host) && OWN) });
 }
 
-/** These set it themselves, and refuse any other. A model that is chosen by itself may be one of them. */
+/**
+ * Models that set the temperature themselves, and refuse any other. Automatic model selection may also choose one of
+ * them.
+ */
 const OWN_TEMPERATURE = /(^|\/)(gpt-[5-9]|o\d|codex|kimi|k\d|claude|gemini-([3-9]|\w+-latest)|auto$)/i;
 
 export function temperatureFor(model: string): number | undefined {

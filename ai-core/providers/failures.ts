@@ -1,39 +1,49 @@
-/** Failures reach pages and the store as texts. This tells what one means, for people to be told in their own language. */
+/**
+ * Determines the reason of a failure from its text, in which form pages and the store receive it. People then see it in
+ * their own language.
+ */
 import { EMPTY_STREAM_MARK } from "../messages.ts";
 import { CONNECTION_LOST, CONTEXT_FULL, WEB_PAGE } from "./model-error.ts";
 import { SILENT } from "./silence.ts";
 
-/** For an agent's instructions, its tools and a document. Programs on people's own machines begin with less. */
+/**
+ * The minimum context for an agent's instructions, its tools and a document. Programs on a person's own computer have a
+ * smaller one by default.
+ */
 export const MIN_CONTEXT = 16_384;
-/** Leaves room for long documents and large tables too. */
+/** A context that is also sufficient for long documents and large tables. */
 export const GOOD_CONTEXT = 32_768;
-/** The first names the limit even where a sentence about it has other numbers. */
+/**
+ * Patterns for the size of the context in an error. The first one finds the limit even if the sentence has other
+ * numbers.
+ */
 const NAMED_CONTEXTS = [
   /n_ctx\D{0,6}(\d+)/i,
   /(?:context (?:length|size|window)|maximum (?:model|prompt) length|max_seq_len)\D{0,12}(\d[\d,]*)/i,
 ];
 
-/** How many tokens the model takes at once, where a refusal says so. */
+/** The size of the model's context in tokens, if a refusal contains it. */
 export function contextNamedIn(error: string): number | undefined {
   const [named] = NAMED_CONTEXTS.flatMap((pattern) => pattern.exec(error)?.[1] ?? []);
   return named === undefined ? undefined : Number(named.replaceAll(",", ""));
 }
 
 /**
- * The first that matches holds. Providers agree on few statuses: a wrong key may be a 400 or a 200 too, and an unpaid
- * bill a 400, 403 or 429. So their words come before the status.
+ * The reasons of failures. The first pattern that matches is used. Texts come before status codes, since providers
+ * agree on few of these: a wrong key may result in 400 or even 200, and an unpaid bill in 400, 403 or 429.
  */
 const PATTERNS = [
   [
     "CONTEXT_TOO_SMALL",
-    // What was cut to fit may hold nothing of the person's any more.
+    // If the beginning of a request was cut off, it may no longer have any message of the person.
     new RegExp(`larger context length|context size[.,] try increasing|no user query found|${CONTEXT_FULL}`, "i"),
   ],
   [
     "CONTEXT_TOO_LONG",
     /n_ctx|context.?(length|window|limit|size)|maximum context|(prompt|input|request) (is )?too (long|large)|too many (input )?tokens|token (count|limit)\b.*exceed|exceed.*token limit|range of input length|maximum (model|prompt) length|max_seq_len|\b(prompt|input length|tokens)\b.{0,30} exceeds? (the )?max|max_(new_)?tokens`? must be (<=|at least 1, got -)|超长|HTTP 413\b/i,
   ],
-  // A gateway has a page for it too when what lies behind it is down. Models never lead elsewhere, but login pages do.
+  // A gateway also returns a web page if the server behind it has failed. Models never redirect requests, but login
+  // pages do.
   ["MODEL_WEB_PAGE", new RegExp(`^(?!.*HTTP 5(?!11)).*${WEB_PAGE}|(unexpected|HTTP) redirect`)],
   [
     "CONTENT_REFUSED",
@@ -47,7 +57,7 @@ const PATTERNS = [
     "MODEL_QUOTA",
     /limit: 0\b|credits are depleted|(spending|usage) limit|budget has been exceeded|over budget|is suspended.*billing|使用上限|-per-day/i,
   ],
-  // Words about an empty account can stand beside these, though the limit is only one by the minute.
+  // The error may also mention an insufficient balance, although only the limit per minute was exceeded.
   ["MODEL_RATE_LIMITED", /try (again )?in \d|rate.?limit|#token-limit/i],
   [
     "MODEL_QUOTA",
@@ -85,7 +95,7 @@ export function modelFailureIn(error: string): ModelFailure | undefined {
   return context < MIN_CONTEXT ? "CONTEXT_TOO_SMALL" : "CONTEXT_TOO_LONG";
 }
 
-/** Less of the conversation may help. */
+/** Whether a shorter conversation may help. */
 export function isAboutContext(failure: ModelFailure | undefined): boolean {
   return failure === "CONTEXT_TOO_SMALL" || failure === "CONTEXT_TOO_LONG";
 }

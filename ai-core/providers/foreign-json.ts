@@ -1,4 +1,4 @@
-/** Reading what others sent, where any field may be missing or of another kind. */
+/** Reads data from foreign sources, in which any field may be missing or have another type. */
 import { isRecord } from "../../shared/index.ts";
 import type { AgentToolCall, JsonObject, JsonValue } from "../messages.ts";
 
@@ -29,7 +29,7 @@ export function asCount(value: Field): number {
 export function parseToolInput(text: string): Pick<AgentToolCall, "input" | "inputError"> {
   try {
     const value: JsonValue = text.trim() === "" ? {} : JSON.parse(text);
-    // Some servers write the arguments as a text within a text.
+    // Some servers encode the arguments twice.
     return typeof value === "string" ? parseToolInput(value) : { input: asObject(value) };
   } catch (error) {
     return { input: {}, inputError: `${error}; raw: ${text.slice(0, RAW_INPUT_SHOWN)}` };

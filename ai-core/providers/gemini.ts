@@ -1,4 +1,4 @@
-/** Gemini's streaming content generation. */
+/** The protocol of Gemini's streaming content generation. */
 import { compact } from "../../shared/index.ts";
 import {
   type AgentImage,
@@ -14,18 +14,18 @@ import { asCount, asObject, asObjects, asText, isJsonObject } from "./foreign-js
 import { brokenOff, failureIn, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
-/** These refuse a call without the signature that they gave it, except for this one. */
+/** The models that refuse a call without its signature, except for this value. */
 const UNSIGNED = "skip_thought_signature_validator";
-/** They also tell parallel calls apart by their ids, which the older ones refuse. */
+/** The newer models, which also need ids for parallel calls. The older ones refuse these. */
 const NEWER = /gemini-([3-9]|\w+-latest)/;
 
 const WHOLE_REASONS = ["STOP", "FINISH_REASON_UNSPECIFIED"];
-/** These are the model's slips. All others are refusals. */
+/** Reasons that mean an error of the model. All others are refusals. */
 const SLIPS = /MALFORMED|UNEXPECTED|MISSING|TOO_MANY|OTHER/;
 
 export const GEMINI: Protocol = {
   write({ model, maxTokens }, { system, messages, tools }) {
-    // The other field for schemas, `parameters`, knows only a part of their language and refuses the rest.
+    // The alternative field `parameters` only supports a part of JSON Schema, and refuses the rest.
     const functionDeclarations = tools.map(({ name, description, inputSchema }) => ({
       name,
       description,
@@ -77,7 +77,7 @@ function stopReason(reason: string, words: string): string {
   throw SLIPS.test(reason) ? brokenOff(reason, words) : refusal(reason, words);
 }
 
-/** A call comes whole, or its arguments come in pieces, each with its place. */
+/** A call, whose arguments are sent as a whole or in pieces with their paths. */
 class PendingCall {
   #call: AgentToolCall | undefined;
 
@@ -99,7 +99,7 @@ class PendingCall {
   }
 }
 
-/** Its path reads like `$.rows[0].name`, and texts come in pieces too. */
+/** Adds an argument. Its path has the form `$.rows[0].name`, and long texts are sent in several pieces. */
 function addArgument(input: JsonObject, { jsonPath, stringValue, numberValue, boolValue }: JsonObject): void {
   const steps = Array.from(
     asText(jsonPath).matchAll(/\[(\d+)\]|\[['"](.+?)['"]\]|\.([^.[]+)/g),
@@ -124,7 +124,7 @@ function fieldOf(holder: JsonValue, step: string | number): JsonValue | undefine
 
 function setField(holder: JsonValue, step: string | number, value: JsonValue): JsonValue {
   if (Array.isArray(holder)) holder[Number(step)] = value;
-  // Defined rather than assigned, since a model may name anything.
+  // The property is defined instead of assigned, since a model can choose any name.
   else if (isJsonObject(holder)) {
     Object.defineProperty(holder, step, { value, configurable: true, enumerable: true, writable: true });
   }
@@ -145,12 +145,12 @@ function geminiContent(message: AgentMessage, isNewer: boolean): object {
         ...(isNewer && images.length > 0 && { parts: imageParts(images) }),
       },
     }));
-    // Beside its results a newer model takes nothing, and in them an older one takes no pictures.
+    // Newer models accept pictures only within results, and older ones only beside them.
     const beside = isNewer ? [] : message.results.flatMap(({ images }) => imageParts(images));
     return { role: "user", parts: [...responses, ...beside] };
   }
   const { text, toolCalls = [] } = message;
-  // Of parallel calls only the first is signed.
+  // Only the first of several parallel calls has a signature.
   const isUnsigned = isNewer && !toolCalls.some(({ signature }) => signature);
   const calls = toolCalls.map(({ id, name, input, signature }, index) =>
     compact({

@@ -1,10 +1,10 @@
-/** Many models on one's own machine think aloud at the start of their answer, between two tags. */
+/** Many models on a person's own computer write their thoughts at the beginning of the answer, between two tags. */
 import type { ModelEvent } from "./protocol.ts";
 
 const OPENING = "<think>";
 const CLOSING = "</think>";
 
-/** How much of the text's end may be the beginning of the tag. */
+/** The length of the text's end that may be the beginning of the tag. */
 function lengthOfPart(text: string, tag: string): number {
   for (let length = Math.min(text.length, tag.length - 1); length > 0; length--) {
     if (text.endsWith(tag.slice(0, length))) return length;
@@ -12,10 +12,10 @@ function lengthOfPart(text: string, tag: string): number {
   return 0;
 }
 
-/** Tells such thoughts from the answer, however the text is cut into pieces. */
+/** Separates thoughts from the answer, in whatever pieces the text is received. */
 export class InlineThinking {
   #place: "before" | "thinking" | "after" | "answer" = "before";
-  /** What may yet turn out to be a tag, or the blank lines around one. */
+  /** Text that may still become a tag, or the empty lines around one. */
   #held = "";
 
   take(piece: string): ModelEvent[] {
@@ -27,7 +27,7 @@ export class InlineThinking {
     return this.#answer(text.trimStart());
   }
 
-  /** What was held back when the stream ended. */
+  /** Returns the text that was held back until the end of the stream. */
   end(): ModelEvent[] {
     const text = this.#held;
     this.#held = "";

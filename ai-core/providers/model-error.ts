@@ -1,13 +1,16 @@
-/** Why a provider didn't answer, or not to the end. Its own words are part of the text, for people to act on. */
+/**
+ * The error of an answer that is missing or incomplete. Its text includes the provider's own message, so that people
+ * can react to it.
+ */
 import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObject, asObjects, asText, isJsonObject } from "./foreign-json.ts";
 
 const MAX_REASON_LENGTH = 4000;
 
 export class ModelError extends Error {
-  /** That of HTTP, or the one that fits what an answer said in its course; 0 for none. */
+  /** The HTTP status. An error within an answer gets the status that matches it, or 0. */
   readonly status: number;
-  /** When the provider wants to be asked again; 0 where it doesn't say. */
+  /** The pause that the provider asks for before the next request. 0 if it doesn't. */
   readonly pauseMs: number;
 
   constructor(message: string, status = 0, pauseMs = 0) {
@@ -22,14 +25,17 @@ export function httpError({ status, headers }: Response, body: string): ModelErr
   return new ModelError(`AI provider returned HTTP ${status}${reason && `: ${reason}`}`, status, pauseIn(headers));
 }
 
-/** It is given in seconds or as a date. */
+/** The pause is given in seconds or as a date. */
 function pauseIn(headers: Headers): number {
   const given = headers.get("retry-after") ?? "";
   const pause = /^[\d.]+$/.test(given) ? Number(given) * 1000 : Date.parse(given) - Date.now();
   return Math.max(0, pause || 0);
 }
 
-/** A text that is too long is left out whole: cut, it could hold half a key that no mask would find. */
+/**
+ * The reason in an error response. A text that is too long is left out completely, since a part of a key at its end
+ * could not be recognised and masked.
+ */
 export function reasonIn(body: string): string {
   const text = body.trim();
   const reason = isWebPage(text) ? WEB_PAGE : reasonInJson(text) || text;
@@ -45,20 +51,23 @@ function reasonInJson(body: string): string {
   }
 }
 
-/** A proxy, a gateway or a login page has answered in the provider's place. */
+/** A proxy, a gateway or a login page has answered instead of the provider. */
 export const WEB_PAGE = "A web page came in place of an answer";
 
 function isWebPage(text: string): boolean {
   return /^\s*<[!?a-z]/i.test(text);
 }
 
-/** Wherever a provider puts the words of its refusal. Beside a text, a code in words tells more than the status does. */
+/**
+ * Finds the message in a refusal, which each provider puts in another place. An error code is added, since it tells
+ * more than the status.
+ */
 export function wordsOf(answer: JsonValue | undefined): string {
   if (!isJsonObject(answer)) return asText(answer);
   const { error, detail, message, msg, code, metadata, base_resp: minimax } = answer;
   if (error) return wordsOf(error);
   if (isJsonObject(minimax)) return asText(minimax.status_msg);
-  // Of a gateway, the words of the provider behind it.
+  // The message of the provider behind a gateway.
   const behind = asText(asObject(metadata).raw);
   const fields = asObjects(detail).map(({ loc, msg }) => `${[loc].flat().join(".")}: ${asText(msg)}`);
   const text =
@@ -74,7 +83,7 @@ const STATUS_OF: Readonly<Record<string, number>> = {
   rate_limit_exceeded: 429,
 };
 
-/** The failure that an event of the answer tells of, if it does. `unnamed` stands for one without words. */
+/** The error that an event of the answer contains, if any. `unnamed` is used for one without a message. */
 export function failureIn(event: JsonObject, unnamed?: string): ModelError | undefined {
   const { error, base_resp: minimax, success, message, msg, choices } = event;
   const isFailed =
@@ -82,7 +91,7 @@ export function failureIn(event: JsonObject, unnamed?: string): ModelError | und
     (isJsonObject(minimax) && minimax.status_code) ||
     event.object === "error" ||
     success === false ||
-    // Words in place of an answer. Some say "Success" beside one.
+    // A message instead of an answer. Some servers add "Success" to an answer.
     (!choices && (asText(message) || asText(msg)));
   if (!isFailed) return undefined;
   const { code, type } = isJsonObject(error) ? error : event;
@@ -90,20 +99,23 @@ export function failureIn(event: JsonObject, unnamed?: string): ModelError | und
   return new ModelError(wordsOf(event) || unnamed || JSON.stringify(error), status);
 }
 
-/** The provider, or a filter on the way, will not have this answered. */
+/** The error if the provider or a filter refuses to answer. */
 export function refusal(reason: string, words = ""): ModelError {
   return new ModelError(`The AI provider refused to answer (${reason})${words && `: ${words}`}`);
 }
 
-/** Something went wrong at the provider in the middle of its work, which it may get right the next time. */
+/** The error if the provider fails during an answer. Repeating the request may help. */
 export function brokenOff(reason: string, words = ""): ModelError {
   return new ModelError(`The AI provider broke off its answer (${reason})${words && `: ${words}`}`, 500);
 }
 
-/** Some cut what doesn't fit without a word, and then have no room for an answer. */
+/**
+ * The error if a request has filled the context. Some programs cut it off without an error, and then have no space for
+ * the answer.
+ */
 export const CONTEXT_FULL = "The model's context was full before it could answer";
 
-/** Of an answer that is there, though the model can hardly have seen all of the question. */
+/** The error if there is an answer, but the model can't have received the whole question. */
 export const CONTEXT_CUT = "The model has seen only the end of what it was sent";
 
 export function contextTooSmall(tokens: number): string {

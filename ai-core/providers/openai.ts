@@ -1,4 +1,4 @@
-/** OpenAI's chat completions, which most others speak too. */
+/** The protocol of OpenAI's chat completions, which most other providers also use. */
 import { getOrCreate, orElse } from "../../shared/index.ts";
 import {
   type AgentImage,
@@ -59,7 +59,7 @@ export const OPENAI: Protocol = {
       const failure = failureIn(event);
       if (failure) throw failure;
       const [choice = {}] = asObjects(event.choices);
-      // Some say it all once more when they end.
+      // Some providers repeat the whole answer at the end.
       const content = asObject(choice.delta ?? (isStreamed ? undefined : choice.message));
       isStreamed ||= choice.delta !== undefined;
       const parts = contentParts(content.content);
@@ -89,13 +89,13 @@ function stopReason(reason: string, choice: JsonObject, words: string): string {
   return LIMIT_REASONS.includes(named) ? OUTPUT_LIMIT_REACHED : reason;
 }
 
-/** Some count what was thought apart from the answer, and only in the total. */
+/** Some providers count thoughts separately from the answer, and only in the total. */
 function usageOf({ prompt_tokens, completion_tokens, total_tokens }: JsonObject): TokenUsage {
   const inputTokens = asCount(prompt_tokens);
   return { inputTokens, outputTokens: Math.max(asCount(completion_tokens), asCount(total_tokens) - inputTokens) };
 }
 
-/** Content is a text, or a list of parts in which thoughts may stand too. */
+/** The content is a text or a list of parts, which may include thoughts. */
 function contentParts(content: JsonValue | undefined): { text: string; thinking: string } {
   const parts = asObjects(content);
   const textOf = (part: JsonObject): string =>
@@ -108,7 +108,7 @@ function contentParts(content: JsonValue | undefined): { text: string; thinking:
   return { text: asText(content) || join(false), thinking: join(true) };
 }
 
-/** Thoughts under whichever name they come, kept in the form in which they have to go back. */
+/** Collects thoughts, whose field has several names, in the form in which they have to be returned. */
 class Reasoning {
   #text = "";
   #inline = "";
@@ -144,7 +144,7 @@ class Reasoning {
     yield { type: "thought", thought: { text, asSent } };
   }
 
-  /** A detail comes in pieces, of which the last may bring its signature. */
+  /** A detail is sent in pieces. The last one may have its signature. */
   #addDetail(detail: JsonObject): void {
     const last = this.#details.at(-1);
     const isMore = last && detail.type === last.type && detail.index === last.index && !detail.data;
@@ -165,24 +165,24 @@ interface PartialCall {
 
 class PartialCalls {
   readonly #calls = new Map<number, PartialCall>();
-  /** Parallel calls that all claim one place get others behind it. */
+  /** New positions for parallel calls that were all sent with the same one. */
   readonly #places = new Map<number, number>();
 
   take(fragments: JsonValue | undefined, isStreamed: boolean): void {
     for (const [position, fragment] of asObjects(fragments).entries()) {
-      // The calls of a whole answer carry no index.
+      // The calls of a complete answer have no index.
       const index = asCount(fragment.index ?? (isStreamed ? 0 : position));
       const call = getOrCreate(this.#calls, this.#placeOf(index, fragment), newCall);
       const piece = asObject(fragment.function);
       call.id = asText(fragment.id) || call.id;
-      // It comes once, or in pieces, or whole with each piece of the arguments.
+      // The name is sent once, in pieces, or as a whole with each piece of the arguments.
       if (piece.name !== call.name) call.name += asText(piece.name);
-      // Some send the parsed arguments.
+      // Some providers send parsed arguments.
       const more = isJsonObject(piece.arguments) ? JSON.stringify(piece.arguments) : asText(piece.arguments);
-      // Some send an empty object before the real ones, or say them all once more.
+      // Some providers send an empty object before the arguments, or repeat them at the end.
       const beginsAnew = more.startsWith("{") && call.input.endsWith("}") && isWhole(call.input);
       call.input = beginsAnew ? more : call.input + more;
-      // Here a Gemini model has its signature.
+      // This is where Gemini models have their signature.
       if (fragment.extra_content) call.signature = JSON.stringify(fragment.extra_content);
     }
   }
@@ -200,7 +200,7 @@ class PartialCalls {
     const place = this.#places.get(index) ?? index;
     const known = this.#calls.get(place);
     if (!known?.name || !asText(asObject(fragment.function).name)) return place;
-    // Without an id, one has to be over before the next begins.
+    // Without ids, a call must be complete before the next one begins.
     const isAnother = id ? id !== known.id : isWhole(known.input);
     if (!isAnother) return place;
     const next = Math.max(...this.#calls.keys()) + 1;
@@ -220,7 +220,7 @@ function newCall(): PartialCall {
 function openAiMessages(message: AgentMessage, dialect: Dialect): JsonObject[] {
   if (message.role === "user") return [userMessage(message.text, message.images)];
   if (message.role === "assistant") return [assistantMessage(message, dialect)];
-  // A tool's message can hold text only, so its pictures follow the last of them.
+  // The result of a tool can only contain text, so the pictures follow after the last result.
   return [
     ...message.results.map(({ id, output }) => ({ role: "tool", tool_call_id: id, content: output || NO_CONTENT })),
     ...message.results.flatMap(({ name, images }) =>
@@ -260,7 +260,7 @@ function assistantMessage({ text, toolCalls = [], thoughts = [] }: AssistantMess
 function reasoningOf(thoughts: readonly Thought[], { reasoning }: Dialect): JsonObject {
   if (reasoning === "refused") return {};
   if (reasoning === "required") return { reasoning_content: thoughts.map(({ text }) => text).join("") };
-  // A type is what other protocols give their thoughts.
+  // Only thoughts of other protocols have a type.
   return Object.assign({}, ...thoughts.map(({ asSent }) => (asSent.type ? {} : asSent)));
 }
 

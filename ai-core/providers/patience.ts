@@ -1,16 +1,19 @@
-/** What passes by itself is asked again, as long as the answer has not begun. */
+/** Repeats requests after temporary errors, as long as the answer hasn't begun. */
 import { errorCode, errorMessage } from "../../shared/index.ts";
 import { type ModelFailure, modelFailureIn } from "./failures.ts";
 import { CONNECTION_LOST, ModelError } from "./model-error.ts";
 
-/** Most providers count requests by the minute. */
+/** The maximum time for repetitions. Most providers limit the requests per minute. */
 export const PATIENCE_MS = 75_000;
 
-/** Too many requests, or too much to do. The last one is no standard, but common. */
+/** Status codes for too many requests and for overload. The last one is common, but not a standard. */
 const BUSY = [429, 503, 529];
 const HICCUPS = [408, 409, 425, 500, 502, 504, 520, 521, 522, 523, 524];
 const HICCUPS_BORNE = 3;
-/** Under the same statuses some say that the money has run out, that there is no such model, or that this is too much. */
+/**
+ * Reasons that don't pass by themselves, although some providers use the same status codes for them: no credit, an
+ * unknown model, or a request that is too large.
+ */
 const LASTING: readonly (ModelFailure | undefined)[] = [
   "MODEL_QUOTA",
   "MODEL_NOT_FOUND",
@@ -22,7 +25,7 @@ const LASTING: readonly (ModelFailure | undefined)[] = [
 const RESET = /ECONNRESET|EPIPE|UND_ERR_SOCKET|socket hang up|other side closed|^terminated$/;
 
 const FIRST_PAUSE_MS = 500;
-const LONGEST_PAUSE_MS = 15_000;
+const MAX_PAUSE_MS = 15_000;
 
 export class Patience {
   readonly #deadline: number;
@@ -33,7 +36,7 @@ export class Patience {
     this.#deadline = Date.now() + patienceMs;
   }
 
-  /** How long to wait before asking again; nothing when that is of no use, or would take too long. */
+  /** The pause before the next attempt. Undefined if repeating is useless or would take too long. */
   pauseAfter(error: unknown): number | undefined {
     const { status, pauseMs } = error instanceof ModelError ? error : { status: 0, pauseMs: 0 };
     const failure = modelFailureIn(errorMessage(error));
@@ -41,14 +44,14 @@ export class Patience {
     const isBusy = failure === "MODEL_RATE_LIMITED" || BUSY.includes(status);
     const isHiccup = HICCUPS.includes(status) || isReset(error);
     if (!isBusy && !(isHiccup && this.#hiccups++ < HICCUPS_BORNE)) return undefined;
-    // Requests that were refused together don't come back together.
+    // A random part avoids that requests which were refused together are also repeated together.
     const wait = Math.max(pauseMs, pauseInWords(errorMessage(error)), this.#pause) * (1 + Math.random() / 4);
-    this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE_MS);
+    this.#pause = Math.min(2 * this.#pause, MAX_PAUSE_MS);
     return Date.now() + wait > this.#deadline ? undefined : wait;
   }
 }
 
-/** "Please retry in 34.07s", where no header says so. */
+/** Finds a pause such as "Please retry in 34.07s" if there is no header. */
 function pauseInWords(text: string): number {
   const [, minutes = 0, count = 0, unit] = /try (?:again )?in (?:(\d+)m)?([\d.]+)(m?s)/i.exec(text) ?? [];
   return Number(minutes) * 60_000 + Number(count) * (unit === "ms" ? 1 : 1000) || 0;

@@ -1,4 +1,4 @@
-/** Pictures on their way to a model, which may not be able to see any. */
+/** Reduces the pictures in a request for models that can't process them. */
 import type { AgentImage, AgentMessage } from "../messages.ts";
 import { modelFailureIn } from "./failures.ts";
 import type { ModelError } from "./model-error.ts";
@@ -7,9 +7,12 @@ export const PICTURE_DROPPED = "(A picture stood here. Read it again if you need
 export const PICTURE_REFUSED =
   "(A picture stood here, which you cannot be shown. Say so if it matters, and do not guess at it.)";
 
-/** Nothing says beforehand whether a model sees. A request that was refused for its pictures is made again without. */
+/**
+ * Status codes of refusals after which a request is repeated without pictures. There is no other way to find out
+ * whether a model supports them.
+ */
 const REFUSED_WITH_PICTURES = [400, 404, 413, 415, 422];
-/** What some take only as a text is the content that holds them. */
+/** Matches refusals that are about pictures. Some providers say that the content has to be a text. */
 const ABOUT_PICTURES =
   /image|picture|vision|\bvlm\b|multi-?modal|content.{0,60}\b(string|text)\b|single .?text.? element|图/i;
 const WORDLESS = /HTTP \d+$/;
@@ -17,7 +20,7 @@ const SEES_NONE =
   /unknown variant .?image_url|content\.type|support (image|vision|multi-?modal)|image\w*( inputs?)? (is|are) not supported|required for image input|不支持.*图/i;
 const TOO_MANY = /(?:at most|up to|max(?:imum)?(?: of| is|:)?) (\d+)|(\d+) images? (?:is|are) allowed/i;
 
-/** The newest `count` stay, and the note stands for the others. */
+/** Keeps the newest `count` pictures, and replaces the others by the note. */
 export function keepingPictures(messages: readonly AgentMessage[], count: number, note: string): AgentMessage[] {
   let room = count;
   const fits = (images: readonly AgentImage[] = []) => {
@@ -47,18 +50,19 @@ export function countPictures(messages: readonly AgentMessage[]): number {
 
 interface PictureLimit {
   readonly pictures: number;
-  /** It holds for each request to this model. */
+  /** Whether this limit applies to every request to this model. */
   readonly isKnown: boolean;
 }
 
-/** How many of the shown pictures to send after a refusal. Nothing when it was about something else. */
+/** The number of pictures to be sent after a refusal. Undefined if the refusal has another reason. */
 export function picturesAfter(
   { status, message }: ModelError,
   messages: readonly AgentMessage[],
   shown: number,
 ): PictureLimit | undefined {
   if (modelFailureIn(message) === "CONTENT_REFUSED") {
-    // One from earlier would have all that follows refused. For a new one, the person has to hear it.
+    // An old picture can be left out, since otherwise every further request would be refused. If a new one can't be
+    // sent, the person has to be told.
     const latest = countPictures(messages.slice(messages.findLastIndex(({ role }) => role === "user")));
     return latest < shown ? { pictures: latest, isKnown: false } : undefined;
   }

@@ -1,32 +1,35 @@
 /**
- * A tool's schema in the few words that every provider knows. They refuse a whole conversation for one schema that says
- * the same in another way: a reference, a list without its items, a choice without its type.
+ * Converts the schemas of tools to the simple form that every provider supports. A provider may refuse a whole
+ * conversation for one schema with a reference, a list without its items or a choice without its type.
  */
 import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObject, asObjects, isJsonObject } from "./foreign-json.ts";
 
 const LIMITS = ["pattern", "minimum", "maximum", "minLength", "maxLength", "minItems", "maxItems"];
 const SIMPLE = ["string", "number", "boolean", "object"].map((type) => ({ type }));
-/** Some refuse a field that may hold whatever it likes. */
+/** A schema for any value. Some providers refuse an empty one. */
 export const ANYTHING = { anyOf: [...SIMPLE, { type: "array", items: { anyOf: SIMPLE } }] };
 
-/** What refers to the same things again and again can grow beyond measure. */
+/** The maximum size of a schema. Repeated references could make it huge. */
 const MAX_PARTS = 2000;
 
 interface Place {
   readonly root: JsonObject;
-  /** The references that led here. */
+  /** The references that have led to this part. */
   readonly within: readonly string[];
   readonly budget: { left: number };
 }
 
-/** That of an object, whose arguments stand under `properties`. */
+/** Converts the schema of an object, whose arguments are in `properties`. */
 export function plainSchema(schema: JsonObject): JsonObject {
   const { whole, inside } = resolved(schema, { root: schema, within: [], budget: { left: MAX_PARTS } });
   return { properties: {}, ...plainObject(whole, inside) };
 }
 
-/** Beyond plain words, some want no limits to texts and lists. Others want each object to say what it requires, and no null. */
+/**
+ * Restrictions of some providers in addition to the simple form. "unbounded" allows no limits for texts and lists.
+ * "explicit" needs a list of required fields for each object, and doesn't allow null.
+ */
 export type SchemaReading = "unbounded" | "explicit";
 
 const OF_LENGTH = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
@@ -52,12 +55,12 @@ function explicit({ anyOf, enum: choices, ...part }: JsonObject): JsonObject {
   };
 }
 
-/** From the inside out. */
+/** Changes all parts of a schema, the innermost first. */
 function changedThroughout(part: JsonObject, change: (part: JsonObject) => JsonObject): JsonObject {
   return change(changedInside(part, (inner) => changedThroughout(inner, change)));
 }
 
-/** Of words for schemas, each is also a name that a field may have. */
+/** Changes the inner parts. Property names must be handled separately, since they can be the same as keywords. */
 function changedInside(part: JsonObject, change: (inner: JsonObject) => JsonObject): JsonObject {
   const inner = (value: JsonValue) => change(asObject(value));
   const { properties, items, additionalProperties, anyOf } = part;
@@ -82,7 +85,7 @@ export function depthOf(schema: JsonObject): number {
   return 1 + Math.max(0, ...partsIn(schema).map(depthOf));
 }
 
-/** Of an object's fields, only those are told of that don't lie deeper. */
+/** Removes the fields of objects that are nested too deeply. */
 export function noDeeperThan(depth: number, part: JsonObject): JsonObject {
   const fits = (field: JsonObject) => depthToObjects(field) < depth;
   const isWhole = part.type !== "object" || partsIn(part).every(fits);
@@ -115,7 +118,7 @@ function plain(value: JsonValue | undefined, place: Place): JsonObject {
   const { anyOf, oneOf, enum: choices, const: only, type, description: _, default: __, ...rest } = whole;
   const options = alternativesOf(whole);
   if (options.length > 0) {
-    // What stands beside alternatives holds for each of them.
+    // Keywords next to alternatives apply to each of them.
     const common = { ...rest, ...(type && { type }), ...(choices && { enum: choices }) };
     return { ...words, anyOf: options.map((option) => plain({ ...common, ...option }, inside)) };
   }
@@ -130,7 +133,10 @@ function plain(value: JsonValue | undefined, place: Place): JsonObject {
   return { ...words, type: named, ...limits, ...(named === "array" && { items: plain(itemOf(whole), inside) }) };
 }
 
-/** Without alternatives. What any of them takes may be given, and the tool's server says what goes together. */
+/**
+ * An object without alternatives. It allows the fields of all of them, and the tool's server checks which can be
+ * combined.
+ */
 function plainObject(schema: JsonObject, place: Place): JsonObject {
   const parts = [...alternativesOf(schema).map((option) => resolved(option, place).whole), schema];
   const fields = Object.entries(joined(parts.map((part) => asObject(part.properties))));
@@ -142,19 +148,19 @@ function plainObject(schema: JsonObject, place: Place): JsonObject {
   return {
     ...wordsOf(schema),
     type: "object",
-    // An empty record is read as an object that holds nothing.
+    // An empty list of properties would mean an object without any fields.
     ...(fields.length > 0 && { properties }),
     ...(required.length > 0 && { required: required.map(String) }),
     ...(isJsonObject(others) && { additionalProperties: plain(others, place) }),
   };
 }
 
-/** With what it refers to in the same schema, and with all that has to hold at once. */
+/** Resolves a reference within the schema, and merges all parts of `allOf`. */
 function resolved({ $ref, allOf, ...own }: JsonObject, place: Place): { whole: JsonObject; inside: Place } {
   const parts = asObjects(allOf);
   let inside = place;
   if (typeof $ref === "string") {
-    // A folder in a folder, for one, is told of only once.
+    // A recursive type, such as a folder in a folder, is only described once.
     if (place.within.includes($ref)) return { whole: { type: "object", ...own }, inside };
     inside = { ...place, within: [...place.within, $ref] };
     parts.push(referredTo($ref, place.root));
@@ -182,7 +188,7 @@ function alternativesOf({ anyOf, oneOf }: JsonObject): JsonObject[] {
   return [...asObjects(anyOf), ...asObjects(oneOf)];
 }
 
-/** Those of a fixed row are taken as one kind. */
+/** Different types for the items of a tuple are combined. */
 function itemOf({ items, prefixItems }: JsonObject): JsonValue | undefined {
   const row = Array.isArray(items) ? items : asObjects(prefixItems);
   return row.length > 0 ? { anyOf: row } : items;
@@ -195,7 +201,7 @@ function wordsOf({ description, default: value }: JsonObject): JsonObject {
   };
 }
 
-/** Each kind of value by itself, since a choice has one type. */
+/** A choice has a single type, so its values are grouped by their types. */
 function choiceOf(values: readonly JsonValue[]): JsonObject {
   const types = ["string", "number", "boolean"];
   const options = types.flatMap((type): JsonObject[] => {

@@ -1,32 +1,32 @@
-/** What a protocol is: a way to write a request, and a way to read its answer. */
+/** The interface of a protocol: writing a request, and reading its answer. */
 import type { AgentToolCall, JsonObject, ModelRequest, Thought, TokenUsage } from "../messages.ts";
 import type { Dialect } from "./dialects.ts";
 import type { Endpoint } from "./provider-table.ts";
 
 export interface ModelConnection extends Endpoint {
   readonly model: string;
-  /** May be empty for a model on one's own machine. */
+  /** The key. It may be empty for a model on the person's own computer. */
   readonly apiKey: string;
-  /** For a whole answer with its thinking; as much as the provider is known to allow, unless stated. */
+  /** The limit for an answer with its thoughts. By default, the maximum that the provider is known to allow. */
   readonly maxTokens?: number | undefined;
 }
 
 export type ModelEvent =
-  /** The provider is busy, and will be asked again after a pause. */
+  /** The provider is busy, and the request will be repeated after a pause. */
   | { readonly type: "waiting" }
   | { readonly type: "delta"; readonly text: string }
   | { readonly type: "thinking"; readonly text: string }
   | { readonly type: "thought"; readonly thought: Thought }
   | { readonly type: "tool-call"; readonly toolCall: AgentToolCall }
-  /** At most once, and after all content. */
+  /** Sent at most once, after all content. */
   | { readonly type: "usage"; readonly usage: TokenUsage }
-  /** A later one replaces an earlier one. */
+  /** If it is sent repeatedly, the last one counts. */
   | { readonly type: "stop"; readonly reason: string };
 
 export interface ProtocolRequest {
-  /** Follows the base URL. */
+  /** The path that is added to the base URL. */
   readonly path: string;
-  /** Fields that are `undefined` are not sent. */
+  /** The body. Fields that are `undefined` are not sent. */
   readonly body: object;
 }
 
@@ -35,5 +35,5 @@ export interface Protocol {
   read(events: AsyncIterable<JsonObject>): AsyncGenerator<ModelEvent>;
 }
 
-/** Providers refuse a message that holds nothing. */
+/** The text for an empty message, which providers would refuse. */
 export const NO_CONTENT = "(no content)";

@@ -1,4 +1,4 @@
-/** The model providers: where each one answers, in which protocol, and with which model unless another is chosen. */
+/** The model providers with their addresses, protocols and default models. */
 
 export type ProtocolName = "openai" | "anthropic" | "gemini";
 
@@ -23,13 +23,13 @@ const PROVIDERS = {
 interface Provider {
   readonly model: string;
   readonly baseUrl?: string;
-  /** OpenAI-compatible unless stated. */
+  /** The protocol. "openai" by default. */
   readonly protocol?: ProtocolName;
 }
 
 export type ProviderId = keyof typeof PROVIDERS;
 
-/** As people know them, whatever language they read. */
+/** The providers' names, which are the same in all languages. */
 // biome-ignore format: a table
 export const PROVIDER_NAMES: Record<Exclude<ProviderId, "custom">, string> = {
   brellow: "Brellow", anthropic: "Anthropic", gemini: "Gemini", deepseek: "DeepSeek", openai: "OpenAI", kimi: "Kimi",
@@ -40,21 +40,21 @@ export const PROVIDER_NAMES: Record<Exclude<ProviderId, "custom">, string> = {
 export interface ProviderSettings {
   apiKey: string;
   model: string;
-  /** Of `custom` only. */
+  /** The address. Only used for `custom`. */
   baseUrl?: string;
 }
 
 export interface Endpoint {
   readonly protocol: ProtocolName;
-  /** Empty when there is none. */
+  /** The address. Empty if there is none. */
   readonly baseUrl: string;
   readonly headers?: Readonly<Record<string, string>>;
 }
 
-/** Every request to Brellow's service carries these. */
+/** Headers for all requests to Brellow's service. */
 export const SERVICE_HEADERS = { "X-Agent-Type": "quorvel" } as const;
 
-/** How each protocol is shown the key. A model on one's own machine may have none. */
+/** The headers with the key for each protocol. A model on the person's own computer may not need one. */
 export function credentialsFor(protocol: ProtocolName, apiKey: string): Record<string, string> {
   if (protocol === "gemini") return { "x-goog-api-key": apiKey };
   if (protocol === "openai") return apiKey ? { Authorization: `Bearer ${apiKey}` } : {};
@@ -79,7 +79,7 @@ export function perProvider<Value>(make: (id: ProviderId) => Value): Record<Prov
   return Object.fromEntries(PROVIDER_IDS.map((id) => [id, make(id)])) as Record<ProviderId, Value>;
 }
 
-/** `serviceOrigin` is that of Brellow's service, without which `brellow` has no endpoint. */
+/** `serviceOrigin` is the origin of Brellow's service. Without it, `brellow` has no endpoint. */
 export function endpointFor(id: ProviderId, settings: Omit<ProviderSettings, "apiKey">, serviceOrigin = ""): Endpoint {
   if (id === "brellow") {
     const { protocol, path } = serviceRoute(settings.model);

@@ -1,4 +1,4 @@
-/** OpenAI's own protocol for models that think between their tools. Nothing is kept at the provider. */
+/** OpenAI's own protocol for models that think between calling tools. The provider doesn't store anything. */
 import { compact, orElse } from "../../shared/index.ts";
 import {
   type AgentImage,
@@ -30,7 +30,7 @@ export const RESPONSES: Protocol = {
           name,
           description,
           parameters: inputSchema,
-          // Otherwise every field would have to be required.
+          // Strict schemas would require every field.
           strict: false,
         })),
       }),
@@ -77,13 +77,16 @@ function stopReason({ status, error, incomplete_details }: JsonObject, refused: 
   return asText(status) || "completed";
 }
 
-/** Thoughts have to stand before the call that they led to, so they go along as its signature. */
+/**
+ * Collects the output. Thoughts must be returned before the call that followed them, so they are stored as its
+ * signature.
+ */
 class OutputItems {
   #thoughts: JsonObject[] = [];
 
   *take(item: JsonObject): Generator<ModelEvent> {
     const { type, id = "", summary = [], encrypted_content } = item;
-    // One that is not sealed would be looked for at the provider, which has kept nothing.
+    // Thoughts without encrypted content would be searched at the provider, which hasn't stored them.
     if (type === "reasoning" && encrypted_content) this.#thoughts.push({ type, id, summary, encrypted_content });
     if (type !== "function_call") return;
     const signature = this.#thoughts.length > 0 ? JSON.stringify(this.#thoughts) : undefined;

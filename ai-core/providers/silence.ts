@@ -1,6 +1,6 @@
 /**
- * A connection can die without a word. Models that think in silence say nothing for minutes either, so the limit is
- * just below the five minutes after which `fetch` gives up by itself, without a reason that people understand.
+ * The maximum time without any data. A connection can be interrupted without an error, but some models also think for
+ * minutes without sending anything. After five minutes, `fetch` would end the request with an incomprehensible error.
  */
 const SILENCE_MS = 290_000;
 
@@ -8,7 +8,7 @@ export const SILENT = "The AI provider has been silent for too long";
 
 export class Silence {
   readonly #limit = new AbortController();
-  /** Ends the request, at the caller's wish or when the limit is reached. */
+  /** Aborted by the caller or when the limit is reached. */
   readonly signal: AbortSignal;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -17,7 +17,7 @@ export class Silence {
     this.heard();
   }
 
-  /** Why the request ended, if this was the reason. */
+  /** The error if the request has ended because of this limit. */
   get failure(): unknown {
     return this.#limit.signal.aborted ? this.#limit.signal.reason : undefined;
   }

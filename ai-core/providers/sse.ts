@@ -3,9 +3,9 @@ import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObjects, isJsonObject } from "./foreign-json.ts";
 import { ModelError, reasonIn } from "./model-error.ts";
 
-/** Some end their lines with two of these, which only makes another line that is empty. */
+/** Some servers end their lines with two of these characters, which only adds an empty line. */
 const LINE_END = /[\r\n]/;
-/** Without a name it is a comment. */
+/** Matches a field. Lines that begin with a colon are comments. */
 const FIELD = /^\s*(data|event|id|retry)?:/;
 
 export function isEventStream({ headers }: Response): boolean {
@@ -13,18 +13,18 @@ export function isEventStream({ headers }: Response): boolean {
 }
 
 interface Listener {
-  /** With each piece. */
+  /** Called for each piece of data. */
   readonly heard: () => void;
-  /** The stream has said that it is over. */
+  /** Called when the stream has announced its end. */
   readonly ended: () => void;
 }
 
-/** The JSON objects of an answer: those of a stream's events, or of an answer that came whole. */
+/** Returns the JSON objects of a streamed answer, or a complete answer. */
 export async function* sseEvents(response: Response, { heard, ended }: Listener): AsyncGenerator<JsonObject> {
   const events = new EventLines(ended);
   if (!isEventStream(response)) {
     const text = await response.text();
-    // Some proxies forget to say that it is a stream.
+    // Some proxies don't set the content type of streams.
     if (!FIELD.test(text)) return yield* wholeAnswer(text);
     for (const line of text.split(LINE_END)) yield* events.take(line);
     return events.end();
@@ -38,7 +38,7 @@ export async function* sseEvents(response: Response, { heard, ended }: Listener)
     else other += `${line}\n`;
   }
   events.end();
-  // Some proxies say of all that they send that it is a stream, their login page included.
+  // Some proxies set the content type of streams for everything, even their login page.
   if (!isStream) yield* wholeAnswer(other);
 }
 
@@ -52,7 +52,7 @@ function* wholeAnswer(text: string): Generator<JsonObject> {
 
 class EventLines {
   readonly #ended: () => void;
-  /** An event may be spread over several lines. */
+  /** An event may consist of several lines. */
   #begun = "";
 
   constructor(ended: () => void) {
@@ -69,7 +69,7 @@ class EventLines {
     if (isJsonObject(event)) yield event;
   }
 
-  /** Half an event is what a lost connection leaves. Anything else is somebody's words. */
+  /** An incomplete event means that the connection was interrupted. Any other text is a message. */
   end(): void {
     if (this.#begun && !this.#begun.startsWith("{")) throw this.#failure;
   }
@@ -95,10 +95,10 @@ async function* linesOf(body: ReadableStream<Uint8Array>, heard: () => void): As
       unfinished = lines.pop() ?? "";
       yield* lines;
     }
-    // The last line may lack its end.
+    // The last line may have no line break.
     yield unfinished + decoder.decode();
   } finally {
-    // A reader that gives up early must not leave the connection open.
+    // The connection must be closed if the reader stops early.
     await reader.cancel().catch(() => {});
   }
 }

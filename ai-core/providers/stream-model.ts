@@ -7,11 +7,11 @@ import type { ModelConnection, ModelEvent } from "./protocol.ts";
 import { Silence } from "./silence.ts";
 
 export interface StreamOptions {
-  /** How long a busy provider is asked again; 75 seconds unless stated. */
+  /** The time for repeating requests to a busy provider. 75 seconds by default. */
   readonly patienceMs?: number | undefined;
 }
 
-/** One answer of a model. Every failure is thrown, an abort of the signal too. */
+/** Streams the answer of a model. All errors are thrown, also when the signal is aborted. */
 export async function* streamModel(
   http: HttpClient,
   connection: ModelConnection,

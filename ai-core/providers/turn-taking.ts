@@ -1,8 +1,14 @@
-/** Many models know only a person and themselves, who speak in turns. Their servers refuse any other order. */
+/**
+ * Many models only support conversations in which the person and the model alternate. Their servers refuse any other
+ * order.
+ */
 import type { JsonObject } from "../messages.ts";
 import { asObjects } from "./foreign-json.ts";
 
-/** No message of the person's follows on another, or on a tool's. In the words of OpenAI's chat completions. */
+/**
+ * Joins messages, so that no message of the person follows another one or the result of a tool. The messages are in the
+ * format of OpenAI's chat completions.
+ */
 export function inTurns(messages: readonly JsonObject[]): JsonObject[] {
   const ordered: JsonObject[] = [];
   for (const message of messages) {
@@ -15,7 +21,10 @@ export function inTurns(messages: readonly JsonObject[]): JsonObject[] {
   return ordered;
 }
 
-/** Each call in a message of its own, its result behind it. To some, a tool's message is one of the person's too. */
+/**
+ * Puts each call into a message of its own, followed by its result. Some servers treat results as messages of the
+ * person.
+ */
 export function oneCallAtATime(messages: readonly JsonObject[]): JsonObject[] {
   return messages.flatMap((message, index) => {
     const calls = asObjects(message.tool_calls);

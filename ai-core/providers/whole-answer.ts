@@ -7,7 +7,10 @@ import { isEventStream, sseEvents } from "./sse.ts";
 
 const CONTENT: readonly ModelEvent["type"][] = ["delta", "thinking", "tool-call"];
 
-/** Fails when the end is missing, and marks the call that the output limit has cut off. `heard`: with each piece. */
+/**
+ * Collects an answer and checks that it is complete. Throws an error if the end is missing, and marks the call that was
+ * cut off at the output limit. `heard` is called for each piece.
+ */
 export async function* wholeAnswer(
   response: Response,
   connection: ModelConnection,
@@ -20,7 +23,7 @@ export async function* wholeAnswer(
   };
   let isEmpty = true;
   let hasSaid = false;
-  /** The last call, if it could be a piece of one. */
+  /** The last call, if it may be incomplete. */
   let doubtful: AgentToolCall | undefined;
   for await (const event of protocolOf(connection).read(sseEvents(response, { heard, ended }))) {
     if (doubtful && CONTENT.includes(event.type)) {
@@ -38,7 +41,7 @@ export async function* wholeAnswer(
     } else yield event;
   }
   if (isEmpty) throw new Error(`The AI provider sent no answer ${EMPTY_STREAM_MARK}`);
-  // Some give no reason, and only say at last that this was all.
+  // Some providers don't give a reason, and only announce the end of the answer.
   if (stopReason === undefined && !isOver) throw new ModelError(CONNECTION_LOST);
   if (doubtful) yield { type: "tool-call", toolCall: settled(doubtful, stopReason) };
   const isFull = stopReason === OUTPUT_LIMIT_REACHED && connection.maxTokens === undefined;

@@ -1,4 +1,4 @@
-/** What is stored holds no secret, no capability and no local path, and is bounded in every direction. */
+/** Prepares values for being stored: secrets, capabilities and local paths are removed, and all sizes are limited. */
 import type { JsonValue } from "../messages.ts";
 import { applyMasks, type Mask, SPACED_FOLDERS } from "./masks.ts";
 import { sanitizeAgentPayload } from "./payloads.ts";

@@ -2,11 +2,11 @@ import { errorMessage } from "../../shared/index.ts";
 import { applyMasks, type Mask, SPACED_FOLDERS } from "./masks.ts";
 
 const MAX_ERROR_TEXT = 16_384;
-/** Anything shorter would mask ordinary words. */
+/** Shorter secrets are not masked, since they could be parts of ordinary words. */
 const MIN_SECRET_LENGTH = 4;
 
 const PATH_START = String.raw`(?:[A-Za-z]:\\|/(?:Users|home|var|private|tmp)/)`;
-/** Names may have spaces, and quotation marks show where such a path ends. */
+/** A path in quotation marks, which may contain spaces. */
 const QUOTED_PATH = String.raw`(?<=(["']))${PATH_START}[^:*?"'<>|\r\n]*(?=\1)`;
 
 const MASKS: readonly Mask[] = [
@@ -23,7 +23,10 @@ export function redactSensitiveText(text: string, secrets: readonly string[] = [
   );
 }
 
-/** A failure as a page or a log may have it. Providers quote the key that they refuse, so name the one that was sent. */
+/**
+ * The message of an error for pages and logs. `secrets` should have the key that was sent, since providers quote keys
+ * that they refuse.
+ */
 export function publicAiError(error: unknown, secrets?: readonly string[]): string {
   return redactSensitiveText(errorMessage(error), secrets).slice(0, MAX_ERROR_TEXT);
 }

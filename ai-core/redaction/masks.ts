@@ -2,8 +2,8 @@ export type Mask = readonly [pattern: RegExp, replacement: string];
 
 const NAME_CHAR = String.raw`[^\\/:*?"'<>|\r\n]`;
 /**
- * The folders of a path, where spaces in their names can be told from those between words: before a further "\", and in
- * the two folders of macOS that hold what programs and iCloud keep.
+ * Matches the folders of a path. Spaces belong to a name if another "\" follows, and in the two folders of macOS for
+ * application data and iCloud.
  */
 export const SPACED_FOLDERS = String.raw`(?:[A-Za-z]:\\(?:${NAME_CHAR}*\\)*|/Users/[^\s"'<>/]+/Library/(?:Application Support|Mobile Documents)/)`;
 

@@ -31,7 +31,7 @@ export class ScriptedModel {
   readonly requests: ReceivedRequest[] = [];
   /** What was refused as the provider would have. It uses no step of the script. */
   readonly refusals: Refusal[] = [];
-  /** Answers when the script has run out. */
+  /** Resolves when the script has run out. */
   fallback: ScriptStep = UNSCRIPTED;
   readonly #steps: ScriptStep[] = [];
   readonly #routes = new Map<string, http.RequestListener>();

@@ -1,4 +1,4 @@
-/** Answers a model that calls a tool which it doesn't have now, and tells how it can get that. */
+/** Returns a model that calls a tool which it doesn't have now, and tells how it can get that. */
 import { documentOfTool } from "../../shared/agent-tools/index.ts";
 import type { AgentContext } from "./skill.ts";
 

@@ -44,7 +44,7 @@ export function addConnector(
   return keep(backend, keys, changed(blank, fields));
 }
 
-/** Answers whether its server is another one now, or is started or asked in another way. */
+/** Returns whether its server is another one now, or is started or asked in another way. */
 export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string, fields: Fields): boolean {
   const before = withSecrets(keys, connectorById(backend, id));
   const after = keep(backend, keys, { ...changed(before, fields), updatedAt: Date.now() });
@@ -54,7 +54,7 @@ export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string
   const isOther = reach(before) !== reach(after);
   if (isOther) {
     forgetLeaveFor(backend, id);
-    // Also one that was only begun: its token would go to the new server.
+    // An unfinished login is cancelled, too, since its token would be sent to the new server.
     backend.connectors.logins.get(id)?.();
     backend.keys.forget(loginRef(id));
   }

@@ -163,7 +163,7 @@ export class ConnectorConnections {
     this.loginDemands.delete(id);
     link?.attempt.abort();
     await link?.server?.close();
-    // Two of one program might get in each other's way.
+    // Two instances of a program could interfere with each other.
     if (link) await waitForAll([link.settled], ENDING_MS);
   }
 

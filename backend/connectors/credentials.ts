@@ -19,7 +19,7 @@ export function hidingCredentials({
 }: Pick<StoredConnector, "env" | "headers">): (text: string) => string {
   const values = [...env, ...headers]
     .filter(({ key, sensitive }) => sensitive && isCredential(key))
-    // Also without the "Bearer" before it.
+    // The value is also masked without the preceding "Bearer".
     .flatMap(({ value = "" }) => [value, value.replace(/^\w+ +/, "")])
     .filter((value) => value.length >= MIN_HIDDEN_LENGTH)
     .sort((one, other) => other.length - one.length);

@@ -30,7 +30,7 @@ export async function offersLogin(backend: Backend, connector: StoredConnector |
   return withDeadline(found, DISCOVERY_MS, () => false);
 }
 
-/** Answers the page on which the person agrees. The connector connects by itself once they have. */
+/** Returns the page on which the person agrees. The connector connects by itself once they have. */
 export async function beginLogin(backend: Backend, id: string): Promise<{ url: string }> {
   const { url: address, transport } = connectorById(backend, id);
   if (transport !== "http" || !address) return refuse("CONNECTOR_INVALID", { error: NO_LOGIN });

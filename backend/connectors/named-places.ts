@@ -60,7 +60,7 @@ const ADDRESSES = [
   // "10.0.0.0/24" is a network.
   String.raw`${START}${NUMERIC_HOST}(?:${PORT})?(?!/\d{1,2}(?![^\s，；！？、（）。]))${MORE}${REST}`,
   String.raw`${START}\[[\da-f:.]+\](?:${PORT})?${MORE}${REST}`,
-  // Among the words of a formula it may as well be a division, as in "total.price/total.count".
+  // In a formula, such a text may be a division, as in "total.price/total.count".
   String.raw`(?<=\p{Script=Han}\s{0,3})${LATIN_HOST}${MORE}${REST}`,
 ].map((pattern) => new RegExp(pattern, "giu"));
 const BARE_ADDRESS = new RegExp(`^${HOST}(?::\\d|${MORE})${REST}$`, "iu");
@@ -88,8 +88,8 @@ function withHost(address: string): [host: string, address: string][] {
 }
 
 /**
- * In Chinese, no space tells a path from the words around it. But "bin/lib" names no "/lib", and "苹果/Windows" no folder
- * either.
+ * In Chinese, there is no space between a path and the text around it. But "bin/lib" doesn't contain the path "/lib",
+ * and "苹果/Windows" doesn't contain a folder.
  */
 const PATH_AMONG_WORDS = /(?<![\w.~\\/-])(?:(?:file:|~|[a-z]:|\.{1,2})[\\/]|[\\/](?=[^\\/]+[\\/.]))[\x21-\x7e]+/gi;
 
@@ -126,7 +126,7 @@ const MAX_PATH_LENGTH = 4096;
 function fileAt(named: string): string | undefined {
   if (named.length > MAX_PATH_LENGTH || named.includes("\0")) return undefined;
   const written = /^file:/i.test(named) ? orElse(() => fileURLToPath(named), "") : named;
-  // To look there would call on another computer.
+  // Checking the path would send a request to another computer.
   if (/^\\\\[^\\/]+[\\/]/.test(written)) return written;
   const path = resolve(homedir(), written.replace(/^~(?=[\\/]|$)/, homedir()).replace(/^\/+/, "/"));
   // "/" and "." are what most services call their own beginning.

@@ -25,7 +25,7 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {
 export class OrphanGuard {
   #process: ChildProcess | undefined;
 
-  /** Answers what to call when the program has ended. */
+  /** Returns what to call when the program has ended. */
   watch(pid: number): () => void {
     this.#process ??= this.#start();
     this.#tell(`+${pid}`);
@@ -44,7 +44,7 @@ export class OrphanGuard {
   #start(): ChildProcess {
     const guard = spawn(process.execPath, ["-e", GUARD], {
       stdio: ["pipe", "ignore", "ignore"],
-      // In a group of its own, which whoever ends the backend's group does not reach.
+      // A separate process group, so that ending the backend's group doesn't end this process.
       detached: true,
       windowsHide: true,
       env: programEnvironment({}),

@@ -5,7 +5,7 @@ import { errorCode } from "../../shared/index.ts";
 import { liesIn, noteMade, pathFrom, realLocation, safeFileName } from "../files/index.ts";
 import type { TurnContext } from "../tools/index.ts";
 
-/** Answers the path from the project folder. */
+/** Returns the path from the project folder. */
 export type KeepFile = (name: string, bytes: Uint8Array) => Promise<string>;
 
 /**

@@ -67,7 +67,7 @@ export function remoteFetch(backend: Backend): FetchLike {
       const known = isSameServer(first, url) ? new Headers(headers) : withoutKeys(new Headers(headers));
       const response = await undici.fetch(url, { ...request, headers: [...known], dispatcher });
       const next = response.headers.get("location");
-      // Only 303 asks for another method. Browsers take 301 so too, which is of no use to this protocol.
+      // Only 303 changes the method. Browsers also do that for 301, but it doesn't make sense for this protocol.
       const isMoved = [301, 302, 307, 308, method === "GET" ? 303 : 0].includes(response.status);
       // The form of a login holds its keys.
       if (!next || !isMoved || body instanceof URLSearchParams) return measured(response);

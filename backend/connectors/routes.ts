@@ -14,7 +14,7 @@ import { forgetLeaveFor } from "./tool-places.ts";
 /** A program that is fetched at its first start takes longer. Pages hear how it went. */
 const CONNECTING_MS = 8000;
 
-/** Answers how it stands when it is connected, has failed, or takes its time. */
+/** Returns how it stands when it is connected, has failed, or takes its time. */
 async function connected(backend: Backend, id: string) {
   noteOnConnector(backend, id, { isWanted: true });
   await withDeadline(backend.connectors.connect(backend, id), CONNECTING_MS, () => {});

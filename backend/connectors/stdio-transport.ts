@@ -49,7 +49,7 @@ export class StdioTransport implements Transport {
     // Windows would start its shell for a missing command, and that complains in the system's language and code page.
     if (process.platform === "win32" && !spawn._parse(command, args, surroundings).file)
       return Promise.reject(Object.assign(new Error(`${command} was not found`), { code: "ENOENT" }));
-    // With all that it starts it is a group, so that none of them outlives it.
+    // The program gets a process group, so that all of its children can be ended with it.
     const child = spawn(command, args, {
       ...surroundings,
       stdio: ["pipe", "pipe", "pipe"],
@@ -110,7 +110,7 @@ export class StdioTransport implements Transport {
       try {
         if (line) this.onmessage?.(deserializeMessage(line));
       } catch (error) {
-        // Some servers greet their terminal first. A line that is no message is passed over.
+        // Some servers write a greeting at the beginning. Lines that aren't messages are ignored.
         this.onerror?.(error instanceof Error ? error : new Error(String(error)));
       }
     }

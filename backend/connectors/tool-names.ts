@@ -10,7 +10,7 @@ function plain(name: string): string {
 
 type Named = Pick<StoredConnector, "id" | "name">;
 
-/** Two underscores part it from the tool's name. Some providers want a letter first. */
+/** The name is followed by two underscores and the tool's name. Some providers require a letter at the beginning. */
 function wordOf({ name }: Named): string {
   const word = plain(name)
     .toLowerCase()

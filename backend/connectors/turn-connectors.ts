@@ -231,7 +231,7 @@ function inputInWords(input: JsonObject): string {
 async function allowPlaces({ command, url }: StoredConnector, input: JsonObject, context: ToolContext): Promise<void> {
   const { addresses, files } = placesIn(input);
   for (const [host, named] of addresses) await authorize(context, "load-from-web", host, [...named].join("\n"));
-  // Elsewhere, the same path leads to a file of the service's own.
+  // On another computer, the same path leads to a file of the service.
   const isHere = command !== null || /^https?:\/\/(localhost|127\.|\[::1\])/i.test(url ?? "");
   if (isHere) for (const file of files) await reach(context, file, "read-outside");
 }

@@ -13,7 +13,7 @@ export class WholeLines {
   #begun: Uint8Array[] = [];
   #length = 0;
 
-  /** Answers the lines that have ended now. */
+  /** Returns the lines that have ended now. */
   add(bytes: Uint8Array): Uint8Array | undefined {
     const end = 1 + Math.max(...LINE_ENDS.map((lineEnd) => bytes.lastIndexOf(lineEnd)));
     if (end === 0) {

@@ -51,7 +51,7 @@ export async function reachOfGrant(backend: Backend, deed: Deed, path: string): 
 }
 
 async function isFolder(path: string): Promise<boolean> {
-  // To look at a network share would call on another computer.
+  // Checking a network path would send a request to another computer.
   return (
     !/^[\\/]{2}/.test(path) &&
     (await stat(path).then(

@@ -17,7 +17,7 @@ async function first<Request>(list: () => Promise<{ pending: Request[] }>): Prom
 
 const nextQuestion = (client: Client) => first(() => client.call("pendingQuestions", {}));
 
-/** Answers the path that was asked about. */
+/** Returns the path that was asked about. */
 async function decide(client: Client, granted: boolean, scope: AuthorizationAnswer["scope"]) {
   const { requestId, context } = await first(() => client.call("pendingAuthorizations", {}));
   const answer = () => client.call("answerAuthorization", { body: { requestId, granted, scope } });

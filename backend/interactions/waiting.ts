@@ -29,7 +29,7 @@ export function askedBy({ thread, reply: { agentId, invocationId } }: Asker) {
   return { requestId: randomUUID(), threadId: thread.id, agentId, invocationId, createdAt: Date.now() };
 }
 
-/** Answers nothing when the turn is stopped. */
+/** Returns nothing when the turn is stopped. */
 export function waitFor<Request extends { requestId: string }, Answer>(
   list: Map<string, Waiting<Request, Answer>>,
   request: Request,

@@ -6,7 +6,7 @@ import { newSecret } from "./codes.ts";
 export const LOCAL_USER_ID = "local-user";
 export const SESSION_LIFETIME_SECONDS = 180 * 86_400;
 
-/** Answers the token. */
+/** Returns the token. */
 export function openSession({ store }: Backend): string {
   const token = newSecret();
   store.run("DELETE FROM sessions WHERE expires_at <= ?", Date.now());

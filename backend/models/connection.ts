@@ -132,7 +132,7 @@ async function testAt(backend: Backend, connection: ModelConnection): Promise<Mo
     const context = (await contextGiven(backend, connection, signal)) ?? read;
     return { ok: false, status: 200, message: contextTooSmall(context) };
   } catch (error) {
-    // Some think for a minute before they say a word. All that they refuse, they refuse before that.
+    // Some models think for a minute before they answer. Refusals arrive earlier.
     if (signal.aborted && isAnswering) return { ok: true, status: 200, message: "" };
     if (signal.aborted) return { ok: false, status: 504, message: "The request timed out" };
     const message = publicAiError(error, [connection.apiKey]);

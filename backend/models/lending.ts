@@ -25,7 +25,7 @@ export const LENDING_ROUTES = {
     const question = await request.text();
     const context = await contextOf(backend, model, signal);
     if (context !== undefined && tokensIn(question) > context * SHARE_OF_REQUEST) {
-      // Some programs would cut it without a word, and the model would answer to the rest.
+      // Some programs would cut off the request without an error, and the model would answer only the rest.
       return unanswered(400, contextTooLong(context));
     }
     const answer = await httpClient(backend)(model.baseUrl + path, {

@@ -5,7 +5,7 @@ import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, classifyAttachmentName } f
 import { imageType } from "../../machine/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
 
-/** Some providers measure the text that a picture is sent as, which is a third longer. */
+/** Some providers limit the size of the base64 text, which is a third larger than the picture. */
 const MAX_BYTES = (ATTACHMENT_IMAGE_MAX_BYTES * 3) / 4;
 
 export function isPictureName(path: string): boolean {

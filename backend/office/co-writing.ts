@@ -6,7 +6,7 @@ import { copyUnderFreeName, extensionOf } from "../files/index.ts";
 import { allThreads, changeThread, createThread, purgeThread, saveMessage, titleFrom } from "../threads/index.ts";
 import { bindCopy, reachSource } from "./copies.ts";
 
-/** Answers the thread. `obtainSource` isn't called for a request that has its thread already. */
+/** Returns the thread. `obtainSource` isn't called for a request that has its thread already. */
 export function beginCoWriting(
   backend: Backend,
   requestId: string,

@@ -176,7 +176,7 @@ export abstract class TurnDocument<Session extends DocumentSession> {
       : `Delivered as it was, since no edit of yours has succeeded after you opened it: ${path}`;
   }
 
-  /** Saves the edits and delivers the document. Answers the paths that it has had. */
+  /** Saves the edits and delivers the document. Returns the paths that it has had. */
   async deliverEdits(): Promise<string[]> {
     const { document } = this;
     if (!document) return [];

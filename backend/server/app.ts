@@ -107,7 +107,7 @@ export function createApp(backend: Backend): Hono {
 
 async function answer<Name extends LocalRouteName>(backend: Backend, name: Name, http: Context): Promise<Response> {
   const route: Route = LOCAL_ROUTES[name];
-  // Without a desktop nobody holds its capability, and the page is the only one to let a person pick a folder.
+  // Without a desktop, nobody has its capability, and the page itself lets the person pick a folder.
   const access = route.access === "folderPicker" ? backend.settings.desktopCapability && "desktop" : route.access;
   if (access === "desktop" && !holdsDesktopCapability(backend, http.req.header())) refuse("FORBIDDEN");
   if (!access && !sessionOf(backend, http.req.header())) refuse("UNAUTHENTICATED");

@@ -6,7 +6,7 @@ import { PRIVATE_FILE_MODE } from "../../machine/index.ts";
 import type { Settings } from "../base/index.ts";
 import { makeSelfSigned } from "./self-signed.ts";
 
-/** In PEM. */
+/** A certificate in PEM format. */
 export interface Certificate {
   readonly cert: string;
   readonly key: string;

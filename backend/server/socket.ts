@@ -27,7 +27,7 @@ export function serveSocket(backend: Backend, server: https.Server): void {
   pages.on("connection", (socket) => {
     socket.on("join_room", (room, answer) => {
       const joined = joinAnswer(backend, threadOfRoom(room));
-      // In one step with the answer, so that no event falls between the two.
+      // Joining and answering happen in one step, so that no event is lost in between.
       if (joined.ok) void socket.join(threadRoom(joined.threadId));
       if (typeof answer === "function") answer(joined);
     });

@@ -80,7 +80,7 @@ function acceptable(files: Readonly<Record<string, Blob>>): GivenFile[] {
   if (!manifest || skillFilesProblem(given)) return refuse("SKILL_FILES_INVALID");
   const taken = new Set<string>();
   for (const { path, isAbsolute } of given) {
-    // Also refuses "..", drives and the names of devices.
+    // This also refuses "..", drives and device names.
     const isSafe = !isAbsolute && path.split("/").every((part) => safeFileName(part) === part);
     if (!isSafe || taken.has(path.toLowerCase())) refuse("SKILL_FILES_INVALID");
     taken.add(path.toLowerCase());
@@ -97,7 +97,7 @@ async function setAside(backend: Backend, name: string, putInPlace?: () => Promi
   const folder = skillsFolder(backend.settings);
   const place = join(folder, name);
   const waste = join(folder, DRAFT_PREFIX + randomUUID());
-  // From there the next start brings it back, should this one end before the other is in its place.
+  // If the program ends before the new skill is in place, the next start restores the old one from here.
   const aside = putInPlace ? join(folder, REPLACED_PREFIX + name) : waste;
   if (putInPlace) await removeDraft(aside);
   const wasThere = await unlessMissing(rename(place, aside).then(() => true));

@@ -13,7 +13,7 @@ export function isDamaged(error: unknown): boolean {
   return /file is not a database|disk image is malformed|malformed database schema/.test(errorMessage(error));
 }
 
-/** Answers its new place. What the log beside it holds belongs to it. */
+/** Returns its new place. What the log beside it holds belongs to it. */
 export async function putAside(path: string, now = new Date()): Promise<string> {
   const stamp = now.toISOString().slice(0, 19).replaceAll(":", "-");
   const aside = join(dirname(path), `store-damaged-${stamp}.db`);

@@ -42,7 +42,7 @@ export class Store {
     }
   }
 
-  /** Answers how many rows it changed. */
+  /** Returns how many rows it changed. */
   run(sql: string, ...values: JSValue[]): number {
     return this.#noticing(() => this.#database.run(sql, values).changes);
   }
@@ -116,7 +116,8 @@ async function replaceDamaged(path: string): Promise<Database> {
   const damaged = await openDatabase(aside).catch(() => undefined);
   try {
     const version = orElse(() => {
-      // For its write-ahead log, as below. A file that has lost its end is refused otherwise.
+      // The database needs these settings for its write-ahead log, as below. Otherwise a file without its end would be
+      // refused.
       damaged?.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON");
       return damaged && versionOf(damaged);
     }, undefined);
@@ -138,7 +139,7 @@ async function replaceDamaged(path: string): Promise<Database> {
 
 function prepared(database: Database, version = MIGRATIONS.length): Database {
   try {
-    // Without shared memory, the write-ahead log needs the exclusive lock first.
+    // Without shared memory, the write-ahead log needs an exclusive lock first.
     database.exec(`
       PRAGMA locking_mode = EXCLUSIVE;
       PRAGMA journal_mode = WAL;

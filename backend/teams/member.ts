@@ -55,7 +55,7 @@ export class Member {
     this.#heard.push({ text });
   }
 
-  /** Answers what it says at the end. `begin` is called when its turn has come. */
+  /** Returns what it says at the end. `begin` is called when its turn has come. */
   work(taskId: string, instruction: string, signal: AbortSignal, begin: () => void): Promise<string> {
     return this.#oneAtATime.run(async () => {
       signal.throwIfAborted();

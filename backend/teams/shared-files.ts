@@ -36,7 +36,7 @@ export class SharedFiles {
       const before = known.get(file);
       if (before?.has(member) === false)
         throw new Error("A teammate has written this file. Read it before you replace it, or choose another name.");
-      // At once, since another may be about to write it too.
+      // This is set at once, since another member may be about to write the same file.
       known.set(file, new Set([member]));
       try {
         return await writeTextFile.run(input, context);

@@ -1,4 +1,4 @@
-/** What a page does, over real HTTPS and a real socket. */
+/** Simulates a page with real HTTPS and a real socket. */
 import { randomUUID } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
 import { request } from "node:https";
@@ -37,7 +37,7 @@ export class Client {
     readonly certificate: string,
   ) {}
 
-  /** With no headers but those given. */
+  /** Sends a request with only the given headers. */
   raw(method: string, path: string, headers: Headers = {}, body?: unknown) {
     return new Promise<{ status: number; headers: IncomingHttpHeaders; text: string }>((resolve, reject) => {
       const options = { method, path, headers, ca: this.certificate, servername: "localhost", agent: false };

@@ -22,7 +22,7 @@ export function until<T>(check: () => T | Promise<T>): Promise<T> {
   return vi.waitFor(check, { timeout: 60_000, interval: 15 });
 }
 
-/** Where a cloud drive lists folders and files as links, `lstat` knows what they are. */
+/** In some cloud drives, folders and files are listed as links. `lstat` returns their real type. */
 export function filesHolding(folder: string, text: string): string[] {
   return readdirSync(folder).flatMap((name) => {
     const path = join(folder, name);
@@ -98,7 +98,7 @@ export async function threadWithModel(options?: RigOptions) {
     model.script(step(...calls), { text: "好了。" });
     await client.send(threadId, "请动手", more);
   }
-  /** What the model was told of the calls of the last turn, once that has ended. */
+  /** The results of the last turn's calls, as the model received them, after the turn has ended. */
   async function outputs(threadId = id): Promise<string[]> {
     const results = (await answered(client, threadId))?.toolEvents?.filter(({ type }) => type === "tool_result");
     return model.requests.at(-1)?.toolOutputs.slice(-(results?.length ?? 0)) ?? [];
@@ -113,7 +113,7 @@ export async function threadWithModel(options?: RigOptions) {
   return { ...rig, id, params: { id }, projectPath, begin, outputs, run, runInSteps };
 }
 
-/** What the person is asked for leave to do, once they are. */
+/** Waits for the next permission that the person is asked for. */
 export function nextAuthorization(client: Client): Promise<AuthorizationRequest> {
   return until(async () => {
     const [request] = (await client.call("pendingAuthorizations", {})).pending;

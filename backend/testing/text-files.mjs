@@ -4,7 +4,7 @@ import { register } from "node:module";
 import { fileURLToPath } from "node:url";
 import { isMainThread } from "node:worker_threads";
 
-// What loads modules has a thread of its own, and reads this file there.
+// Module hooks run in a thread of their own, which imports this file as well.
 if (isMainThread) register(import.meta.url);
 
 export function load(url, context, nextLoad) {

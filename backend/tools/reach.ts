@@ -44,7 +44,7 @@ async function reachPlace(
     // Text that is written into a skill would be sent to every agent from then on.
     const isPrivate = [privateFolder, skillsFolder].some((folderOf) => liesIn(folderOf(backend.settings), place));
     if (liesIn(thread.projectPath, place) && !isPrivate) return;
-    // Like scheduled tasks, the person's web pages belong to no one conversation.
+    // The person's web pages don't belong to a single conversation, like scheduled tasks.
     if (outside && liesInSiteFolder(backend.settings, place)) return;
     if (isPrivate) throw new Error(`${path} lies outside the project folder, where the program keeps its own files`);
     if (!outside) throw new Error(`${path} lies outside the project folder. ${HOW_TO_GET_IT}`);
@@ -52,7 +52,7 @@ async function reachPlace(
     await authorize(context, outside, place);
   };
   const named = /^~([\\/]|$)/.test(path) ? join(homedir(), path.slice(1)) : resolve(thread.projectPath, path);
-  // To look there would call on another computer, and tell it who is asking.
+  // Checking the path would send a request to another computer, and tell it who is asking.
   if (isNetworkShare(named)) await admit(named);
   // Errors about a place outside the project are only for the person, who is asked about the real one; the model learns
   // of them afterwards.

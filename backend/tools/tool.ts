@@ -39,7 +39,8 @@ export function defineTool<Input extends z.ZodType>(tool: {
 }): Tool {
   let definition: AgentToolDef | undefined;
   return {
-    // Not before a model is told of it: the backend's start would wait for the schemas of all tools.
+    // The schema is created when it is first needed. Otherwise the backend's start would have to wait for those of all
+    // tools.
     get definition() {
       definition ??= describe(tool);
       return definition;

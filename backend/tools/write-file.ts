@@ -40,7 +40,7 @@ export async function writeText(context: ToolContext, path: string, content: str
         `The person has changed ${path} since you last saw it. Read it, keep what is theirs, and replace it in a later step.`,
       );
   }
-  // Without the mark, spreadsheet programs read it in the system's old code page.
+  // Without a byte order mark, spreadsheet programs read the file in the system's old encoding.
   const needsMark = extensionOf(real) === "csv" && /\P{ASCII}/u.test(content) && !content.startsWith(BYTE_ORDER_MARK);
   const text = needsMark ? BYTE_ORDER_MARK + content : content;
   await replaceFile(real, text);

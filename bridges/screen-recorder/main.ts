@@ -14,18 +14,18 @@ import { deferred, MIB, pause } from "../../shared/index.ts";
 
 declare const desktopBridge: BridgeHost;
 
-const LARGEST = { width: { max: 1920 }, height: { max: 1080 } };
+const MAX_SIZE = { width: { max: 1920 }, height: { max: 1080 } };
 const FRAME_RATE = 25;
-/** With these, the longest recording takes some 300 MB. */
+/** The bit rate, with which the longest recording takes about 300 MB. */
 const BITS_PER_SECOND = 4_000_000;
-const LONGEST_MS = 10 * 60_000;
+const MAX_DURATION_MS = 10 * 60_000;
 const PIECE_BYTES = 2 * MIB;
 
 const stopped = deferred<unknown>();
 
 desktopBridge.expose("screenRecorder", {
   /**
-   * Answers once there is a picture: whether other programs will play the video, or null when the user cancels or the
+   * Resolves once there is a picture: whether other programs will play the video, or null when the user cancels or the
    * system allows no recording.
    */
   async start(request: DisplayMediaStreamOptions, pickerGoneMs: number): Promise<boolean | null> {
@@ -41,7 +41,7 @@ desktopBridge.expose("screenRecorder", {
 });
 
 async function record(track: MediaStreamVideoTrack): Promise<boolean> {
-  await track.applyConstraints(LARGEST);
+  await track.applyConstraints(MAX_SIZE);
   // Everything plays H.264, but some builds of the browser can't write it.
   const codec = await getFirstEncodableVideoCodec(["avc", "vp9"]);
   if (!codec) throw new Error("This browser can't record videos");
@@ -74,7 +74,7 @@ async function record(track: MediaStreamVideoTrack): Promise<boolean> {
     desktopBridge.send("recording-ended", displayWidth, displayHeight);
   }
   track.addEventListener("ended", stopped.resolve);
-  setTimeout(stopped.resolve, LONGEST_MS);
+  setTimeout(stopped.resolve, MAX_DURATION_MS);
   finish()
     .catch((error) => {
       firstPicture.reject(error);

@@ -47,7 +47,10 @@ export function createAgents(line: Line): Agents {
   });
 
   const onWorkbookResynced = on("workbookResynced", checkedWorkbook);
-  /** After a crash it comes as soon as the page has loaded, which may not listen yet. */
+  /**
+   * The workbook that was reopened after a crash. It arrives when the page has loaded, possibly before the page
+   * listens.
+   */
   let recovered: ResyncedWorkbook | undefined;
   const stopKeeping = onWorkbookResynced((workbook) => {
     recovered = workbook;

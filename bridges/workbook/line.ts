@@ -42,5 +42,5 @@ function attempt<Value>(work: () => Value): { readonly value: Value } | undefine
   }
 }
 
-/** For what the main process sends by the contract, and a page can do no harm with. */
+/** Accepts data from the main process without validation. It must not be able to do any harm in a page. */
 export const unchecked = <Payload>(payload: unknown): Payload => payload as Payload;

@@ -108,7 +108,7 @@ const textRequest = z.tuple([z.string(), z.number(), z.number()]);
 const captureRequest = z.looseObject({ id: z.string().min(1) });
 
 export function createFiles({ ask, host }: Line): Files {
-  /** Of files that the user gave the page. It can attach no others, whatever path it names. */
+  /** The paths of files that the person has given to the page. Others can't be attached. */
   const givenPaths = new Set<string>();
   const attachable = () => paths.refine((named) => named.every((each) => givenPaths.has(each)));
   return {

@@ -1,4 +1,4 @@
-/** Handing files to the composer, and the cards that come back. */
+/** Attaches files to a message, and finds their cards. */
 import { writeFileSync } from "node:fs";
 import type { Locator } from "playwright-core";
 import type { Chat } from "./chat.ts";
@@ -33,7 +33,7 @@ export async function uploadsEnded(chat: Chat): Promise<void> {
   await draftAttachments(chat).getByRole("progressbar").first().waitFor({ state: "hidden" });
 }
 
-/** Holds them over the editor as the system does, and answers how to let go. */
+/** Drags files over the message field, as the system does. The returned function drops them. */
 export async function dragAttachments(chat: Chat, files: Files): Promise<() => Promise<void>> {
   const box = await chat.editor.boundingBox();
   if (!box) throw new Error("The editor is out of sight");
@@ -48,7 +48,7 @@ export async function dragAttachments(chat: Chat, files: Files): Promise<() => P
   };
 }
 
-/** A picture on the clipboard, with the text that an office program would put beside it. */
+/** Pastes a picture, with the text that office programs add to the clipboard. */
 export async function pastePicture({ editor }: Chat, text = ""): Promise<void> {
   await editor.evaluate(async (element, text) => {
     const canvas = new OffscreenCanvas(240, 160);

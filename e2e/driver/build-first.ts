@@ -1,4 +1,4 @@
-/** The tests of the whole program run what a person's start would build. */
+/** Builds the program before its tests, as its normal start does. */
 export async function setup(): Promise<void> {
   await import("../../scripts/prepare.mjs");
 }

@@ -1,4 +1,7 @@
-/** A cloud with messaging platforms, an account, a memory and a desk for problems, for a page whose edition offers them. */
+/**
+ * A simulated cloud with messaging channels, an account, memories and problem reports, for a page whose edition
+ * supports them.
+ */
 import type { Page } from "playwright-core";
 import type { MemoryEntry, MemoryStatus } from "../../shared/conversation/index.ts";
 import { offerFeatures } from "./cloud.ts";
@@ -20,9 +23,9 @@ const APP_FIELDS = [
 
 export interface ChannelCloud {
   readonly platforms: Platform[];
-  /** What was sent to be stored or tried, the last one last. */
+  /** The values that were sent for being stored or tested, the latest last. */
   readonly values: object[];
-  /** What a scanned code comes to next. */
+  /** The next state of a scanned code. */
   scan: "waiting" | "scanned" | "authorized" | "expired";
 }
 

@@ -1,4 +1,4 @@
-/** The full program with a model added, and what a person does in a thread. */
+/** The full program with a model, and what a person does in a conversation. */
 import { PassThrough } from "node:stream";
 import type { Frame, Locator, Page } from "playwright-core";
 import type { ScriptedModel, ScriptedReply } from "../../ai-core/testing/index.ts";
@@ -10,7 +10,7 @@ import { until } from "./waiting.ts";
 
 export const CHAT_API_KEY = "k3y-0f-the-person-4471";
 
-/** Ends on the home screen. The model closes when the program ends. */
+/** Starts the program, and waits for its home screen. The model is closed when the program ends. */
 export async function startChat(home: Home, env?: NodeJS.ProcessEnv): Promise<Chat> {
   const chat = await startChatWithoutModel(home, env);
   await chat.addModel();
@@ -49,7 +49,7 @@ export class Chat {
     return this.page.getByRole("region", { name: "对话消息" });
   }
 
-  /** The bubbles that are drawn: those in sight, and a few more. */
+  /** The rendered replies: the visible ones and a few more. */
   get replies(): Locator {
     return this.list.getByRole("article", { name: "的回复" });
   }
@@ -66,7 +66,7 @@ export class Chat {
     return /\/thread\/([^/?#]+)/.exec(this.page.url())?.[1] ?? "";
   }
 
-  /** Forgets the request that tests the connection. */
+  /** Adds a model. The request that tests the connection isn't recorded. */
   async addModel(name?: string): Promise<void> {
     this.model.script({ text: "好" });
     await addModel(this.page, this.model.url, { apiKey: CHAT_API_KEY, name });
@@ -74,22 +74,22 @@ export class Chat {
     this.model.requests.length = 0;
   }
 
-  /** The text of each reply that is drawn, without its timeline. */
+  /** The text of each rendered reply, without its timeline. */
   answers(): Promise<string[]> {
     return this.replies.getByTestId("answer").allTextContents();
   }
 
-  /** Scripts a reply that goes on with whatever is written to what this gives, until that is ended. */
+  /** Scripts a reply whose text is written to the returned stream, until that is ended. */
   scriptStream(reply: ScriptedReply = {}): PassThrough {
     const more = new PassThrough({ objectMode: true });
     this.model.script({ ...reply, more });
     return more;
   }
 
-  /** Waits until it stands in the thread or in its queue. */
+  /** Sends a message, and waits until it appears in the thread or in its queue. */
   async send(text: string): Promise<void> {
     const [firstLine = ""] = text.split("\n");
-    // A view that was just uncovered may get the focus back in between, and the text with it.
+    // A view that has just become visible may take the focus meanwhile, and receive the text.
     await until(`"${firstLine}" in the field`, async () => {
       await this.editor.fill(text);
       return (await this.editor.textContent())?.includes(firstLine.trim().slice(-2));
@@ -99,7 +99,7 @@ export class Chat {
     await this.questions.or(queue).filter({ hasText: firstLine }).first().waitFor();
   }
 
-  /** Sends, lets the model say these, and waits for the turn's end. */
+  /** Sends a message for which the model has these replies, and waits for the end of the turn. */
   async ask(text: string, ...replies: ScriptedReply[]): Promise<void> {
     const requests = this.model.requests.length + replies.length;
     const idOfLast = async () => (await this.replies.evaluateAll((all) => all.at(-1)?.dataset.messageId)) ?? "";

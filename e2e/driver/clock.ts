@@ -1,7 +1,10 @@
 import { rm } from "node:fs/promises";
 import type { Home } from "./program.ts";
 
-/** A main process started with `env` keeps the real pace, but for the waits that are given to `hurry`. */
+/**
+ * Speeds up parts of a main process that is started with `env`. Everything runs at the normal speed, except for the
+ * waits within `hurry`.
+ */
 export function hurriedClock(home: Home) {
   const flag = "hurry";
   return {

@@ -1,4 +1,4 @@
-/** The maker's cloud, as far as a page's screens need it. */
+/** Simulates the maker's cloud for the pages that need it. */
 import type { Page, Route } from "playwright-core";
 import { startWebServer } from "../../packages/desktop/testing/web-server.ts";
 import {
@@ -11,7 +11,7 @@ import type { Launcher } from "./launcher.ts";
 import type { Home } from "./program.ts";
 import { trustedCertificate } from "./trusted-site.ts";
 
-/** The edition has this policy from then on, once the page is loaded anew. */
+/** Changes the edition's policy, which applies after the page is reloaded. */
 export async function answerPolicy(window: Page, policy: Partial<DistributionPolicy>): Promise<void> {
   const json = { ...LOCAL_POLICY, ...policy };
   await window.route("**/api/distribution-policy", (route) => route.fulfill({ json }));
@@ -41,7 +41,7 @@ const nameOf = (key: string) => NAMES[key] ?? key;
 
 export type WallEntry = Partial<Wish> & Pick<Wish, "title">;
 
-/** A wall with these wishes, whose visitor is its administrator. Gives the wishes as they are kept. */
+/** Simulates a list of wishes, with the person as its administrator. Returns the stored wishes. */
 export async function offerWishes({ window }: Launcher, entries: readonly WallEntry[] = []): Promise<Wish[]> {
   let count = 0;
   const make = (entry: WallEntry): Wish => ({
@@ -127,17 +127,17 @@ function documentsPage(title: string): string {
 }
 
 interface DocumentService {
-  /** For the program, which opens no other site as the service. */
+  /** The environment for the program, which only accepts this site as the service. */
   readonly env: NodeJS.ProcessEnv;
   readonly origin: string;
-  /** What the desktop's view has asked for, without the origin. */
+  /** The paths that the desktop's view has requested. */
   readonly visited: readonly string[];
-  /** The edition has cloud documents from then on, once the page is loaded anew. */
+  /** Enables cloud documents, which are available after the page is reloaded. */
   offer(program: Pick<Launcher, "window">): Promise<void>;
   close(): void;
 }
 
-/** The cloud-document service, with two spaces. */
+/** Simulates the cloud-document service with two spaces. */
 export async function startDocumentService(home: Home): Promise<DocumentService> {
   const visited: string[] = [];
   const names: Readonly<Record<string, string>> = { "/marketing": "市场部", "/projects": "项目资料" };
@@ -149,7 +149,7 @@ export async function startDocumentService(home: Home): Promise<DocumentService>
     },
     await trustedCertificate(home),
   );
-  // Under another name than the conversation page's host.
+  // The host name differs from that of the conversation page.
   const origin = server.origin.replace("127.0.0.1", "localhost");
   async function offer({ window }: Pick<Launcher, "window">) {
     const spaces = Object.entries(names).map(([path, name]) => ({ id: path, name, url: origin + path }));

@@ -1,4 +1,4 @@
-/** What a person does around a conversation: adding a model, and finding the way in the sidebar. */
+/** Common steps around a conversation: adding a model, and navigating in the sidebar. */
 import type { Frame, Locator } from "playwright-core";
 
 export function sidebarOf(page: Frame): Locator {
@@ -24,7 +24,7 @@ export async function openAddition(page: Frame, name: string): Promise<void> {
   await page.getByRole("button", { name, exact: true }).click();
 }
 
-/** The pages behind "更多" in the sidebar. */
+/** Opens a page that is listed under "更多" in the sidebar. */
 export async function openMorePage(page: Frame, name: string): Promise<void> {
   await sidebarOf(page).getByRole("button", { name: "更多", exact: true }).click();
   await pickFromMenu(page, name);
@@ -49,7 +49,7 @@ export async function changeSetting(page: Frame, name: string, option: string): 
   await settings.getByRole("combobox", { name }).click();
   await page.getByRole("option", { name: option, exact: true }).click();
   await page.getByRole("listbox").waitFor({ state: "hidden" });
-  // By keyboard: under another text size, clicks land beside their target.
+  // The keyboard is used, since clicks miss their target after a change of the text size.
   await settings.press("Escape");
   await settings.waitFor({ state: "hidden" });
 }
@@ -85,7 +85,7 @@ export async function fillOpenModelForm(
   return form;
 }
 
-/** Ends on the home screen. The test of the connection takes one reply of the model's script. */
+/** Adds a model, and returns to the home screen. The connection test uses one reply of the model's script. */
 export async function addModel(page: Frame, baseUrl: string, access?: ModelAccess): Promise<void> {
   const form = await fillModelForm(page, baseUrl, access);
   await form.getByRole("button", { name: "测试并添加" }).click();

@@ -3,15 +3,16 @@ import { once } from "node:events";
 import { createServer } from "node:net";
 
 /** Browsers and `fetch` refuse some ports, of which 10080 is the highest. */
-const LOWEST = 10_081;
+const MIN_PORT = 10_081;
 const TWIN_DISTANCE = 7000;
 
 /**
- * For a program that takes it seconds later, or lets go of it and takes it again. It lies below the ports that the
- * system hands out meanwhile, and other tests keep off it because this process goes on holding its twin.
+ * Reserves a port for a program that opens it seconds later, or closes it and opens it again. The port is outside the
+ * range from which the system assigns ports meanwhile. Other tests don't use it, since this process keeps the matching
+ * port of another range open.
  */
 export async function freePort(): Promise<string> {
-  const port = randomInt(LOWEST, LOWEST + TWIN_DISTANCE);
+  const port = randomInt(MIN_PORT, MIN_PORT + TWIN_DISTANCE);
   const [server, twin] = [port, port + TWIN_DISTANCE].map((each) => createServer().listen(each, "127.0.0.1").unref());
   const tries = await Promise.allSettled([server, twin].map((each) => each && once(each, "listening")));
   await new Promise((closed) => server?.close(closed));

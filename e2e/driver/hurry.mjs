@@ -1,6 +1,6 @@
 /**
- * Loaded into the program ahead of its own code. While a file is there, the clock and whatever polls run many times as
- * fast. Time limits keep their length, since the work that they wait for gets no faster.
+ * Loaded into the program before its own code. While a certain file exists, the clock and polling run many times
+ * faster. Timeouts keep their length, since the work itself isn't faster.
  */
 import { existsSync } from "node:fs";
 

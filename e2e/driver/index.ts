@@ -1,4 +1,4 @@
-/** Starts and drives the built program. Tests, benchmarks and the walk through the screens all use it. */
+/** Starts and controls the built program, for tests, benchmarks and screenshots. */
 
 export {
   draftAttachments,

@@ -7,7 +7,7 @@ import type { Home, Program, ProgramOptions } from "./program.ts";
 import { START_PATIENCE_MS, until } from "./waiting.ts";
 import { resizeWindow } from "./window.ts";
 
-/** Starts it on ports of its own, and waits until it is READY. The conversation page may still be logging in. */
+/** Starts the program on its own ports, and waits until it is READY. The conversation page may still be logging in. */
 export async function startLauncher(home: Home, options?: ProgramOptions): Promise<Launcher> {
   const launcher = await startToSplash(home, options);
   await launcher.ready();
@@ -15,7 +15,10 @@ export async function startLauncher(home: Home, options?: ProgramOptions): Promi
   return launcher;
 }
 
-/** Quits and starts again. The port stays, as a person's does, since what a page stores belongs to its origin. */
+/**
+ * Quits the program and starts it again. It keeps its port, as for a person, since the data of a page belongs to its
+ * origin.
+ */
 export async function restart(launcher: Launcher): Promise<Launcher> {
   const { home, env } = launcher.program;
   const code = await launcher.quit();
@@ -23,16 +26,16 @@ export async function restart(launcher: Launcher): Promise<Launcher> {
   return startLauncher(home, { env });
 }
 
-/** Waits only for the main window, for what is about the start itself. */
+/** Starts the program, and only waits for the main window. This is for tests of the start itself. */
 export async function startToSplash(home: Home, { args, env }: ProgramOptions = {}): Promise<Launcher> {
   const logStart = home.log.length;
-  // A port that the system chose could go to somebody else while the program starts again.
+  // The system could assign its port to another program during a restart.
   const ports = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_API_PORT: "0" };
   const program = await home.start({ args, env: { ...ports, ...env } });
   return new Launcher(program, await mainWindowOf(program), logStart);
 }
 
-/** The main window alone has its shell on the loopback host, for the sake of its cookies. */
+/** Only the main window has its shell on the loopback host, which its cookies require. */
 function mainWindowOf(program: Program): Promise<Page> {
   return until(
     "the main window",
@@ -51,12 +54,15 @@ interface RuntimeState {
 export class Launcher {
   constructor(
     readonly program: Program,
-    /** For the mouse, the keys, pictures and the platform's dialogs. */
+    /** The window, for mouse, keyboard, screenshots and dialogs. */
     readonly window: Page,
     private readonly logStart: number,
   ) {}
 
-  /** What the main window shows: the splash, the conversation page or the recovery page. After a crash, ask anew. */
+  /**
+   * The page in the main window: the splash screen, the conversation page or the recovery page. It has to be read again
+   * after a crash.
+   */
   get page(): Frame {
     const frames = this.window.mainFrame().childFrames();
     const page = frames.find(isOwnPage) ?? frames[0];
@@ -64,12 +70,12 @@ export class Launcher {
     return page;
   }
 
-  /** What has been logged since this start. */
+  /** The log since this start. */
   get log(): string {
     return this.program.home.log.slice(this.logStart);
   }
 
-  /** The processes and addresses of the services that run now. */
+  /** The processes and addresses of the running services. */
   get services(): RuntimeState {
     return JSON.parse(readFileSync(this.program.home.path("run/runtime-state.json"), "utf8"));
   }
@@ -83,17 +89,20 @@ export class Launcher {
     return this.log.split(text).length - 1;
   }
 
-  /** Waits until the log of this start has the text, at least so many times. */
+  /** Waits until the log of this start contains the text, at least `times` times. */
   async logged(text: string, times = 1): Promise<void> {
     await until(`"${text}" in the log`, () => this.timesLogged(text) >= times, START_PATIENCE_MS);
   }
 
-  /** A desktop request, made by the page that is shown. */
+  /** Sends a desktop request from the current page. */
   invoke<Method extends DesktopMethod>(request: BridgeRequest<Method>): Promise<BridgeResult<DesktopData<Method>>> {
     return this.page.evaluate(`quorvelDesktop.invoke(${JSON.stringify(request)})`);
   }
 
-  /** Playwright gives a whole window up when one of its frames dies, so this leaves the browser: see `rejoin`. */
+  /**
+   * Crashes the page. Playwright can't use a window after one of its frames has crashed, so this disconnects from the
+   * browser. `rejoin` connects again.
+   */
   async crashPage(): Promise<void> {
     const before = this.timesLogged("renderer process gone");
     const session = await this.window.context().newCDPSession(this.page);
@@ -102,7 +111,7 @@ export class Launcher {
     await this.program.browser.close();
   }
 
-  /** For after a crash, once the window shows a page again. */
+  /** Connects again after a crash, as soon as the window has a page. */
   async rejoin(): Promise<Launcher> {
     await this.program.rejoin();
     const launcher = new Launcher(this.program, await mainWindowOf(this.program), this.logStart);
@@ -110,14 +119,17 @@ export class Launcher {
     return launcher;
   }
 
-  /** Quits a program that has nothing to ask, and answers its exit code. */
+  /** Quits a program without unsaved changes, and returns its exit code. */
   quit(): Promise<number | null> {
     this.program.requestQuit();
     return this.program.exited;
   }
 }
 
-/** Views are frames of the window too. They show the program's other page files, or web sites. */
+/**
+ * Whether a frame has the window's own page. Views are also frames of the window, with other pages of the program or
+ * websites.
+ */
 function isOwnPage(frame: Frame): boolean {
   return /^https?:\/\/127\.0\.0\.1[:/]|\/pages\/(splash|recovery)\//.test(frame.url());
 }

@@ -1,4 +1,4 @@
-/** The backend without a desktop, as somebody starts it who works in an ordinary browser. */
+/** Starts the backend without a desktop, as for using the program in an ordinary browser. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";

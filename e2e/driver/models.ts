@@ -1,16 +1,18 @@
-/** What the program needs around it to talk to a model: somewhere to keep keys, and a model. */
+/** What the program needs for using a model: a store for keys, and the model itself. */
 import { chmodSync } from "node:fs";
 import { delimiter } from "node:path";
 import { SCRIPTED_HOSTS, ScriptedModel } from "../../ai-core/testing/index.ts";
 import type { Home } from "./program.ts";
 
-/** What Linux and macOS have for keeping keys. On macOS a home of its own has no keychain. */
+/** The tools for storing keys on Linux and macOS. On macOS, a separate home folder has no keychain. */
 const KEY_TOOLS = {
   "secret-tool": 'store) cat > "$key";; lookup) cat "$key" || exit 1;;',
   security: `-i) sed 's/.* //' > "$key";; find-generic-password) cat "$key" || exit 44;;`,
 };
 
-/** The environment of a desktop with a key store, which lasts as long as the home. Windows always has one. */
+/**
+ * The environment for a simulated key store, which exists as long as the home folder. Windows always has a real one.
+ */
 export function scriptedKeyStore(home: Home): NodeJS.ProcessEnv {
   for (const [name, cases] of Object.entries(KEY_TOOLS))
     chmodSync(home.write(`bin/${name}`, `#!/bin/sh\nkey="$0.key"\ncase $1 in ${cases} esac\n`), 0o755);
@@ -18,8 +20,8 @@ export function scriptedKeyStore(home: Home): NodeJS.ProcessEnv {
 }
 
 /**
- * A program started with `env` has a key store, and finds the model under every provider's own address and under
- * `SCRIPTED_HOST`. The caller closes the model.
+ * Starts a model. A program that is started with `env` has a key store, and reaches the model under the addresses of
+ * all providers and under `SCRIPTED_HOST`. The caller has to close the model.
  */
 export async function startScriptedModel(home: Home): Promise<{ model: ScriptedModel; env: NodeJS.ProcessEnv }> {
   const model = await ScriptedModel.start({ tls: true });

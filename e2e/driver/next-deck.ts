@@ -1,4 +1,4 @@
-/** Not on the face, since benchmarks and the walk through the screens load no Vitest. */
+/** This isn't exported by index.ts, since benchmarks and screenshots don't load Vitest. */
 import { expect, onTestFailed, onTestFinished } from "vitest";
 import { Home, type Program } from "./program.ts";
 import { nextEditor, type SlidesEditor, startSlides } from "./slides.ts";
@@ -12,9 +12,9 @@ function start() {
 }
 
 /**
- * Opens a deck for a test that asks nothing of the program's start, its home or its end. One program shows the decks of
- * all such tests in a file, each in a window of its own, and is started anew after one that has failed. The file ends it
- * with `afterAll(endSlides)`.
+ * Opens a presentation in a running program, for tests that don't depend on its start, its home folder or its end. All
+ * such tests in a file share one program, with a window for each presentation. It is restarted after a failed test. The
+ * file must end it with `afterAll(endSlides)`.
  */
 export async function openNextDeck(deck: Uint8Array): Promise<SlidesEditor> {
   shared ??= start();
@@ -29,7 +29,7 @@ export async function openNextDeck(deck: Uint8Array): Promise<SlidesEditor> {
   const editor = await nextEditor(program, path);
   onTestFinished(async () => {
     await editor.page.evaluate("localStorage.clear()");
-    // Not as a person does, who would be asked about unsaved changes.
+    // The window is closed directly, since the program would ask about unsaved changes.
     await editor.window.close();
     expect(program.problems).toEqual([]);
     expect(home.log).not.toContain("mainProcessFault");

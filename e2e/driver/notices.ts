@@ -1,4 +1,4 @@
-/** What a page says in passing. It may be gone before a test comes to look, so each notice is written down as it appears. */
+/** Records short notices of a page, which may disappear before a test can see them. */
 import type { BrowserContext, Frame, Page } from "playwright-core";
 import { until } from "./waiting.ts";
 
@@ -17,7 +17,10 @@ const WRITE_DOWN = `void (globalThis.noticesSeen ??= (() => {
   return seen;
 })())`;
 
-/** In each document of the backend's. A script of the whole context would keep a crashed window from being left. */
+/**
+ * The script is added to each document of the backend. A script for the whole browser context would prevent leaving a
+ * crashed window.
+ */
 export function keepNotices(context: BrowserContext): void {
   const writeDown = (frame: Frame) => {
     if (frame.url().startsWith("https://127.0.0.1:")) frame.evaluate(WRITE_DOWN).catch(() => {});
@@ -30,7 +33,9 @@ export function keepNotices(context: BrowserContext): void {
   for (const window of context.pages()) listen(window);
 }
 
-/** Waits until the page has said this, and takes the notice away if it still stands. Another wait needs another notice. */
+/**
+ * Waits until the page has shown a notice, and closes it if it is still visible. Waiting again needs another notice.
+ */
 export async function noticed(page: Frame, text: string): Promise<void> {
   const take = `((seen) => ((at) => at >= 0 && seen.splice(at, 1).length > 0)(
     seen.findIndex((notice) => notice.includes(${JSON.stringify(text)}))))(globalThis.noticesSeen ?? [])`;
@@ -40,7 +45,10 @@ export async function noticed(page: Frame, text: string): Promise<void> {
   await notice.first().waitFor({ state: "detached" });
 }
 
-/** Acts, and waits until the page has shown an element with this text or name, however soon that went again. */
+/**
+ * Runs an action, and waits until the page has shown an element with this text or name, even if it has already
+ * disappeared.
+ */
 export async function shownInPassing(
   page: Frame,
   selector: string,

@@ -1,4 +1,4 @@
-/** The panel beside a thread, and the editors that are laid over it. */
+/** The panel beside a thread, and the editors in it. */
 import type { Frame, Locator } from "playwright-core";
 import type { SurfaceHostSnapshot } from "../../shared/surfaces/index.ts";
 import type { Launcher } from "./launcher.ts";
@@ -19,7 +19,7 @@ export async function closePanelTab(page: Frame, title: string): Promise<void> {
     .click();
 }
 
-/** What the main process says of its editors. */
+/** The editors as reported by the main process. */
 export async function surfacesOf({ page }: Launcher): Promise<SurfaceHostSnapshot["surfaces"]> {
   return page.evaluate(`pptxSurface.invoke({ kind: "snapshot" }).then(({ data }) => data.surfaces)`);
 }
@@ -28,19 +28,19 @@ async function viewInSight({ window }: Launcher, address: string, shows: (frame:
   return until(`a view of ${address}`, async () => {
     for (const frame of window.mainFrame().childFrames()) {
       const isInSight = async () => (await (await frame.frameElement()).isVisible()) && shows(frame).isVisible();
-      // A view may go while it is being asked.
+      // A view may be closed meanwhile.
       if (frame.url().includes(address) && (await isInSight().catch(() => false))) return frame;
     }
     return undefined;
   });
 }
 
-/** The path of the tab in front, once that is a file whose name matches. A save may have given it a new one. */
+/** The path of the current tab, as soon as it has a file whose name matches. A save may have changed the path. */
 export async function shownPath(page: Frame, name: string | RegExp): Promise<string> {
   return (await panelOf(page).locator("[aria-current=true]", { hasText: name }).getAttribute("title")) ?? "";
 }
 
-/** Waits until the editor in sight has the file of this name on its stage. */
+/** Waits until the visible editor shows the file with this name. */
 export async function editorInPanel(launcher: Launcher, name: string | RegExp): Promise<SlidesEditor> {
   const path = await shownPath(launcher.page, name);
   const page = await viewInSight(launcher, "/pages/slides/", (frame) => frame.getByText(name).first());
@@ -49,7 +49,7 @@ export async function editorInPanel(launcher: Launcher, name: string | RegExp): 
   return editor;
 }
 
-/** The question of a close, which lies over the whole window. */
+/** The question about unsaved changes, which covers the whole window. */
 export function closeDialogOf(launcher: Launcher): Promise<Frame> {
   return viewInSight(launcher, "close-dialog", (frame) => frame.getByRole("button").first());
 }

@@ -1,4 +1,4 @@
-/** The built program, started as a person's machine would start it, in a home folder of its own. */
+/** Starts the built program as on a person's computer, with a home folder of its own. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
@@ -12,7 +12,10 @@ import { keepNotices } from "./notices.ts";
 import { PATIENCE_MS, START_PATIENCE_MS, until } from "./waiting.ts";
 import { catchSystemPickers } from "./window.ts";
 
-/** Playwright waits for each page that it finds, for good if it has missed how one that was just being opened got on. */
+/**
+ * The time limit for connecting. Playwright waits for every page that it finds. If it has missed an event of a page
+ * that was being opened, it would wait for ever.
+ */
 const JOIN_MS = 20_000;
 
 export interface ProgramOptions {
@@ -20,19 +23,19 @@ export interface ProgramOptions {
   readonly env?: NodeJS.ProcessEnv;
 }
 
-/** A person's home folder. It outlasts the programs started in it, so that a test can start again. */
+/** A home folder. It can be used for several starts of the program. */
 export class Home {
   readonly folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-home-")));
   readonly userData = join(this.folder, process.platform === "darwin" ? "Library/Application Support" : "", "Lumaro");
   readonly programs: Program[] = [];
-  /** Another one starts a copy of the build. */
+  /** The main script of the program. It can be replaced by that of another build. */
   entry = ENTRY;
 
   path(name: string): string {
     return join(this.folder, name);
   }
 
-  /** Answers the file's path. */
+  /** Writes a file, and returns its path. */
   write(name: string, content: string | Uint8Array): string {
     mkdirSync(dirname(this.path(name)), { recursive: true });
     writeFileSync(this.path(name), content);
@@ -43,7 +46,7 @@ export class Home {
     return this.#textOf("logs/desktop-launcher.log");
   }
 
-  /** What went wrong in the backend. */
+  /** The errors in the backend's log. */
   get backendLog(): string {
     return this.#textOf(".quorvel/run/windows/api-stderr.log");
   }
@@ -65,7 +68,7 @@ export class Home {
 
   async remove(): Promise<void> {
     await Promise.all(this.programs.map((program) => program.kill()));
-    // A browser that is ending still writes, and only this form looks into the folders again when it retries.
+    // A browser that is closing may still write files. With these options, the folders are read again for each attempt.
     await rm(this.folder, { recursive: true, force: true, maxRetries: 20 });
   }
 
@@ -75,7 +78,7 @@ export class Home {
 }
 
 const ON_WINDOWS = process.platform === "win32";
-/** Every signal ends a program at once on Windows, so there it is asked over a channel. */
+/** On Windows, every signal ends a program at once. Therefore it is asked to quit over a channel. */
 const HEARS_QUIT = [
   "--import",
   'data:text/javascript,process.on("message",()=>process.emit("SIGTERM"));process.channel?.unref()',
@@ -84,9 +87,9 @@ const HEARS_QUIT = [
 export class Program {
   readonly process: ChildProcess;
   readonly env: NodeJS.ProcessEnv;
-  /** Settles with the exit code. */
+  /** Resolves with the exit code. */
   readonly exited: Promise<number | null>;
-  /** Uncaught errors and violations of the content-security policy, in any page. */
+  /** Uncaught errors and violations of the content security policy in all pages. */
   readonly problems: string[] = [];
   output = "";
   #browser: Browser | undefined;
@@ -128,7 +131,7 @@ export class Program {
     return this.#browser;
   }
 
-  /** A window is a page of the browser; what it shows, and its views, are that page's frames. */
+  /** The windows, each of which is a page of the browser. Its content and its views are frames of this page. */
   get windows(): Page[] {
     return this.browser.contexts().flatMap((context) => context.pages());
   }
@@ -141,11 +144,11 @@ export class Program {
       keepNotices(context);
       if (process.env.QUORVEL_TEST_WINDOWS) catchSystemPickers(context);
       context.setDefaultTimeout(PATIENCE_MS);
-      // The platform answers the browser's questions; without a listener Playwright would.
+      // The program itself handles the browser's dialogs. Without a listener, Playwright would close them.
       context.on("dialog", () => {});
       context.on("weberror", (failure) => {
         const { stack, message } = failure.error();
-        // What is left over comes with the next frame.
+        // This message only means that the remaining sizes are reported in the next frame.
         if (!message.startsWith("ResizeObserver loop")) this.#note(stack || message);
       });
       context.on("console", (message) => {
@@ -154,12 +157,12 @@ export class Program {
     }
   }
 
-  /** For a moment the pages outlive the main process, and miss it. */
+  /** When the program quits, its pages exist a moment longer than the main process, and report errors about it. */
   #note(problem: string): void {
     if (!this.#isKilled) this.problems.push(problem);
   }
 
-  /** Joins whichever browser runs in its home now, with a connection that knows nothing of earlier pages. */
+  /** Connects to the current browser of the home folder. The new connection knows nothing about earlier pages. */
   async rejoin(): Promise<void> {
     await this.#browser?.close();
     await this.join(
@@ -167,7 +170,7 @@ export class Program {
     );
   }
 
-  /** A further start in the same home, as a double click on a file makes it. */
+  /** Starts the program once more with the same home folder, as a double click on a file does. */
   launchAgain(args: readonly string[], cwd = this.home.folder): ChildProcess {
     const launch = spawn(process.execPath, [...(ON_WINDOWS ? HEARS_QUIT : []), this.home.entry, ...args], {
       cwd,
@@ -178,16 +181,16 @@ export class Program {
     return launch;
   }
 
-  /** Asks it to quit, as the system does. It may ask back. */
+  /** Asks the program to quit, as the system does. It may show a question. */
   requestQuit(): void {
     if (ON_WINDOWS) this.process.send("quit");
     else this.process.kill("SIGTERM");
   }
 
-  /** Ends the main process on the spot. The browser follows when its pipe closes. */
+  /** Kills the main process. The browser ends when its pipe is closed. */
   async kill(): Promise<void> {
     this.#isKilled = true;
-    // A further launch that still waits for its answer would take the first one's place.
+    // Another start of the program that is still waiting would replace the killed one.
     for (const launch of this.#launches.toReversed()) launch.kill("SIGKILL");
     await this.exited;
     await until("the browser's end", () => !this.#browser?.isConnected());

@@ -1,6 +1,6 @@
 /**
- * Loaded into the program ahead of its own code. The scripted model's hosts get a public address, and connections to
- * them arrive at the model, so every check that the program makes runs as it does for a real provider.
+ * Loaded into the program before its own code. The hosts of the scripted model get public addresses, and connections to
+ * them are redirected to the model. So all checks of the program run as with a real provider.
  */
 import dns from "node:dns/promises";
 import { syncBuiltinESMExports } from "node:module";

@@ -1,4 +1,4 @@
-/** A cloud that puts presentations online, for a page whose edition offers that. */
+/** Simulates a cloud that publishes presentations, for a page whose edition supports that. */
 import { encode as encodePng } from "fast-png";
 import { encode as encodeQr } from "uqr";
 import type { Chat } from "./chat.ts";
@@ -7,7 +7,7 @@ import { offerFeatures } from "./cloud.ts";
 export const SHARE_URL = "https://share.example.com/s/q3-review";
 const SHARE_ID = "Q3Review".padEnd(25, "0");
 
-/** A picture of a code, as the cloud draws the one for a mini program. */
+/** A picture of a code, similar to the cloud's own. */
 function codePng(text: string): string {
   const { data, size } = encodeQr(text, { border: 2 });
   const side = 8 * size;
@@ -29,7 +29,7 @@ interface Shared {
   readonly revoked_at?: string;
 }
 
-/** The cloud's list, which a test may fill first. */
+/** Simulates the list of shares, which a test can fill in advance. */
 export async function offerShares(chat: Chat, shares: Shared[] = []): Promise<void> {
   await offerFeatures(chat.window, "onlineShares");
   const answers: Readonly<Record<string, object>> = {

@@ -1,4 +1,4 @@
-/** The slides editor, as a person works it. */
+/** Controls the slides editor like a person. */
 import { readFileSync } from "node:fs";
 import type { Frame, Locator, Page } from "playwright-core";
 import type { SlidesPageGlobals } from "../../pptx-runtime/contract/index.ts";
@@ -7,11 +7,11 @@ import type { Home, Program, ProgramOptions } from "./program.ts";
 import { until } from "./waiting.ts";
 import { pointAt, resizeWindow } from "./window.ts";
 
-/** In the slide's own pixels, of which it is 960 wide. */
+/** A point in pixels of the slide, which is 960 pixels wide. */
 export type SlidePoint = readonly [x: number, y: number];
 
 const SLIDE_WIDTH = 960;
-/** Those of the keys that reach the page by way of the main process, which later keys can overtake. */
+/** Matches keys that reach the page through the main process, so that later keys can overtake them. */
 const MENU_KEY = /^(Control|Meta|ControlOrMeta)\+([opszyxcv]|Shift\+[opszyx])$/;
 const joined = new WeakSet<Page>();
 
@@ -19,13 +19,13 @@ export function startSlides(home: Home, { args, env }: ProgramOptions = {}): Pro
   return home.start({ args, env: { QUORVEL_PPTX_STANDALONE: "1", QUORVEL_PPTX_STANDALONE_NO_PICKER: "1", ...env } });
 }
 
-/** Starts the program on a deck, and waits until that is on the stage. */
+/** Starts the program with a presentation, and waits until it is shown. */
 export async function openDeck(home: Home, deck: Uint8Array, env?: NodeJS.ProcessEnv): Promise<SlidesEditor> {
   const path = home.write("deck.pptx", deck);
   return nextEditor(await startSlides(home, { args: [path], env }), path);
 }
 
-/** The first window with a slides page that no earlier call has answered. */
+/** The first window with a slides page that no earlier call has returned. */
 export async function nextSlidesPage(program: Program): Promise<{ window: Page; page: Frame }> {
   const found = await until("a window with the slides page", () =>
     program.windows
@@ -53,19 +53,19 @@ export async function nextEditor(program: Program, path: string): Promise<Slides
 export class SlidesEditor {
   constructor(
     readonly program: Program,
-    /** For the mouse, the keys, pictures and the platform's dialogs. */
+    /** The window, for mouse, keyboard, screenshots and dialogs. */
     readonly window: Page,
-    /** For everything that the editor shows. */
+    /** The frame with the editor's page. */
     readonly page: Frame,
     readonly path: string,
   ) {}
 
-  /** Exactly as large as the slide on it. */
+  /** The element that exactly covers the slide. */
   get stage(): Locator {
     return this.page.getByTestId("stage");
   }
 
-  /** A control of the ribbon, the status bar, a pane or a dialog. */
+  /** A button of the ribbon, the status bar, a pane or a dialog. */
   button(name: string): Locator {
     return this.page.getByRole("button", { name, exact: true }).first();
   }
@@ -77,7 +77,7 @@ export class SlidesEditor {
     await tab.click();
   }
 
-  /** Chooses from the menu that is open, through its submenus. */
+  /** Chooses an item of the open menu, through its submenus. */
   async choose(...names: string[]): Promise<void> {
     for (const name of names) await this.page.getByRole("menu").last().getByText(name, { exact: true }).click();
   }
@@ -105,7 +105,7 @@ export class SlidesEditor {
     return [box.x + (x * box.width) / SLIDE_WIDTH, box.y + (y * box.width) / SLIDE_WIDTH];
   }
 
-  /** A person aims at what is drawn, and so waits for the last edit to show. */
+  /** Waits until the last edit is visible, as a person does before clicking something. */
   answered(): Promise<void> {
     return this.page.locator("body[data-editing]").waitFor({ state: "detached" });
   }
@@ -124,7 +124,7 @@ export class SlidesEditor {
     await this.answered();
   }
 
-  /** As `pointAt`, for a place on the slide. */
+  /** Converts a place on the slide to coordinates of the window, like `pointAt`. */
   async #aim(at: SlidePoint): Promise<[number, number]> {
     await this.answered();
     return until("the pointer over the editor", async () => {
@@ -134,7 +134,7 @@ export class SlidesEditor {
     });
   }
 
-  /** Runs in the page, with what the bridge gives it. */
+  /** Runs a function in the page with access to the bridge. */
   ask<Answer, Arg = undefined>(
     question: (bridge: SlidesPageGlobals, arg: Arg) => Answer,
     arg?: Arg,
@@ -142,9 +142,10 @@ export class SlidesEditor {
     return this.page.evaluate(`((__name) => (${question})(window, ${JSON.stringify(arg)}))((named) => named)`);
   }
 
-  /** Saves by key, and answers the file's parts as texts. */
+  /** Saves with the keyboard, and returns a function that reads the parts of the file as text. */
   async save(): Promise<(part: string) => string> {
-    // The status line has the last save's word until there is other news, and this one's may go at once.
+    // The status bar shows the last save until there is another message, and the new one may disappear quickly. So this
+    // observes its changes.
     const status = await this.page.evaluateHandle<{ saysSaved: boolean }>(`{
       const seen = { saysSaved: false };
       const line = document.querySelector("[data-testid=status]");

@@ -1,4 +1,4 @@
-/** A cloud that speaks, and an installation that hears. */
+/** Simulates a cloud that reads texts aloud, and an installation with speech recognition. */
 import type { SpeechRequest } from "../../shared/conversation/index.ts";
 import type { Chat } from "./chat.ts";
 import { offerFeatures } from "./cloud.ts";
@@ -6,7 +6,7 @@ import type { Home } from "./program.ts";
 
 const RATE = 8000;
 
-/** A WAV with a quiet hum. */
+/** A WAV file with a quiet hum. */
 function hum(seconds: number): Buffer {
   const samples = Buffer.alloc(RATE * seconds, 128);
   for (let at = 0; at < samples.length; at++) samples[at] = 128 + Math.round(4 * Math.sin(at / 6));
@@ -26,7 +26,7 @@ function hum(seconds: number): Buffer {
   return Buffer.concat([header, samples]);
 }
 
-/** Answers what it was asked to say. Each text sounds for so many seconds. */
+/** Simulates reading aloud, and returns the requests. The sound for each text has this length. */
 export async function offerSpeech(chat: Chat, seconds: number): Promise<SpeechRequest[]> {
   const said: SpeechRequest[] = [];
   await offerFeatures(chat.window, "speech");
@@ -40,7 +40,9 @@ export async function offerSpeech(chat: Chat, seconds: number): Promise<SpeechRe
   return said;
 }
 
-/** For the program's environment. The package hears these, and then goes on listening. */
+/**
+ * Returns environment variables with a simulated speech recognition, which reports these texts and continues to listen.
+ */
 export function addDictation(home: Home, heard: readonly string[]): NodeJS.ProcessEnv {
   home.write(
     "packages/@quorvel/desktop-speech/index.js",
@@ -50,7 +52,7 @@ export function addDictation(home: Home, heard: readonly string[]): NodeJS.Proce
   return { NODE_PATH: home.path("packages") };
 }
 
-/** A voice comes out of it. */
+/** Simulates a microphone with a constant sound. */
 export async function plugInMicrophone({ page }: Chat): Promise<void> {
   await page.evaluate(`navigator.mediaDevices.getUserMedia = async () => {
     const audio = new AudioContext();

@@ -1,8 +1,8 @@
-/** Not on the face, since benchmarks and the walk through the screens load no Vitest. */
+/** This isn't exported by index.ts, since benchmarks and screenshots don't load Vitest. */
 import { expect, onTestFailed, onTestFinished } from "vitest";
 import { Home } from "./program.ts";
 
-/** A home that lasts as long as the test. An uncaught error in any page or in the main process fails the test. */
+/** A home folder for the duration of a test. Uncaught errors in any page or in the main process make the test fail. */
 export function testHome(): Home {
   const home = new Home();
   let log = "";

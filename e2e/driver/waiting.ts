@@ -1,11 +1,11 @@
 import { setTimeout as pause } from "node:timers/promises";
 
-/** The machine may be busy. */
+/** The time limit for steps of a test. It is long, since the computer may be busy. */
 export const PATIENCE_MS = 60_000;
-/** A start of the full program is that of four processes, one waiting for the other. */
+/** The time limit for a start of the full program, which involves four processes that wait for each other. */
 export const START_PATIENCE_MS = 2 * PATIENCE_MS;
 
-/** The first answer of `look` that is neither false nor absent. */
+/** Repeats `look` until it returns a value other than false and undefined. */
 export async function until<Value>(
   what: string,
   look: () => Value | false | undefined | Promise<Value | false | undefined>,

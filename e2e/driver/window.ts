@@ -1,8 +1,8 @@
-/** What a person does to a window as such, and to the dialogs that the platform draws in it. */
+/** Controls a window and the dialogs that the program shows in it. */
 import type { BrowserContext, Locator, Page } from "playwright-core";
 import { until } from "./waiting.ts";
 
-/** Gives the window's content this size. */
+/** Resizes the content of the window. */
 export async function resizeWindow(window: Page, width: number, height: number): Promise<void> {
   const session = await window.context().newCDPSession(window);
   const { windowId } = await session.send("Browser.getWindowForTarget");
@@ -11,18 +11,18 @@ export async function resizeWindow(window: Page, width: number, height: number):
   await until("the window's size", () => window.evaluate(`innerWidth === ${width} && innerHeight === ${height}`));
 }
 
-/** What the close button does. The program may ask back. */
+/** Clicks the close button of the window. The program may show a question. */
 export async function pressClose(window: Page): Promise<void> {
   await window.close({ runBeforeUnload: true });
 }
 
-/** Presses a button of the message box that the window shows. */
+/** Clicks a button of the visible message box. */
 export function answerDialog(window: Page, button: string): Promise<void> {
   return clickInDialog(window, window.getByRole("dialog").getByRole("button", { name: button, exact: true }));
 }
 
 async function clickInDialog(window: Page, button: Locator): Promise<void> {
-  // A click that reaches what lies beneath would choose another cell there.
+  // A click that reaches the page below the dialog would select another cell there.
   await pointAt(button);
   const target = await button.elementHandle();
   if (!target) throw new Error(`No dialog offers ${button}`);
@@ -32,23 +32,23 @@ async function clickInDialog(window: Page, button: Locator): Promise<void> {
     return seen;
   });
   try {
-    // Until the browser has composited a new dialog, it hands a click to the view beneath.
+    // Until the browser has rendered a new dialog, clicks reach the view below it.
     await until(`a click on ${button}`, async () => {
       await target.click();
       return clicks.evaluate(({ any }) => any);
     });
   } catch (error) {
-    // The answer may close the window before the click is acknowledged.
+    // The window may be closed before the click is confirmed.
     if (!window.isClosed()) await window.waitForEvent("close").catch(() => Promise.reject(error));
   }
 }
 
-/** Each takes the path that is chosen in it. */
+/** For each window, a function that selects a path in the system's dialog. */
 const systemPickers = new WeakMap<Page, (path: string) => Promise<unknown>>();
 
 /**
- * Real windows open files by the system's own dialog, which the browser doesn't show to whoever asks for it. Playwright's
- * own way would choose a copy of the file, without a path.
+ * Catches the system's file dialogs. The browser doesn't report them, and Playwright's own function would select a copy
+ * of the file without a path.
  */
 export function catchSystemPickers(context: BrowserContext): void {
   const listen = async (window: Page) => {
@@ -60,13 +60,13 @@ export function catchSystemPickers(context: BrowserContext): void {
     await session.send("Page.enable");
     await session.send("Page.setInterceptFileChooserDialog", { enabled: true });
   };
-  // A window may close at once.
+  // The window may be closed at once.
   const listenIfOpen = (window: Page) => void listen(window).catch(() => {});
   context.pages().forEach(listenIfOpen);
   context.on("page", listenIfOpen);
 }
 
-/** Gives a path to the file picker that the window shows, and confirms it. */
+/** Enters a path in the visible file dialog, and confirms it. */
 export async function pickPath(window: Page, path: string, kind: "file" | "folder" = "file"): Promise<void> {
   const dialog = window.getByRole("dialog");
   const field = dialog.getByLabel(kind === "file" ? "文件名" : "位置");
@@ -81,7 +81,10 @@ export async function pickPath(window: Page, path: string, kind: "file" | "folde
   await clickInDialog(window, dialog.locator("button.default"));
 }
 
-/** Until the browser has composited a frame that is new or shown again, it hands the pointer to what lies beneath. */
+/**
+ * Moves the pointer over an element. Until the browser has rendered a new frame, it sends the pointer's events to the
+ * page below.
+ */
 export async function pointAt(target: Locator): Promise<void> {
   await until(`the pointer over ${target}`, async () => {
     await target.hover();
@@ -90,8 +93,8 @@ export async function pointAt(target: Locator): Promise<void> {
 }
 
 /**
- * Types through an input method: each step is shown as a composition before `text` is committed. `meanwhile` happens while
- * the first of them stands.
+ * Types with an input method: each step is shown as a composition before `text` is entered. `meanwhile` is called
+ * during the first step.
  */
 export async function compose(
   window: Page,

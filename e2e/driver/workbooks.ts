@@ -6,24 +6,27 @@ import { pickPath } from "./window.ts";
 
 type InWindow = Pick<Chat, "window">;
 
-/** The workbook that people see. Another page may wait out of sight for the next one. */
+/** The visible workbook. There may be another hidden page, which is loaded in advance. */
 export function shownWorkbook({ window }: InWindow): Promise<Frame> {
   return until("a workbook in the panel", () => findShown(window));
 }
 
-/** Waits until the workbook of this name is in sight. */
+/** Waits until the workbook with this name is visible. */
 export function workbookInPanel({ window }: InWindow, name: string): Promise<Frame> {
   return until(`${name} in the panel`, () => findShown(window, (frame) => isWorkbookOpen(frame, name)));
 }
 
-/** The same, once what is typed goes into its cells. */
+/** Waits until the workbook with this name is visible and receives the keyboard input. */
 export async function workbookWithKeys(chat: InWindow, name: string): Promise<Frame> {
   const workbook = await workbookInPanel(chat, name);
   await gridHasKeys(workbook);
   return workbook;
 }
 
-/** Not yet when a workbook has just been shown, or a question over it answered. */
+/**
+ * Waits until the grid receives the keyboard input. It takes a moment after the workbook was shown or a question was
+ * answered.
+ */
 export function gridHasKeys(workbook: Frame): Promise<void> {
   return workbook.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
 }
@@ -36,14 +39,14 @@ async function findShown(window: Page, isMeant = async (_: Frame) => true): Prom
   return undefined;
 }
 
-/** Draws the selected cells as the columns that are recommended for them. Gives the new chart, which is selected. */
+/** Inserts the recommended column chart for the selected cells. Returns the new chart, which is selected. */
 export async function insertColumnChart(page: Page): Promise<Locator> {
   await page.getByRole("tab", { name: "插入" }).click();
   await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
   return chooseColumnChart(page);
 }
 
-/** The same, once the recommended charts have been asked for. */
+/** Chooses the column chart in the open dialog with recommended charts. Returns the new chart, which is selected. */
 export async function chooseColumnChart(page: Page): Promise<Locator> {
   await page
     .getByRole("dialog")
@@ -54,7 +57,7 @@ export async function chooseColumnChart(page: Page): Promise<Locator> {
   return chart;
 }
 
-/** Chooses a file in the workbook's own File menu. */
+/** Opens a file with the workbook's own File menu. */
 export async function openFromWorkbook(workbook: Frame, window: Page, path: string): Promise<void> {
   await workbook.getByRole("button", { name: "文件", exact: true }).click();
   await workbook.getByRole("menuitem", { name: "打开…" }).click();

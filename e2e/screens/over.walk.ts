@@ -18,7 +18,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByText("模型接入成功").waitFor({ state: "detached" });
   launcher.program.launchAgain([home.write("年报.pptx", await sampleDeck())]);
   const editor = await editorInPanel(launcher, "年报");
-  // It takes the focus a moment later, which would close a menu that has just opened.
+  // The editor takes the focus a moment later, which would close a menu that has just been opened.
   await until("the editor's focus", () => editor.page.evaluate<boolean>("document.hasFocus()"));
   await openSettings(page);
   await camera.take(chat, "dialog");

@@ -6,7 +6,7 @@ const [NAVY, BLUE, PALE, GREY, WHITE] = ["14284B", "1F6FEB", "EEF3FB", "55627A",
 
 type Line = readonly [text: string, size: number, color: string, bold?: "bold"];
 
-/** On a slide 960 wide, a pixel is a point. */
+/** On a slide that is 960 pixels wide, a pixel is a point. */
 function box(x: number, y: number, w: number, h: number): Box {
   return [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
 }

@@ -37,7 +37,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.takeMain(chat, "picked", bySettings);
   await exportPicked();
   await camera.take(chat, "formats");
-  // From anywhere else, this key would end the picking.
+  // Elsewhere, this key would end the selection.
   await page.getByRole("menu").press("Escape");
   const light = await save("light.html");
   await changeSetting(page, "主题", "深色");

@@ -23,7 +23,7 @@ const tiles = (slide: number) =>
     }),
   );
 
-/** Presses a key. Answers the time until the first frame has ended, and the median time between those after it. */
+/** Presses a key. Returns the time until the first frame has ended, and the median time between those after it. */
 async function advance(editor: SlidesEditor, to: string): Promise<{ first: number; frame: number }> {
   await editor.page.evaluate(`window.frameTimes = new Promise((done) => {
     new MutationObserver((_, observer) => {

@@ -96,13 +96,13 @@ export class ShellPage {
     return { surface, editor };
   }
 
-  /** As a double click on the file does. */
+  /** Opens a file like a double click on it. */
   open(path: string) {
     this.launcher.program.launchAgain([path]);
     return this.showNew(path);
   }
 
-  /** Answers once the question can be seen. */
+  /** Resolves once the question can be seen. */
   async question(state: PptxCloseDialogState, theme = "business") {
     const dialog = { requestId: `question-${++this.#serial}`, state, theme, themeClass: "" };
     const answer = this.ask({ kind: "show-close-dialog", dialog });
@@ -112,7 +112,7 @@ export class ShellPage {
     );
     await until("the dialog", () => isShown(page));
     await page.locator(`html[data-ui-theme=${theme}] dialog`).waitFor();
-    // By key: until the browser has composited a view that has just been shown, it hands a click to the one beneath.
+    // Uses the keyboard. Until the browser has rendered a new view, clicks reach the one below it.
     async function choose(label: string) {
       // Those of an earlier question, which the page may still show, are disabled.
       await page.getByRole("button", { name: label, exact: true, disabled: false }).press("Enter");
@@ -126,7 +126,7 @@ export async function isShown(view: Frame): Promise<boolean> {
   return (await view.frameElement()).isVisible();
 }
 
-/** In the window's pixels. */
+/** The position in pixels of the window. */
 export async function placeOf(view: Frame) {
   return (await view.frameElement()).boundingBox();
 }

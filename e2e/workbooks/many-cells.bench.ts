@@ -20,7 +20,7 @@ const PATIENCE_MS = 1_200_000;
 /** Longer than that, people take the window for dead. */
 const STANDSTILL_MS = 500;
 /** More than that, and a small computer has nothing left for other programs. */
-const MOST_MEMORY_MB = 2048;
+const MAX_MEMORY_MB = 2048;
 const NAME = "订单.xlsx";
 
 const cell = (row: number, column: number) => {
@@ -102,7 +102,7 @@ async function stepsHere(home: Home): Promise<Record<Step, number>> {
     await window.keyboard.press("ControlOrMeta+s");
     await until("the saved file", () => statSync(pathOf(NAME)).mtimeMs !== mtimeMs, PATIENCE_MS);
   });
-  printRatio("memory of the page", memory, "what it may take", MOST_MEMORY_MB, "MB");
+  printRatio("memory of the page", memory, "what it may take", MAX_MEMORY_MB, "MB");
   return { open: opened, paste, filter, sort, save };
 }
 

@@ -59,7 +59,7 @@ const textOf = (rows: number) => Array.from({ length: rows }, (_, row) => `${row
 
 const LONG = 150_000;
 
-/** Answers once the work on it has begun, with the bar that shows it. */
+/** Resolves once the work on it has begun, with the bar that shows it. */
 async function pasteLongList(opened: WorkbookPage, cell: string): Promise<Locator> {
   const { page, host } = opened;
   host.clipboard = { text: textOf(LONG) };

@@ -6,7 +6,7 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 afterAll(closeBrowser);
 
 /** The sheet with the table, a changed record and a refresh are three. */
-const MOST_STEPS = 4;
+const MAX_STEPS = 4;
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 const record = (row: number, region: string, units: number) =>
@@ -35,7 +35,7 @@ test("a pivot table is saved as it shows, however often its steps are taken back
     return sheet && { ...cellsOf(book, sheet.id), pivots, fills: fills?.filter((fill) => fill !== undefined) };
   }
   const press = async (keys: string) => {
-    for (let step = 0; step < MOST_STEPS; step++) await page.keyboard.press(keys);
+    for (let step = 0; step < MAX_STEPS; step++) await page.keyboard.press(keys);
   };
   const header = { A3: "Region", B3: "求和项:Units", fills: [] };
   const made = {

@@ -50,7 +50,7 @@ test("an agent changes a workbook beside somebody who types in a cell, and hears
   await chat.ask("做份预算", { toolCalls: [create, plan(set("A1", "房租"))] }, { text: "好了" });
   const workbook = await shownWorkbook(chat);
 
-  /** Somebody types on while the agent's plan is carried out. Answers what the agent is told, and the text. */
+  /** Somebody types on while the agent's plan is carried out. Returns what the agent is told, and the text. */
   async function besideTyping(cell: string, ...operations: JsonObject[]) {
     const typing = deferred<void>();
     const told = `${cell} 之后。`;

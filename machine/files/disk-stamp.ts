@@ -64,10 +64,10 @@ export function sameStamp(left: DiskStamp, right: DiskStamp): boolean {
   );
 }
 
-/** Some file systems keep times to two seconds only. */
+/** The tolerance for times, since some file systems only store every second one. */
 const TIME_TOLERANCE_NS = 2_000_000_000n;
 
-/** By its content, as far as that shows: copies and backups change the rest of a file's stamp, and nothing in it. */
+/** Whether the content of a file was changed. Copies and backups only change the other parts of its stamp. */
 export function isRewritten(before: DiskStamp, after: DiskStamp): boolean {
   const later = BigInt(after.mtimeNs) - BigInt(before.mtimeNs);
   return before.size !== after.size || later > TIME_TOLERANCE_NS || later < -TIME_TOLERANCE_NS;

@@ -89,11 +89,11 @@ export class DocumentLock {
 
   /** False when the file exists, even on a disk too full for the temporary file. */
   #create(path: string): Promise<boolean> {
-    // On Windows, the name of a removed file stays taken until the last who reads it has closed it.
+    // On Windows, the name of a deleted file can't be used until all readers have closed it.
     return retryWhileHeld(async () => {
       if (await unlessMissing(lstat(path))) return false;
       try {
-        // Who reads the lock at once keeps Windows from removing its other name, which must not be the next file's.
+        // Another name is used, since Windows can't remove this one while somebody reads the lock.
         const tempPath = `${this.#tempPath}.tmp`;
         await this.#throughTempFile(tempPath, () =>
           link(tempPath, path).catch((error) => {

@@ -29,7 +29,7 @@ export interface SaveTargetIdentity {
 }
 
 const DEFAULT_MAX_BYTES = 2 * 1024 ** 3;
-/** One read call takes less than 2 GiB. */
+/** The maximum size of a read call, which must be less than 2 GiB. */
 const MAX_READ_CALL_BYTES = 1024 ** 3;
 
 /** Names presentation files, and reads them so that what is opened is one consistent version of one file. */
@@ -107,7 +107,7 @@ function identityOf(requestedPath: string, canonicalPath: string, status: BigInt
   return { requestedPath, canonicalPath, key: canonicalKey(canonicalPath, status), volumeId: volumeIdOf(status) };
 }
 
-/** Only the new name is composed: where spelling matters, the folder's composed name would be another folder. */
+/** Only the new name is normalised. On case-sensitive systems, a normalised folder name could be another folder. */
 async function identifyNewFile(requestedPath: string): Promise<DocumentIdentity> {
   try {
     const folder = await realpath(dirname(requestedPath));

@@ -8,7 +8,7 @@ export interface StepHooks<Step extends string> {
   readonly before?: (step: Step) => Promise<void>;
 }
 
-/** What platforms and file systems that cannot flush a directory report, Windows among them. */
+/** The errors of platforms and file systems that can't flush a folder, such as Windows. */
 const FLUSH_UNSUPPORTED = new Set<string | undefined>(["EINVAL", "ENOTSUP", "EISDIR", "EPERM"]);
 
 export async function withOpenFile<T>(opening: Promise<FileHandle>, use: (file: FileHandle) => Promise<T>): Promise<T> {

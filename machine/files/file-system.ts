@@ -28,12 +28,14 @@ export async function isWriteProtected(path: string): Promise<boolean> {
   );
 }
 
-/** Then nothing can be put there: the folder was renamed, moved or deleted, or its drive taken out. */
+/**
+ * Whether the folder of a file no longer exists, because it was renamed, moved or deleted, or its drive was removed.
+ */
 export async function hasLostFolder(path: string): Promise<boolean> {
   return (await unlessMissing(stat(dirname(path)))) === undefined;
 }
 
-/** For clean-up, whose failure must not hide the outcome of the work before it. */
+/** Removes a file and ignores errors, which must not hide the result of the work before. */
 export async function removeQuietly(path: string): Promise<void> {
   await rm(path, { force: true }).catch(() => {});
 }

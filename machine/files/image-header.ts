@@ -6,19 +6,21 @@ export type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";
 
 export interface ImageHeader {
   readonly type: ImageType;
-  /** As stated, so possibly 0 or absurdly large. Of a photo, as it is seen upright. */
+  /**
+   * The declared width, which may be 0 or extremely large. For a photo, this is the width in its upright orientation.
+   */
   readonly width: number;
   readonly height: number;
 }
 
-/** Among the orientations of photos. */
+/** The first of the orientations in which a photo is rotated by 90°. */
 const FIRST_ON_ITS_SIDE = 5;
 
 type Size = readonly [width: number, height: number];
 
 interface ImageFormat {
   readonly type: ImageType;
-  /** Over the first bytes in hexadecimal. */
+  /** Matches the first bytes in hexadecimal notation. */
   readonly signature: RegExp;
   /** Throws when the data end too early. */
   readonly size: (data: Buffer) => Size | undefined;

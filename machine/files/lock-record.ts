@@ -2,7 +2,7 @@ import { isPidAlive } from "@quorvel/service-host/processes";
 import { isRecord } from "../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 
-/** What a lock file holds. */
+/** The content of a lock file. */
 export interface LockRecord {
   readonly schemaVersion: 2;
   readonly key: string;

@@ -1,7 +1,7 @@
-/** What stood in the way of a file that could not be written, in terms that people can do something about. */
+/** Finds out why a file could not be written, in terms that help people to solve the problem. */
 import { errorCode, isOneOf, isRecord } from "../../shared/index.ts";
 
-/** Each with the system's codes that stand for it. */
+/** The reasons with the system's error codes for them. */
 const OBSTACLES = [
   ["PERMISSION_DENIED", ["EACCES", "EPERM", "EROFS", "EBUSY"]],
   ["NO_SPACE", ["ENOSPC", "EDQUOT"]],

@@ -106,7 +106,7 @@ export class WorkspaceSavePolicy {
     throw new Error("无法分配新的output文件名");
   }
 
-  /** Where the changes to a registered source go. */
+  /** The folder for the changes to a registered source. */
   async outputFolder(sourcePath: string): Promise<string> {
     const workspace = this.#workspaceBySource.get(sourcePath);
     if (!workspace) throw new Error("PROTECTED_SOURCE: 缺少此底稿所属会话的保存授权，请从会话中重新打开");

@@ -26,7 +26,7 @@ const BLOCKED_RANGES = [
 
 const BLOCKED_SUFFIXES = [".localhost", ".local", ".internal"];
 
-/** It judges an IPv4-mapped IPv6 address, in either spelling, by the IPv4 ranges. */
+/** IPv4-mapped IPv6 addresses are compared with the IPv4 ranges. */
 const BLOCKED = new BlockList();
 for (const range of BLOCKED_RANGES) {
   const [network = "", prefix] = range.split("/");
@@ -48,7 +48,7 @@ export function isBlockedRemoteAddress(address: string): boolean {
   return BLOCKED.check(judged, familyOf(judged));
 }
 
-/** On a network without IPv4, every IPv4 host is reached under an address that ends in its own. */
+/** Returns the IPv4 address within an IPv6 address, as used on networks without IPv4. */
 function translatedIpv4(address: string): string | undefined {
   if (familyOf(address) === "ipv4" || !TRANSLATED.check(address, "ipv6")) return undefined;
   const [, tail = ""] = hostOf(new URL(`http://[${address}]`)).split("::");

@@ -5,9 +5,9 @@ import type { IncomingMessage } from "node:http";
 const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];
 
 /**
- * What servers for this machine alone are created with. One that was busy for longer than the usual five seconds would
- * close a connection just as its client sends the next request, which then fails. Clients end idle connections
- * themselves.
+ * Options for servers that are only used on this computer. By default, connections are closed after five seconds
+ * without a request. If the program was busy for longer, this would happen just when the client sends the next request,
+ * which would fail. Clients close idle connections themselves.
  */
 export const LOCAL_SERVER = { keepAliveTimeout: 0 };
 

@@ -19,7 +19,7 @@ export class DownloadError extends CodedError<DownloadErrorCode> {}
 export interface DownloadRules {
   readonly maxBytes: number;
   readonly maxRedirects: number;
-  /** For each request, its body included. */
+  /** The time limit for each request with its body. */
   readonly timeoutMs: number;
   /** The time limit starts anew with every piece that arrives, so that a slow line may deliver a large body. */
   readonly isIdleLimit?: boolean;
@@ -34,9 +34,9 @@ export interface DownloadRules {
 export interface Download {
   /** May be empty. */
   readonly bytes: Buffer;
-  /** In lower case and without parameters; empty when the server named none. */
+  /** The type in lower case and without parameters. Empty if the server didn't send one. */
   readonly mediaType: string;
-  /** Where the redirects ended. */
+  /** The address after all redirects. */
   readonly url: URL;
 }
 

@@ -5,8 +5,8 @@ import { type AddressInfo, createServer } from "node:net";
 const USUAL_PORTS = { TOVEL_PPTX_MCP_PORT: 27_201, TOVEL_XLSX_MCP_PORT: 27_203 };
 
 /**
- * Two people can be logged in to one computer, and Windows keeps whole ranges of ports for itself. So where nobody has
- * chosen a port, and the usual one can't be had, another is.
+ * Chooses the ports. If no port is configured and the usual one is in use, another one is chosen. Two people may be
+ * logged in to the same computer, and Windows reserves whole ranges of ports.
  */
 export async function chooseAgentPorts(env = process.env, usualPorts: Record<string, number> = USUAL_PORTS) {
   for (const [setting, usual] of Object.entries(usualPorts)) {

@@ -41,7 +41,7 @@ export async function openCaptureView(
   }
 }
 
-/** What the view asks of the browser, as a script. */
+/** A script with which the view requests a capture from the browser. */
 export function displayRequest(kinds: readonly CaptureKind[]): string {
   const offersScreens = kinds.includes("screen");
   return JSON.stringify({

@@ -23,7 +23,7 @@ export const DESKTOP_FAILURES = {
 /** The person's own browser shows a page, also where programs may not drive it. */
 export async function showWithoutWindow({ paths, system }: DesktopApp, text: string): Promise<void> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  // Without a desktop, the opener would look for a browser in the terminal.
+  // Without a desktop, this program would start a browser in the terminal.
   if (process.platform === "linux" && !DISPLAY && !WAYLAND_DISPLAY) return;
   const page = join(paths.userData, "start-failed.html");
   writeFileSync(page, failurePage(text));

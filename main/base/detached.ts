@@ -10,7 +10,7 @@ export async function startDetached(
   const child = spawn(program, args, { detached: true, stdio: "ignore", windowsHide });
   child.unref();
   await once(child, "spawn");
-  // From here on only a signal can fail.
+  // After this point, only sending signals can fail.
   child.on("error", () => {});
   return child;
 }

@@ -51,7 +51,7 @@ export class DocumentQueue {
     return this.drain();
   }
 
-  /** Answers when nothing is pending, or the rest has to wait. */
+  /** Resolves when nothing is pending, or the rest has to wait. */
   async drain(): Promise<void> {
     if (!this.#opener || this.isIdle) return;
     this.#draining ??= this.#openAll(this.#opener);

@@ -42,7 +42,7 @@ export function classifyUnhandledRejection(reason: unknown): Disposition {
   return rejectionAllowlist.some((allows) => orElse(() => allows(reason), false)) ? "continue" : "fatal";
 }
 
-/** Answers the report's path. Unlike everything else here, it throws when it can't write. */
+/** Returns the report's path. Unlike everything else here, it throws when it can't write. */
 export function writeCrashReport(error: Error, context: object = {}): string {
   const folder = join(logFolder(), CRASH_DIR_NAME);
   const timestamp = new Date().toISOString();

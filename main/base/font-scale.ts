@@ -22,7 +22,7 @@ export class FontScale {
     return snapFontSizeScale(this.#preferences.read("font-scale"));
   }
 
-  /** Answers the step that the value was snapped to. */
+  /** Returns the step that the value was snapped to. */
   setFontScale(value: number): number {
     const step = snapFontSizeScale(value);
     this.#preferences.write("font-scale", step);

@@ -12,7 +12,7 @@ export function launchCommandOf(entry: string, system: NodeJS.Platform): readonl
   return [process.execPath, entry, ...(system === "win32" ? [LEAVE_CONSOLE] : [])];
 }
 
-/** Starts the program again without a console if the launch asks for it. Answers whether it did. */
+/** Starts the program again without a console if the launch asks for it. Returns whether it did. */
 export async function leaveConsole(): Promise<boolean> {
   const args = process.argv.slice(1);
   if (!args.includes(LEAVE_CONSOLE)) return false;

@@ -48,7 +48,7 @@ function attempt(step: () => unknown): void {
   try {
     step();
   } catch {
-    // Each step stands alone; the next one may still succeed.
+    // The steps are independent, so the next one is tried as well.
   }
 }
 

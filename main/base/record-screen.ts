@@ -8,7 +8,10 @@ interface Program {
   readonly installation: Pick<Installation, "buildFolder">;
 }
 
-/** They come in the order in which they were written, and a later one may mend an earlier. */
+/**
+ * A part of the recording. The parts arrive in the order in which they were written, and a later one can correct an
+ * earlier one.
+ */
 interface Piece {
   readonly bytes: Uint8Array;
   readonly position: number;

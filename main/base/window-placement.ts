@@ -1,4 +1,4 @@
-/** Where the main window was left. */
+/** Stores the position of the main window. */
 import type { Rectangle } from "@quorvel/desktop";
 import { isPlainRecord } from "../../shared/index.ts";
 import type { Preferences } from "./preferences.ts";
@@ -7,7 +7,7 @@ export interface WindowPlacement extends Rectangle {
   readonly isMaximized: boolean;
 }
 
-/** In the middle of the most common display, for the very first start: nobody can be asked how large this one is. */
+/** The centre of the most common display, for the first start, when the size of this one is still unknown. */
 export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, width: 1440, height: 900 };
 
 export function readWindowPlacement(preferences: Preferences): WindowPlacement | undefined {

@@ -63,7 +63,7 @@ export async function applyCloseResult(
     if ("handle" in result) await ended(manager.editors.cancelClose(result.handle));
     return undefined;
   }
-  // After a Save As, the close may ask again, and the earlier decision doesn't answer that.
+  // After saving under another name, the close may ask again, and the earlier decision doesn't apply to that.
   surface.closeExecution = undefined;
   if (result.kind === "cancelled") restoreCloseOrigin(manager, surface);
   else if (result.kind === "decision-required") holdPending(surface, result.handle, { kind: result.kind });

@@ -79,7 +79,7 @@ export interface Manager {
   readonly limitError: () => Error;
   /** Changes are only saved when the user says so. */
   readonly savesWhenAsked: boolean;
-  /** Each editor has a window of its own, which only users close. */
+  /** Whether each editor has a window of its own, which only people close. */
   readonly hasOwnWindows: boolean;
   readonly now: () => number;
   /** The surfaces in the order in which they were opened. */

@@ -26,12 +26,12 @@ import { GpuCompatibility } from "./engine/gpu-compat.ts";
 import { attempt, logMain } from "./log.ts";
 import { developmentUrls, resolvePptxSurfaceMode } from "./settings.ts";
 
-/** Answers when the start has succeeded or failed; the program then lives until it is quit. */
+/** Resolves when the start has succeeded or failed; the program then lives until it is quit. */
 export async function runLauncher(installation: Installation): Promise<void> {
   const args = process.argv.slice(2);
   const development = developmentUrls();
   if (development) process.env.SUPPORT_DEV_TOOLS = "1";
-  // Before the first log line: an installed build's log lies there.
+  // This comes before the first log entry, since the data folder contains the log of an installed program.
   configureLumaroUserDataRoot();
   bootstrap();
   appendLog("[main] launcher starting");

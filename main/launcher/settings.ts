@@ -8,7 +8,7 @@ import type { ServiceUrls } from "../services/index.ts";
 export const CONFIGURE_EXCEL_ADDIN = "--configure-excel-addin";
 export const EXIT_AFTER_CONFIGURE = "--exit-after-configure";
 
-/** In development mode somebody else runs the services, at these addresses. */
+/** The addresses of the services in development mode, in which they are started separately. */
 export function developmentUrls(env = process.env): ServiceUrls | undefined {
   const frontendUrl = env.QUORVEL_DESKTOP_DEV_FRONTEND_URL;
   return frontendUrl ? { frontendUrl, apiUrl: env.QUORVEL_DESKTOP_DEV_API_URL ?? "" } : undefined;

@@ -42,7 +42,7 @@ export interface Slides {
   /** Lets the person pick a presentation, and opens it. */
   openPptx(): Promise<DesktopData<"pptx.open">>;
   openDeck(path: string): Promise<void>;
-  /** Answers once an editor has the deck, wherever that is. */
+  /** Resolves once an editor has the deck, wherever that is. */
   openRecovered(path: string): Promise<void>;
   /** A new one, without a file. Absent where decks have windows of their own. */
   createDeck?(): Promise<void>;

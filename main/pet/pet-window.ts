@@ -20,7 +20,7 @@ interface PetWindowOptions {
 
 /** The colour of the bar that the browser draws over the window, so that both are one card. */
 const BACKGROUND = "#202124";
-/** In px: a shorter drag is a click with an unsteady hand. */
+/** The minimum distance of a drag in px. A shorter movement counts as a click. */
 const DRAG_THRESHOLD = 6;
 /** A window that is being moved reports many places. */
 const SETTLED_AFTER_MS = 500;

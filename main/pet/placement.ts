@@ -6,7 +6,7 @@ import { clamp } from "../../shared/index.ts";
 /** A browser keeps such a window at least this wide. */
 const MIN_WIDTH = 252;
 const EDGE_GAP = 8;
-/** In shares of the work area. The browser shrinks and moves a larger window of this kind. */
+/** The maximum size relative to the work area. The browser would shrink and move a larger window of this kind. */
 const MAX_SHARE = 0.25;
 
 const placementSchema = z.object({

@@ -6,7 +6,7 @@ export interface ServiceManifestEntry {
   /** The service's health check. Its kind is "http", with a path, or "tcp". */
   readonly probe?: { readonly kind: string; readonly path?: string };
   readonly dependsOn?: readonly string[];
-  /** Who runs the service: one of `MODES`. */
+  /** The type of the process that runs the service, which is one of `MODES`. */
   readonly mode: string;
   readonly packaged: boolean;
   readonly notes: string;

@@ -17,7 +17,7 @@ export interface ProbeResult {
 
 export type Probe = typeof probeGet;
 
-/** Tells our API from another program on its port. */
+/** Distinguishes our API from another program on its port. */
 export const QUORVEL_API_IDENTITY_PATTERN = /quorvel/i;
 
 const LOOPBACK_HOSTS = ["127.0.0.1", "localhost"];

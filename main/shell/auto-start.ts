@@ -26,7 +26,7 @@ export class AutoStart {
     });
   }
 
-  /** Restores an entry that was removed, or that names an earlier installation. Answers whether it had to. */
+  /** Restores an entry that was removed, or that names an earlier installation. Returns whether it had to. */
   repairAutoStartIfEnabled(): Promise<boolean> {
     return this.#changes.run(async () => {
       if (this.#preferences.read("auto-start") !== true || (await this.#item.isEnabled())) return false;

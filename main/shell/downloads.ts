@@ -3,7 +3,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { errorCode } from "../../shared/index.ts";
 
-/** Answers the path written. Nothing is overwritten, and nothing lands outside the folder. */
+/** Returns the path written. Nothing is overwritten, and nothing lands outside the folder. */
 export async function saveDownloadFile(folder: string, requestedName: string, bytes: Uint8Array): Promise<string> {
   const fileName = basename(requestedName.trim());
   if (["", ".", ".."].includes(fileName)) throw new Error("A valid download filename is required");

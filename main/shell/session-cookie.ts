@@ -38,7 +38,7 @@ export async function injectMigratedSessionCookie({ app, installation }: CookieS
   });
 }
 
-/** Elsewhere than on Windows it writes nothing: the value is never stored unprotected. */
+/** The value is never stored without encryption, so this only works on Windows. */
 export async function persistCurrentSessionCookie({ app, installation }: CookieSurroundings, pageUrl: string) {
   if (installation.system !== "win32") return;
   const own = { url: originOf(pageUrl), name: SESSION_COOKIE_NAME };
@@ -48,7 +48,7 @@ export async function persistCurrentSessionCookie({ app, installation }: CookieS
   await orWarn("failed to write migrated cookie", () => writeMigratedSessionCookie(stored, installation));
 }
 
-/** Now, and from time to time while the program runs. */
+/** Stores the cookie now, and repeatedly while the program runs. */
 export function keepSessionCookiePersisted(surroundings: CookieSurroundings, pageUrl: () => string): void {
   const persist = () => void persistCurrentSessionCookie(surroundings, pageUrl());
   persist();

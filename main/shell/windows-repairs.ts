@@ -42,7 +42,7 @@ export async function ensureStartMenuShortcut({ app, installation }: Surrounding
   }
 }
 
-/** The carrier editions' earlier icons keep the present one from showing. Answers whether the cache was cleared now. */
+/** The carrier editions' earlier icons keep the present one from showing. Returns whether the cache was cleared now. */
 export async function repairTrayNotifyCacheOnce({ installation, preferences }: Surroundings): Promise<boolean> {
   const { QUORVEL_TRAY_NOTIFY_REPAIR_FORCE: force, QUORVEL_DISTRIBUTION_ID: edition = "" } = process.env;
   const isWanted = force === "1" || (installation.system === "win32" && isCarrierId(edition.trim().toLowerCase()));

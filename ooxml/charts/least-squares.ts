@@ -6,7 +6,7 @@ export interface Sample {
 }
 
 interface Polynomial {
-  /** By power of x. */
+  /** The coefficients by the powers of x. */
   coefficients: number[];
   valueAt(x: number): number;
 }
@@ -44,7 +44,7 @@ export function fitPolynomial(points: readonly Sample[], degree: number, start?:
     );
     coefficients = [constant + factor, ...rest];
   }
-  // What rounding leaves of a power that has no part in the curve isn't written.
+  // Coefficients that only result from rounding errors are left out.
   const [farthest, highest] = [largest(xs), largest(points.map(({ y }) => y))];
   const counts = (value: number, power: number) => Math.abs(value) * farthest ** power > 1e-9 * highest;
   return { coefficients: coefficients.map((value, power) => (counts(value, power) ? value : 0)), valueAt };

@@ -15,9 +15,9 @@ import type { PartStore } from "./part-store.ts";
 export const RELATIONSHIPS_CONTENT_TYPE = "application/vnd.openxmlformats-package.relationships+xml";
 
 interface ContentTypes {
-  /** By lower-case part name, with its leading "/". */
+  /** The types by lower-case part names with a leading "/". */
   readonly overrides: ReadonlyMap<string, string>;
-  /** By lower-case extension. */
+  /** The types by lower-case extensions. */
   readonly defaults: ReadonlyMap<string, string>;
 }
 

@@ -1,4 +1,4 @@
-/** Where parts lie in a package, and how they name each other. */
+/** Paths of parts in a package, and references between them. */
 
 export const CONTENT_TYPES_PATH = "[Content_Types].xml";
 

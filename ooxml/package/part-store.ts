@@ -7,7 +7,7 @@ export interface PackageRelationship {
   readonly id: string;
   /** The full type URI; kinds are recognised by its end. */
   readonly type: string;
-  /** As written: not resolved, not percent-decoded. */
+  /** The target as it is written, without being resolved or percent-decoded. */
   readonly target: string;
   readonly targetMode?: string;
 }
@@ -27,7 +27,7 @@ export class PartStore {
     return this.entries.has(path);
   }
 
-  /** In the package's order. */
+  /** The paths in the order of the package. */
   pathsMatching(pattern: RegExp): string[] {
     return [...this.entries.keys()].filter((path) => pattern.test(path));
   }

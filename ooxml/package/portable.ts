@@ -1,4 +1,4 @@
-/** What pages may load of this folder: it pulls in nothing of Node. */
+/** Exports for pages, which don't depend on Node.js. */
 export { contentTypesXml } from "./content-types.ts";
 export { extensionOf, relativeTarget, relsPathFor, resolveTarget } from "./part-paths.ts";
 export { type PartSource, partTop, readablePartTop } from "./part-source.ts";

@@ -1,4 +1,4 @@
-/** Paragraphs and tables, one below the other. */
+/** Converts paragraphs and tables to text. */
 import { clamp } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf, hasWords } from "./containers.ts";
@@ -9,24 +9,24 @@ import { byName } from "./pieces.ts";
 import type { Story } from "./story.ts";
 
 const MAX_ALIGNED_COLUMNS = 256;
-/** More of them in one cell are no entry of a table. */
+/** The maximum number of lines in a cell. With more, the table is only used for the layout. */
 const MAX_LINES = 20;
-/** As in lists on paper: what stands above holds here too. */
+/** The ditto mark, which repeats the text above. */
 export const DITTO = "〃";
 
-/** For what has one line, such as a cell of a table: ↵ stands where the next line begins on the page. */
+/** Joins lines with ↵, for example for the cell of a table. */
 export function inOneLine(text: string): string {
   return text.trim().replace(/\s*\n\s*/g, " ↵ ");
 }
 
-/** `afterEach` gives the lines that belong below a paragraph or table. */
+/** `afterEach` returns lines that are added below a paragraph or table, such as notes. */
 export function readBlocks(
   story: Story,
   parent: XmlElement | undefined,
   afterEach: (block: XmlElement) => readonly string[] = () => [],
 ): string[] {
   const lines: string[] = [];
-  /** The beginning of a line whose paragraph goes on in the next, as after a large first letter. */
+  /** The beginning of a line that continues in the next paragraph, as after a drop cap. */
   let begun = "";
   for (const block of contentOf(parent)) {
     if (block.name === "w:p") {
@@ -63,19 +63,19 @@ function readOneParagraph(story: Story, paragraph: XmlElement) {
   };
 }
 
-/** Two clauses are to become one. */
+/** Describes the suggestion to join two paragraphs. */
 function joinedBy(author: string | undefined): string {
   return ` [deleted paragraph break${author ? `, by ${author}` : ""}]`;
 }
 
-/** `[text box: …]`, or nothing where there is nothing in it. */
+/** Formats a named object such as `[text box: …]`. Empty if there is no content. */
 export function named(name: string, lines: readonly string[]): string[] {
   return lines.length > 0 ? [`[${name}: ${lines.join("\n")}]`] : [];
 }
 
 function readTable(story: Story, table: XmlElement): string[] {
   const rows = [...contentOf(table)].filter((row) => row.name === "w:tr" && !isOn(row.at("w:trPr", "w:hidden")));
-  /** Which columns of the row above had words, or belong to a cell that has. */
+  /** The columns of the row above that have text or belong to a cell with text. */
   let filled = new Set<number>();
   return rows.flatMap((row) => {
     const properties = row.child("w:trPr");
@@ -88,7 +88,7 @@ function readTable(story: Story, table: XmlElement): string[] {
       const isDitto = isContinued(cell) && filled.has(texts.length);
       const text = isDitto ? DITTO : cellText(contents[at] ?? []);
       if (text) filledHere.add(texts.length);
-      // What a wide cell covers keeps its place, so that values stay under their headings.
+      // A cell that spans several columns is followed by empty ones, so that values stay below their headings.
       texts.push(text, ...blanks(columnsOf(cell.child("w:tcPr"), "w:gridSpan") - 1));
     });
     filled = filledHere;
@@ -97,19 +97,19 @@ function readTable(story: Story, table: XmlElement): string[] {
   });
 }
 
-/** The cell above reaches down over this one. */
+/** Whether the cell is covered by the one above it. */
 function isContinued(cell: XmlElement): boolean {
   const merge = cell.at("w:tcPr", "w:vMerge");
   return merge !== undefined && merge.attr("w:val") !== "restart";
 }
 
-/** Some tables only lay out a page: they are a frame around a text, or have whole columns of it. */
+/** Whether a table is only used for the layout of a page, as a frame around a text or with whole columns of text. */
 function isFrame(rowCount: number, cells: readonly (readonly string[])[]): boolean {
   if (cells.length === 1) return rowCount === 1 || (cells[0]?.length ?? 0) > 1;
   return cells.some((lines) => lines.length > MAX_LINES);
 }
 
-/** The rows of a table within a table get brackets, or its cells would look like those around it. */
+/** The text of a cell. Rows of a nested table get brackets, since they could be confused with the outer cells. */
 function cellText(lines: readonly string[]): string {
   const texts = lines.map((line) =>
     /^\| .* \|$/.test(line) ? `[${line.slice(2, -2).replaceAll(" | ", "; ")}]` : line,

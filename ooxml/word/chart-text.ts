@@ -4,7 +4,7 @@ import type { XmlElement } from "../xml/index.ts";
 
 const MAX_POINTS = 200;
 
-/** A chart's title, and each of its series with names and values, as in "chart: 收入; 华东: 一月 12, 二月 15". */
+/** Describes a chart with its title, and the names and values of its series: "chart: 收入; 华东: 一月 12, 二月 15". */
 export function chartText(root: XmlElement | undefined): string {
   const chart = root?.at("c:chartSpace", "c:chart");
   const title = wordsOf(chart?.child("c:title"), "a:t").join("");
@@ -20,7 +20,7 @@ function seriesText(series: XmlElement): string {
   return `${name && `${name}: `}${told.join(", ")}${values.size > MAX_POINTS ? ", …" : ""}`;
 }
 
-/** What the file keeps of the cells that a chart shows, by their places. */
+/** The cached values of the cells that a chart shows, by their index. */
 function points(source: XmlElement | undefined): Map<string, string> {
   const kept = source?.children[0];
   const cache =
@@ -35,7 +35,7 @@ function points(source: XmlElement | undefined): Map<string, string> {
   );
 }
 
-/** The texts of all elements of a name, however deep they lie. */
+/** The texts of all descendants with this name. */
 export function wordsOf(element: XmlElement | undefined, name: string): string[] {
   if (element?.name === name) return [element.text];
   return (element?.children ?? []).flatMap((child) => wordsOf(child, name));

@@ -1,10 +1,13 @@
 import type { XmlElement } from "../xml/index.ts";
 import { statedLook } from "./look.ts";
 
-/** Elements that only hold what is on the page: content controls, and marks for other programs. */
+/** Elements without a meaning of their own, such as content controls and custom XML. */
 const HOLDERS = new Set(["w:sdt", "w:sdtContent", "w:customXml", "w:smartTag"]);
 
-/** What an element holds, with the holders opened. Of what stands there twice, for new and old programs, once. */
+/**
+ * The children of an element. Containers are replaced by their content, and of alternatives for new and old programs
+ * only one is returned.
+ */
 export function* contentOf(element: XmlElement | undefined, choose = newerForm): Generator<XmlElement> {
   for (const child of element?.children ?? []) {
     if (HOLDERS.has(child.name)) yield* contentOf(child, choose);
@@ -13,7 +16,10 @@ export function* contentOf(element: XmlElement | undefined, choose = newerForm):
   }
 }
 
-/** What other programs can't show, Word shows itself in its newer form. This reader knows that of drawings and texts. */
+/**
+ * Matches content that this reader supports. If the newer alternative has something else, Word shows it, but this
+ * reader uses the older one.
+ */
 const KNOWN = /^(?:w:|m:oMath)/;
 
 function newerForm(element: XmlElement): XmlElement | undefined {
@@ -23,13 +29,13 @@ function newerForm(element: XmlElement): XmlElement | undefined {
   );
 }
 
-/** For programs that draw the pictures and boxes of older ones. */
+/** The older alternative, which contains pictures and boxes that other programs can display. */
 export function olderForm(element: XmlElement): XmlElement | undefined {
   const older = element.child("mc:Fallback");
   return older?.children.length ? older : newerForm(element);
 }
 
-/** Words that are to stay, and are to be seen. */
+/** Whether an element has visible text that isn't suggested for deletion. */
 export function hasWords(element: XmlElement): boolean {
   return [...contentOf(element)].some((child) => {
     if (child.name === "w:t" || child.name === "w:sym") return child.name === "w:sym" || child.text.trim() !== "";

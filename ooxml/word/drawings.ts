@@ -1,4 +1,4 @@
-/** Pictures, charts and shapes. What is text in them is read; everything else is named. */
+/** Describes pictures, charts and shapes. Their texts are read, and everything else is named. */
 import { isExternal, resolveTarget } from "../package/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { chartText, wordsOf } from "./chart-text.ts";
@@ -6,17 +6,17 @@ import { contentOf } from "./containers.ts";
 import type { WordFile } from "./word-file.ts";
 
 export interface Drawn {
-  /** Such as `[picture: 公司标志]`. */
+  /** Names such as `[picture: 公司标志]`. */
   readonly names: string[];
-  /** What the text boxes hold. */
+  /** The contents of the text boxes. */
   readonly boxes: XmlElement[];
-  /** It hovers over the page, and only its anchor stands within the text. */
+  /** Whether the drawing floats on the page, and only its anchor is in the text. */
   readonly isFloating: boolean;
 }
 
-const LONGEST_DESCRIPTION = 300;
+const MAX_DESCRIPTION_LENGTH = 300;
 
-/** Of a `w:drawing`, `w:pict` or `w:object` in the part at `path`. */
+/** Reads a `w:drawing`, `w:pict` or `w:object` in the part at `path`. */
 export function readDrawing(file: WordFile, path: string, element: XmlElement): Drawn {
   const drawn: Drawn = { names: [], boxes: [], isFloating: element.children.some(isFloating) };
   const related = (id: string | undefined) => {
@@ -24,7 +24,7 @@ export function readDrawing(file: WordFile, path: string, element: XmlElement): 
     return target && !isExternal(target) ? file.xml(resolveTarget(path, target.target)) : undefined;
   };
   const name = (kind: string, description = "") => {
-    const words = description.replace(/\s+/g, " ").trim().slice(0, LONGEST_DESCRIPTION);
+    const words = description.replace(/\s+/g, " ").trim().slice(0, MAX_DESCRIPTION_LENGTH);
     drawn.names.push(words ? `[${kind}: ${words}]` : `[${kind}]`);
   };
   read(element, "");
@@ -64,7 +64,7 @@ export function readDrawing(file: WordFile, path: string, element: XmlElement): 
         case "v:shapetype":
           break;
         case "v:imagedata":
-          // An embedded object has a picture of itself, and is named below.
+          // The picture of an embedded object is skipped, since the object is named below.
           if (element.name !== "w:object") name("picture", child.attr("o:title") || description);
           break;
         case "v:textpath":
@@ -101,7 +101,7 @@ function isFloating(child: XmlElement): boolean {
   return child.name === "wp:anchor" || /position:\s*absolute/.test(child.attr("style") ?? "");
 }
 
-/** The points of a diagram's data that are neither its layout nor its lines. */
+/** The texts of a diagram's data points. Points for its layout and its lines are left out. */
 function diagramWords(root: XmlElement | undefined): string[] {
   const points = root?.at("dgm:dataModel", "dgm:ptLst")?.all("dgm:pt") ?? [];
   return points

@@ -1,4 +1,4 @@
-/** Equations in one line, as people type them: (a+b)/2, x², √(x), ∑_(i=1)^n. */
+/** Writes equations on one line, as people type them: (a+b)/2, x², √(x), ∑_(i=1)^n. */
 
 import type { XmlElement } from "../xml/index.ts";
 import { loweredText, raisedText } from "./raised.ts";
@@ -7,7 +7,7 @@ export function equationText(element: XmlElement | undefined): string {
   return inRow(element?.children ?? [], partText, "m:f");
 }
 
-/** One after the other; those of this name may be fractions. */
+/** Joins adjacent parts. Elements with this name can be fractions. */
 export function inRow(
   elements: readonly XmlElement[],
   textOf: (element: XmlElement) => string,
@@ -19,7 +19,7 @@ export function inRow(
   }, "");
 }
 
-/** A fraction and a figure beside it are two: 3 1/2 is not 31/2. */
+/** Separates a number from a fraction after it, since 3 1/2 isn't 31/2. */
 export function apartFrom(before: string, text: string): string {
   const isFraction = /^\d[\d.,]*\/\d/.test(text) || /\/\d[\d.,]*$/.test(before);
   return isFraction && /\d$/.test(before) && /^\d/.test(text) ? ` ${text}` : text;
@@ -83,7 +83,7 @@ function partText(element: XmlElement): string {
   }
 }
 
-/** One number, sign or name needs no brackets to stand beside a stroke. */
+/** Adds brackets around a part of a fraction, unless it is a single number, character or name. */
 function grouped(text: string): string {
   return /^(?:[\d.,%]*|\p{L}\p{M}?|\p{Script=Han}+|\([^()]*\))$/u.test(text) ? text : `(${text})`;
 }

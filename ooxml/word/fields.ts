@@ -1,19 +1,22 @@
-/** Fields: what a word processor writes by itself, such as page numbers, dates and filled-in forms. */
+/** Evaluates fields: texts that a word processor generates, such as page numbers, dates and form fields. */
 import type { XmlElement } from "../xml/index.ts";
 import { isOn } from "./look.ts";
 import { formatNumber } from "./number-formats.ts";
 
 export interface Field {
   code: string;
-  /** Its stored result is shown, or something else has been put in its place. */
+  /** The current part of the field. "replaced" means that its stored result is skipped. */
   state: "code" | "result" | "replaced";
-  /** Of a form's field. */
+  /** The definition of a form field. */
   readonly form?: XmlElement | undefined;
-  /** It stays as it was stored. */
+  /** Whether the field keeps its stored result. */
   readonly isLocked?: boolean | undefined;
 }
 
-/** Goes past the beginning, middle or end of a field (`w:fldChar`), and writes what stands in its place, if anything does. */
+/**
+ * Processes the beginning, separator or end of a field (`w:fldChar`), and adds the text that replaces it, if there is
+ * one.
+ */
 export function passFieldMark(
   fields: Field[],
   mark: XmlElement,
@@ -34,7 +37,10 @@ export function passFieldMark(
   field.state = "replaced";
 }
 
-/** A damaged field has no end, and must not swallow the text below it. Only conditions hold whole paragraphs. */
+/**
+ * Ends fields at the end of a paragraph, except for conditions, which can contain whole paragraphs. Otherwise a damaged
+ * field without an end would hide the text below it.
+ */
 export function endAtParagraph(fields: readonly Field[]): void {
   for (const field of fields) {
     if (field.state !== "result" && !/^\s*(?:IF|COMPARE)\b/i.test(field.code)) field.state = "result";
@@ -42,8 +48,8 @@ export function endAtParagraph(fields: readonly Field[]): void {
 }
 
 /**
- * What stands in a field's place; nothing where its stored result holds. A header stands on every page, and its fields
- * say another thing on each.
+ * The text of a field. Undefined if its stored result is used. In a header, fields such as page numbers have a
+ * different value on each page.
  */
 export function fieldText({ code, form, isLocked }: Field, isOnEveryPage: boolean): string | undefined {
   const [, name = "", rest = ""] = /^\s*(\S+)\s*(.*)$/s.exec(code) ?? [];
@@ -89,7 +95,10 @@ const DATE_PARTS: Readonly<Record<string, (date: Date) => number>> = {
   s: (date) => date.getSeconds(),
 };
 
-/** The date of today, which such a field shows whenever its page is. Names of days and months stay as they were stored. */
+/**
+ * The current date, which such a field always shows. Undefined for patterns with names of days and months, for which
+ * the stored result is used.
+ */
 function dateText(pattern: string | undefined, now: Date): string | undefined {
   if (!pattern || /[a-zA-Z]/.test(pattern.replace(/'[^']*'|yyyy|yy|MM?|dd?|HH?|mm?|ss?/g, ""))) return undefined;
   return pattern.replace(/'([^']*)'|([yMdHms])\2*/g, (part, quoted?: string, letter = "") => {
@@ -102,7 +111,7 @@ function dateText(pattern: string | undefined, now: Date): string | undefined {
   });
 }
 
-/** A tick in a frame, or a number in a ring. */
+/** Converts overlaid characters to a checked box or a number in a circle. */
 function overlaid(parts: readonly string[]): string {
   const frame = parts.find((part) => /^[○◯□△◇]$/.test(part));
   const sign = parts.filter((part) => part !== frame).join("");
@@ -110,7 +119,10 @@ function overlaid(parts: readonly string[]): string {
   return frame ? formatNumber(Number(sign) || 0, "decimalEnclosedCircle").replace(/^0$/, sign) : sign;
 }
 
-/** Fractions, roots, raised signs and signs on top of each other, as `EQ \f(1,2)` or `\o\ac(○,印)` has them. */
+/**
+ * Converts composed characters: fractions, roots, superscripts and overlaid characters, as in `EQ \f(1,2)` and
+ * `\o\ac(○,印)`.
+ */
 function composedText(code: string): string {
   const innermost = /((?:\\[a-z]+[\d.]*\s*)+)\(([^()]*)\)/gi;
   let text = code.trim();

@@ -1,25 +1,25 @@
-/** Where pictures stand that have their place on the page, and not in a line. */
+/** The positions of floating pictures. */
 import type { XmlElement } from "../xml/index.ts";
 
 export interface Floating {
   readonly across: Distance;
   readonly down: Distance;
-  /** Text makes room for it; else it lies over or under the text. */
+  /** Whether the text flows around the picture, instead of lying over or under it. */
   readonly isWrapped: boolean;
   readonly isBehind: boolean;
 }
 
 interface Distance {
-  /** Such as `page`, `margin`, `column` or `paragraph`. */
+  /** The reference of the position, such as `page`, `margin`, `column` or `paragraph`. */
   readonly from: string;
-  /** In points. */
+  /** The offset in points. */
   readonly offset: number;
   readonly align?: string;
 }
 
 const EMU_PER_POINT = 12_700;
 
-/** Of a `wp:anchor`; nothing for one that has lines of its own. */
+/** The position of a `wp:anchor`. Undefined if the picture has the lines for itself. */
 export function floatingPlace(anchor: XmlElement): Floating | undefined {
   if (anchor.child("wp:wrapTopAndBottom")) return undefined;
   return {

@@ -1,4 +1,4 @@
-/** Headers and footers, told where the pages begin that have them. */
+/** Reads headers and footers. They are described at the beginning of the pages that have them. */
 
 import { resolveTarget } from "../package/index.ts";
 import type { XmlElement } from "../xml/index.ts";
@@ -11,7 +11,7 @@ import type { WordFile } from "./word-file.ts";
 const PLACES = ["header", "footer"] as const;
 const PAGES = { first: " of the first page", even: " of even pages", default: "" } as const;
 
-/** For each section of the document, what its headers and footers say that those before it don't. */
+/** For each section, the texts of headers and footers that differ from those of earlier sections. */
 export function readHeaders(file: WordFile): string[][] {
   const rels = file.parts.readRels(file.main);
   const hasEven = isOn(file.settings?.child("w:evenAndOddHeaders"));
@@ -27,7 +27,7 @@ export function readHeaders(file: WordFile): string[][] {
     );
     return shown.flatMap((page) =>
       PLACES.flatMap((place) => {
-        // A section has those of the one before it, unless it names its own.
+        // A section uses the headers of the previous one, unless it has its own.
         const target = rels.get(ids.get(`${place} ${page}`) ?? "")?.target;
         const path = target && resolveTarget(file.main, target);
         const root = path ? file.xml(path)?.children[0] : undefined;
@@ -42,7 +42,10 @@ export function readHeaders(file: WordFile): string[][] {
   });
 }
 
-/** The properties of a section stand in its last paragraph, and those of the last one at the end. */
+/**
+ * The properties of all sections. Those of the last one are at the end of the body, and the others in the last
+ * paragraph of their section.
+ */
 function sectionsOf(body: XmlElement): XmlElement[] {
   return [...contentOf(body)].flatMap((block) => {
     const section = block.name === "w:sectPr" ? block : sectionEnd(block);

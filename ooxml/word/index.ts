@@ -1,4 +1,4 @@
-/** Word documents as texts, and what in them other office files have too. */
+/** Converts Word documents to text. Some of the functions are also used for other office files. */
 export { DITTO, inOneLine } from "./blocks.ts";
 export { apartFrom, equationText, fractionText, inRow } from "./equations.ts";
 export { struckText } from "./pieces.ts";

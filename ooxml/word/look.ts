@@ -1,31 +1,31 @@
-/** How text looks, as far as that changes what is read. */
+/** The formats of a text that change its meaning. */
 import type { XmlElement } from "../xml/index.ts";
 
-/** Absent is what a style leaves to others. */
+/** A format. Missing properties come from other styles. */
 export interface Look {
   readonly isHidden?: boolean;
   readonly isStruck?: boolean;
   readonly isCapital?: boolean;
   readonly height?: "raised" | "lowered" | "level";
-  /** The face of its letters and signs. */
+  /** The font for letters and symbols. */
   readonly font?: string;
 }
 
-/** Says nothing. Most text is so, and is known by it at once. */
+/** The empty format. Most texts have it, so it is compared by identity. */
 export const PLAIN: Look = {};
-/** In heights of a letter. */
+/** The minimum distance for superscripts, relative to the font size. */
 const MIN_SHIFT = 0.3;
 const HEIGHTS = new Map([
   ["superscript", "raised"],
   ["subscript", "lowered"],
 ] as const);
 
-/** A property without a value is on. */
+/** A toggle property without a value is on. */
 export function isOn(property: XmlElement | undefined): boolean {
   return property !== undefined && !/^(?:0|false|off)$/.test(property.attr("w:val") ?? "");
 }
 
-/** The look that run properties (`w:rPr`) state themselves. */
+/** The format that run properties (`w:rPr`) contain themselves. */
 export function statedLook(properties: XmlElement | undefined): Look {
   if (!properties || properties.children.length === 0) return PLAIN;
   const look: { -readonly [Name in keyof Look]: Look[Name] } = {};
@@ -46,7 +46,9 @@ export function statedLook(properties: XmlElement | undefined): Look {
   return PLAIN;
 }
 
-/** Some programs write a power as small letters that are moved up. By less, whole lines are fitted to a picture. */
+/**
+ * Some programs write superscripts as small raised text. Smaller offsets are used to align whole lines with a picture.
+ */
 function placedHeight(properties: XmlElement): Look["height"] {
   const share =
     (properties.child("w:position")?.int("w:val") ?? 0) / (properties.child("w:sz")?.int("w:val") ?? Infinity);
@@ -54,7 +56,10 @@ function placedHeight(properties: XmlElement): Look["height"] {
   return share > 0 ? "raised" : "lowered";
 }
 
-/** On in the style of the paragraph and in that of the characters is off. What a text states itself holds. */
+/**
+ * Combines formats. A toggle property that is on both in the paragraph style and in the character style is off. The
+ * text's own properties have priority.
+ */
 export function lookOver(paragraph: Look, character: Look, own: Look): Look {
   if (own === PLAIN && character === PLAIN) return paragraph;
   const toggled = (name: "isHidden" | "isStruck" | "isCapital") =>

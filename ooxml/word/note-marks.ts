@@ -1,10 +1,10 @@
-/** What stands at a word that has a note, and before the note itself. */
+/** The marks of notes in the text and before the notes. */
 import { leadingInt } from "../xml/index.ts";
 import { formatNumber } from "./number-formats.ts";
 import type { NoteMarks } from "./story.ts";
 import type { WordFile } from "./word-file.ts";
 
-/** The marks as the page has them: ①②③ on each page anew, where the document says so. */
+/** Creates the marks as on the page: ①②③, which may start again on each page. */
 export function countNotes(file: WordFile): NoteMarks {
   const kinds = {
     footnote: { ...numbering(file, "w:footnotePr", "decimal"), count: 0 },
@@ -22,7 +22,7 @@ export function countNotes(file: WordFile): NoteMarks {
   };
 }
 
-/** The last section speaks for all: hardly a document counts its notes in two ways. */
+/** The settings of the last section are used for all, since documents rarely have different ones. */
 function numbering({ body, settings }: WordFile, name: string, usual: string) {
   const property = (child: string) => (body.at("w:sectPr", name, child) ?? settings?.at(name, child))?.attr("w:val");
   return {

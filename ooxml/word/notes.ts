@@ -1,9 +1,9 @@
-/** Footnotes, endnotes and comments. */
+/** Reads footnotes, endnotes and comments. */
 import { readBlocks } from "./blocks.ts";
 import { type Comment, type Note, type NoteKind, storyOf } from "./story.ts";
 import type { WordFile } from "./word-file.ts";
 
-/** A reader of notes, which are told as `[^1]: …`. */
+/** Returns a function that formats notes as `[^1]: …`. */
 export function noteReader(file: WordFile): (kind: NoteKind, note: Note) => string {
   const sources = { footnote: notesIn(file, "footnote"), endnote: notesIn(file, "endnote") };
   return (kind, { id, mark }) => {
@@ -18,7 +18,7 @@ function notesIn(file: WordFile, kind: NoteKind) {
   return { path, elements: new Map(elements.map((element) => [element.attr("w:id") ?? "", element])) };
 }
 
-/** Each as it is told beside the words that it is about. */
+/** The comments as they are written next to the commented text. */
 export function readComments(file: WordFile): Map<string, Comment> {
   const path = file.parts.relatedPath(file.main, "/comments");
   const done = doneComments(file);
@@ -33,7 +33,7 @@ export function readComments(file: WordFile): Map<string, Comment> {
   return comments;
 }
 
-/** A comment is known by its last paragraph there. */
+/** The ids of resolved comments. The file refers to the last paragraph of each comment. */
 function doneComments(file: WordFile): Set<string | undefined> {
   const extended = file.xml(file.parts.relatedPath(file.main, "/commentsExtended"))?.children[0];
   const done = extended?.all("w15:commentEx").filter((comment) => comment.flag("w15:done")) ?? [];

@@ -1,4 +1,4 @@
-/** The digits of list labels and note marks, by the names that the format has for them. */
+/** Formats numbers for list labels and notes, by the names of the file format. */
 import { type Numerals, romanNumeral, spokenNumber } from "../../shared/index.ts";
 
 type Write = (n: number) => string;
@@ -19,20 +19,20 @@ const spoken =
   (numerals: Numerals): Write =>
   (n) =>
     spokenNumber(String(n), numerals);
-/** Eleven is 十一, and not 一十一. */
+/** Eleven is 十一 instead of 一十一. */
 const counted: Write = (n) => spoken(PLAIN_CHINESE)(n).replace(/^一(?=十)/, "");
 const digitByDigit: Write = (n) => spokenNumber(String(n), { digits: "〇一二三四五六七八九" });
 /** A hundred and one is 百一. */
 const countedInJapanese: Write = (n) => spoken(PLAIN_CHINESE)(n).replace(/一(?=[十百千])|零/g, "");
 
-/** Characters one after the other; what lies beyond the last is written in figures. */
+/** Uses a list of characters. Larger numbers are written with digits. */
 const oneOf =
   (characters: string): Write =>
   (n) =>
     [...characters][n - 1] ?? String(n);
 const oneFrom = (first: number, count: number) =>
   oneOf(String.fromCharCode(...Array.from({ length: count }, (_, at) => first + at)));
-/** After z comes aa, then bb. */
+/** Repeats letters: z is followed by aa and bb. */
 const repeated =
   (characters: string): Write =>
   (n) =>
@@ -104,7 +104,7 @@ const FORMATS = new Map<string, Write>([
   ],
 ]);
 
-/** A format that stands in no list gives its own first numbers, as in "001, 002, …". What is unknown is in figures. */
+/** Formats a number. A custom format contains its first numbers, as in "001, 002, …". Unknown formats use digits. */
 export function formatNumber(n: number, format: string | undefined, sample = ""): string {
   if (format === "custom") return String(n).padStart(/^0*1(?=,|$)/.exec(sample)?.[0].length ?? 0, "0");
   return (n > 0 && FORMATS.get(format ?? "")?.(n)) || (format === "none" ? "" : String(n));

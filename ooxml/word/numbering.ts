@@ -1,4 +1,4 @@
-/** The labels of clauses and list items, such as 第三条, 4.2 or (a). No file holds them: they are counted. */
+/** Computes the labels of clauses and list items, such as 第三条, 4.2 and (a). Files don't store them. */
 import { clamp, getOrCreate } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { isOn, lookOver, statedLook } from "./look.ts";
@@ -10,51 +10,54 @@ interface Level {
   readonly element: XmlElement;
   readonly start: number;
   readonly format: string | undefined;
-  /** The first numbers of a format that has no name. */
+  /** The first numbers of a custom format. */
   readonly sample: string | undefined;
-  /** With %1 for the number of the first level. */
+  /** The text of the label, in which %1 stands for the number of the first level. */
   readonly text: string;
   readonly isBullet: boolean;
   readonly isHidden: boolean;
-  /** The numbers of all levels are in figures: letters, Roman numerals and words become some. */
+  /**
+   * Whether the numbers of all levels are written with digits, even if their own format has letters, Roman numerals or
+   * words.
+   */
   readonly isLegal: boolean;
-  /** It begins anew after a paragraph of this level, counted from 1, or one above it; 0 for never. */
+  /** The numbering restarts after a paragraph of this level (from 1) or a higher one. 0 means never. */
   readonly restartsAfter: number;
   readonly gap: Label["gap"];
   readonly style: string | undefined;
 }
 
 interface List {
-  /** Lists of one definition go on counting where another left off. */
+  /** The id of the definition. Lists with the same definition continue each other's numbers. */
   readonly definition: string;
   readonly levels: readonly Level[];
-  /** Where this list begins anew, by level. */
+  /** The numbers with which this list restarts, by level. */
   readonly starts: ReadonlyMap<number, number>;
 }
 
-/** What stands before a paragraph in a list. */
+/** The label of a paragraph in a list. */
 export interface Label {
   readonly text: string;
-  /** What comes between it and the paragraph's words. */
+  /** The separator between the label and the text. */
   readonly gap: "tab" | "space" | "nothing";
-  /** The `w:lvl` that says how it looks. */
+  /** The `w:lvl` element with the label's format. */
   readonly level: XmlElement;
 }
 
-/** A damaged file may ask for a Roman numeral of any length. */
-const HIGHEST = 32_767;
+/** The maximum number, since a damaged file could require an endless Roman numeral. */
+const MAX_NUMBER = 32_767;
 const LEVELS = 9;
 const BULLET = "•";
-/** Such as 7, 07 or ７, and nothing for a level that shows no number. */
+/** Matches numbers such as 7, 07 and ７, and the empty text of a level without a number. */
 const FIGURES = /^\p{Nd}*$/u;
 
-/** What the lists of a document look like. */
+/** The definitions of a document's lists. */
 export class Numbering {
   readonly #root: XmlElement | undefined;
   readonly #styles: Styles;
   readonly #lists = new Map<string, List | null>();
 
-  /** `root` is the `w:numbering` of a document that has lists. */
+  /** `root` is the `w:numbering` element, if the document has lists. */
   constructor(root: XmlElement | undefined, styles: Styles) {
     this.#root = root;
     this.#styles = styles;
@@ -75,12 +78,12 @@ export class Numbering {
       const level = change.child("w:lvl");
       if (level) levels[at] = readLevel(level);
       const start = change.child("w:startOverride")?.int("w:val");
-      if (start !== undefined) starts.set(at, clamp(start, 0, HIGHEST));
+      if (start !== undefined) starts.set(at, clamp(start, 0, MAX_NUMBER));
     }
     return { definition, levels, starts };
   }
 
-  /** A definition may leave its levels to a list style, which has them from a definition of its own. */
+  /** The levels of a definition. It may refer to a list style, which has another definition. */
   #levelsOf(definition: string, passed: Set<string>): Level[] {
     const element = this.#root?.all("w:abstractNum").find((one) => one.attr("w:abstractNumId") === definition);
     const linked = element?.child("w:numStyleLink")?.attr("w:val");
@@ -97,7 +100,7 @@ export class Numbering {
 
 function readLevel(level: XmlElement): Level {
   const value = (name: string) => level.child(name)?.attr("w:val");
-  // A format without a name stands there twice, the second time for programs that don't know it.
+  // A custom format is stored in two alternatives. The second one is for programs that don't support it.
   const format = level.child("w:numFmt") ?? level.at("mc:AlternateContent", "mc:Choice", "w:numFmt");
   const isBullet = format?.attr("w:val") === "bullet";
   const { font = "", isHidden = false } = statedLook(level.child("w:rPr"));
@@ -105,7 +108,7 @@ function readLevel(level: XmlElement): Level {
   const gap = value("w:suff");
   return {
     element: level,
-    start: clamp(level.child("w:start")?.int("w:val") ?? 0, 0, HIGHEST),
+    start: clamp(level.child("w:start")?.int("w:val") ?? 0, 0, MAX_NUMBER),
     format: format?.attr("w:val"),
     sample: format?.attr("w:format"),
     text: isBullet ? bulletOf(text, font) : asShown(text, font),
@@ -119,12 +122,12 @@ function readLevel(level: XmlElement): Level {
 }
 
 function bulletOf(text: string, font: string): string {
-  // Word's own second bullet is the letter in the shape of a ring.
+  // Word's second bullet is the letter "o", which looks like a circle.
   if (text === "o" && /^courier/i.test(font)) return "◦";
   return asShown(text, font).replace(/[\ue000-\uf8ff]/g, BULLET);
 }
 
-/** The numbers that one text of a document has reached. */
+/** Counts the lists within one text of a document. */
 export class ListCounter {
   readonly #reached = new Map<string, (number | undefined)[]>();
   readonly #begun = new Set<string>();
@@ -134,7 +137,7 @@ export class ListCounter {
     private readonly styles: Styles,
   ) {}
 
-  /** The label of the next paragraph with these properties; nothing for one that shows none. */
+  /** The label of the next paragraph with these properties. Undefined if it has none. */
   next(properties: XmlElement | undefined): Label | undefined {
     const place = this.styles.listPlace(properties);
     const list = place.list === undefined ? undefined : this.numbering.list(place.list);
@@ -144,13 +147,13 @@ export class ListCounter {
     const level = list.levels[at];
     if (!level) return undefined;
     const counted = getOrCreate(this.#reached, list.definition, () => []);
-    // A paragraph that somebody proposes to delete shows its number, and the next one has the same.
+    // A paragraph that is suggested for deletion keeps its number, and the next one has the same.
     const isLeaving = Boolean(properties?.at("w:rPr", "w:del") ?? properties?.at("w:rPr", "w:moveFrom"));
     const reached = isLeaving ? [...counted] : counted;
     const startOf = (depth: number) => list.starts.get(depth) ?? list.levels[depth]?.start ?? 1;
     const beginsAnew = list.starts.has(at) && !this.#begun.has(`${place.list} ${at}`);
     if (!isLeaving) this.#begun.add(`${place.list} ${at}`);
-    // A level that was passed over counts as begun.
+    // Levels that were skipped count as begun.
     for (let higher = 0; higher < at; higher++) reached[higher] ??= startOf(higher);
     const before = reached[at];
     reached[at] = before === undefined || beginsAnew ? startOf(at) : before + 1;
@@ -173,7 +176,7 @@ export class ListCounter {
     return { text: shown.trimEnd(), gap: level.gap, level: level.element };
   }
 
-  /** A label looks like its paragraph's mark, but for what its level states. */
+  /** A label has the format of the paragraph mark, except for the properties of its level. */
   #isCapital(properties: XmlElement | undefined, level: Level): boolean {
     const mark = properties?.child("w:rPr");
     const style = this.styles.characterLook(mark?.child("w:rStyle")?.attr("w:val"));

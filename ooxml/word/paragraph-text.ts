@@ -1,4 +1,4 @@
-/** What a paragraph says, with everything that stands within its lines. */
+/** Converts a paragraph to text, with everything within its lines. */
 
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf } from "./containers.ts";
@@ -17,7 +17,7 @@ const DEEDS: Readonly<Record<string, Change["deed"]>> = {
   "w:moveFrom": "moved away",
 };
 
-/** What stands for a character that text can't hold, or not so that it is found again. */
+/** Replacements for characters that can't be part of the text or could not be searched. */
 const CHARACTERS: Readonly<Record<string, string>> = {
   "w:tab": "\t",
   "w:ptab": "\t",
@@ -26,12 +26,12 @@ const CHARACTERS: Readonly<Record<string, string>> = {
   "w:noBreakHyphen": "-",
 };
 
-/** Longer ones are told without the words that they are about. */
-const LONGEST_QUOTE = 60;
+/** The maximum length of a quoted text. For longer ones, comments are written without the quotation. */
+const MAX_QUOTE_LENGTH = 60;
 
 interface ReadParagraph {
   readonly text: string;
-  /** The text boxes that are anchored in it. */
+  /** The text boxes that are anchored in the paragraph. */
   readonly boxes: readonly XmlElement[];
 }
 
@@ -39,11 +39,13 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   const { file } = story;
   const pieces: Piece[] = [];
   const boxes: XmlElement[] = [];
-  /** The names of pictures that would else stand in the middle of a word or an amount. */
+  /**
+   * The names of floating pictures. They are added at the end, since they could be anchored within a word or a number.
+   */
   const floating: string[] = [];
   const commented = new Map<string, number>();
   let change: Change | undefined;
-  /** How many pieces there are up to the last equation. */
+  /** The number of pieces up to the last equation. */
   let equationEnd = 0;
   readContent(paragraph);
   endAtParagraph(story.fields);
@@ -70,7 +72,7 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
       else if (child.name === "m:oMath" || child.name === "m:oMathPara") write(equationText(child), undefined, true);
       else if (child.name === "w:commentRangeStart") commented.set(child.attr("w:id") ?? "", pieces.length);
       else if (child.name === "w:subDoc") write("[another document, which is only linked here]");
-      // Some programs write no runs.
+      // Some programs write text without runs.
       else readRunPart(child, child, paragraphLook);
     }
   }
@@ -153,11 +155,14 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
     const comment = story.comments.get(id);
     if (!comment) return;
     const words = wordsSince(commented.get(id));
-    const quote = words && words.length <= LONGEST_QUOTE ? ` on “${words}”` : "";
+    const quote = words && words.length <= MAX_QUOTE_LENGTH ? ` on “${words}”` : "";
     write(`[${comment.head}${quote}: ${comment.words}]`);
   }
 
-  /** Without the marks of changes, which stand in the text itself, and without what is to go, unless that is all. */
+  /**
+   * The text without the marks of changes and without suggested deletions. If everything is to be deleted, the deleted
+   * text is returned.
+   */
   function wordsSince(start = pieces.length): string {
     const passed = pieces.slice(start).filter(({ text }) => !text.startsWith("[comment"));
     const staying = passed.filter(({ change }) => !/^(?:deleted|moved away)$/.test(change?.deed ?? ""));

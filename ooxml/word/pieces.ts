@@ -1,13 +1,13 @@
-/** The text of a paragraph while it is put together. */
+/** Assembles the text of a paragraph from its pieces. */
 
 import type { Look } from "./look.ts";
 import { loweredText, raisedText } from "./raised.ts";
 
-/** What somebody proposes, which the page shows in their colour. */
+/** A suggested change, which the page shows in its author's colour. */
 export interface Change {
   readonly deed: "inserted" | "deleted" | "moved here" | "moved away";
   readonly author: string | undefined;
-  /** What somebody inserted, another may have deleted. */
+  /** An earlier change of the same text, for example if inserted text was deleted by another person. */
   readonly earlier?: Change | undefined;
 }
 
@@ -17,7 +17,7 @@ export interface Piece {
   readonly change?: Change | undefined;
 }
 
-/** One after the other, with marks for what a person sees and plain text can't have. */
+/** Joins the pieces, and adds marks for formats that plain text doesn't have. */
 export function textOf(pieces: readonly Piece[]): string {
   return stretches(pieces, ({ change }) => change && byName(change))
     .map(([{ change }, proposed]) => {
@@ -44,7 +44,7 @@ function levelled(pieces: readonly Piece[]): string {
     .join("");
 }
 
-/** Neighbours that have something in common, each with the first of them. */
+/** Groups adjacent pieces with the same key. Each group has its first piece. */
 function stretches(pieces: readonly Piece[], keyOf: (piece: Piece) => unknown): [Piece, Piece[]][] {
   const found: [Piece, Piece[]][] = [];
   for (const piece of pieces) {
@@ -55,7 +55,7 @@ function stretches(pieces: readonly Piece[], keyOf: (piece: Piece) => unknown): 
   return found;
 }
 
-/** A price that is struck out doesn't hold. */
+/** Marks text as struck through, since for example such a price is no longer valid. */
 export function struckText(text: string): string {
   return aroundWords("~~", text, "~~");
 }

@@ -1,12 +1,12 @@
-/** Raised and lowered text, so that 10⁶ doesn't become 106. */
+/** Formats superscripts and subscripts, so that 10⁶ doesn't become 106. */
 
 const RAISED = new Map(pairs("0123456789+-−=()ni", "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ"));
 const LOWERED = new Map(pairs("0123456789+-−=()aeoxhklmnpstijruv", "₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎ₐₑₒₓₕₖₗₘₙₚₛₜᵢⱼᵣᵤᵥ"));
 
-/** They can't be taken for a power: 1st, Acme™, and a citation such as [3]. */
+/** Matches superscripts that can't be mistaken for an exponent: 1st, Acme™, and citations such as [3]. */
 const NO_POWER = /^(?:st|nd|rd|th|tm|sm|[®™©℠*†‡§]+|\[.*\]|[①-⑳]+)$/i;
-/** Nobody raises a number in so many words; a whole text that is raised only looks small. */
-const LONGEST = 24;
+/** The maximum length of a superscript. Longer texts are only raised for their appearance. */
+const MAX_LENGTH = 24;
 
 function pairs(from: string, to: string): [string, string][] {
   const signs = [...to];
@@ -23,7 +23,7 @@ export function loweredText(text: string): string {
 
 function shifted(text: string, signs: ReadonlyMap<string, string>, mark: string): string {
   const words = text.trim();
-  if (words === "" || words.length > LONGEST) return text;
+  if (words === "" || words.length > MAX_LENGTH) return text;
   const characters = [...words];
   if (characters.every((char) => signs.has(char) || /[,;， ]/.test(char)))
     return text.replace(words, () => characters.map((char) => signs.get(char) ?? char).join(""));

@@ -24,7 +24,7 @@ function partsOf(body: string, more: Record<string, string> = {}): (name: string
   return (name) => new TextDecoder().decode(result.get(`word/${name}.xml`));
 }
 
-/** What a program shows that only knows paragraphs, runs, tables and changes. */
+/** Returns what a program shows that only supports paragraphs, runs, tables and changes. */
 function shown(body: string, more?: Record<string, string>): string[] {
   const xml = written(body, more);
   expect(xml).not.toMatch(/<w:(?:sdt|fldSimple|fldChar|instrText|sym|moveFrom|moveTo)\b/);

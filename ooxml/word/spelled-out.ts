@@ -1,6 +1,6 @@
 /**
- * Word documents with everything written out that a word processor works out for itself: the numbers of clauses, fields,
- * and signs that only a symbol font has. A program that lays them out then shows what `wordText` tells.
+ * Prepares Word documents for programs that don't generate texts themselves. The numbers of clauses, the results of
+ * fields and symbols of special fonts are written into the document. The result matches `wordText`.
  */
 import { isExternal, resolveTarget } from "../package/index.ts";
 import { attributesXml, escapeXmlText, type XmlAttributes, type XmlElement, xmlTag } from "../xml/index.ts";
@@ -15,18 +15,18 @@ import { asShown } from "./symbols.ts";
 import { usualDeclarations } from "./usual-prefixes.ts";
 import { openWordFile, type WordFile } from "./word-file.ts";
 
-/** The character style of written-out labels. */
+/** The character style of labels that were written into the text. */
 export const LABEL_STYLE = "written-label";
-/** That of references to notes, whose marks have been written out before them. */
+/** The character style of references to notes, whose marks were written before them. */
 export const COUNTED_STYLE = "counted-note";
 
 /**
- * Begins the name of a bookmark that stands before a picture with a place on the page, which follows as the JSON of a
- * `Floating`. The picture itself is in the line then, and the first thing in its paragraph.
+ * The prefix of a bookmark before a floating picture, followed by a `Floating` as JSON. The picture becomes an inline
+ * one at the beginning of its paragraph.
  */
 export const FLOATING_MARK = "floating ";
 
-/** Begins the name of a bookmark at the start of a paragraph with tabs, before the JSON of where they lead. */
+/** The prefix of a bookmark at the beginning of a paragraph with tabs, followed by the tab stops as JSON. */
 export const TABS_MARK = "tabs ";
 
 export interface TabStop {
@@ -44,10 +44,10 @@ const REFERENCES: Readonly<Record<string, NoteKind>> = {
 
 const REFERENCES_TO_HEADERS = ["w:headerReference", "w:footerReference"];
 
-/** In place of the page's number, which only a program knows that has laid out all pages before it. */
+/** Replaces page numbers, which are only known when the whole document has been laid out. */
 const UNKNOWN = "…";
 
-/** Moved text is struck out at one place and new at the other. */
+/** Moved text is shown as a deletion and an insertion. */
 const CHANGES: Readonly<Record<string, string>> = {
   "w:ins": "w:ins",
   "w:moveTo": "w:ins",
@@ -57,15 +57,15 @@ const CHANGES: Readonly<Record<string, string>> = {
 
 const SAME_AS: Readonly<Record<string, string>> = { "w:ptab": "w:tab", "w:cr": "w:br" };
 
-/** Of a paragraph's mark, its label has the letters, but neither lines nor what was done to the mark. */
+/** Properties of the paragraph mark that don't apply to the label: underlines and changes of the mark itself. */
 const NOT_OF_LABELS = new Set(["w:rStyle", "w:u", "w:vanish", "w:rPrChange", ...Object.keys(CHANGES)]);
 
-/** What is only named, for those who can't see it. */
+/** Matches the names of pictures, which aren't needed if the pictures themselves are shown. */
 const NAMED = /^\[.*\]$/;
 
 /**
- * The document's parts, by their paths, without its lists: nothing is left to count. The date of a change is its author,
- * since programs that lay documents out pass nothing else on.
+ * Returns the parts of the prepared document by their paths, without its list definitions. Authors are stored as the
+ * dates of changes, since programs for layout don't return any other attribute.
  */
 export function spelledOut(parts: ReadonlyMap<string, Uint8Array>): Map<string, Uint8Array> {
   const file = openWordFile(parts);
@@ -85,22 +85,22 @@ export function spelledOut(parts: ReadonlyMap<string, Uint8Array>): Map<string, 
 
 interface Notes {
   readonly marks: NoteMarks;
-  /** The marks that the document has, by the kinds and ids of their notes. */
+  /** The marks of notes by their kinds and ids. */
   readonly written: Map<string, string>;
 }
 
 function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
   const lists = new ListCounter(file.numbering, file.styles);
   const isOnEveryPage = root.name === "w:hdr" || root.name === "w:ftr";
-  /** What is done to the table's row that is being written. */
+  /** The suggested change of the current table row. */
   let rowChange: XmlElement | undefined;
-  /** Of the note that is being written. */
+  /** The mark of the current note. */
   let noteMark = "";
   const fields: Field[] = [];
-  /** The references to the headers and footers in force, by their kinds. */
+  /** The current references to headers and footers, by their kinds. */
   const headers = new Map<string, string>();
   let paragraphLook: Look = PLAIN;
-  /** Those of the paragraph that is being written. */
+  /** The bookmarks for floating pictures in the current paragraph. */
   let floating: string[] = [];
   const withoutNames = (text: string) => (NAMED.test(text) ? (isOnEveryPage ? UNKNOWN : "") : text);
   const isShown = () => fields.every(({ state }) => state === "result");
@@ -151,7 +151,10 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     }
   }
 
-  /** A section has the headers of the one before it, but for its own. A first page that is to differ may have none. */
+  /**
+   * Writes a section's references. It uses the headers of the previous one, except for its own. If the first page is
+   * different, it may have none.
+   */
   function writeSection(section: XmlElement): string {
     const isReference = ({ name }: XmlElement) => REFERENCES_TO_HEADERS.includes(name);
     for (const reference of section.children.filter(isReference))
@@ -164,7 +167,7 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     return around(section.name, section, [...headers.values(), ...others.map(copyOf)].join(""));
   }
 
-  /** Programs know the simplest shapes, and an outline only by its element. */
+  /** Converts shapes to the simplest elements, which are the only ones that all programs support. */
   function writeShape(shape: XmlElement): string {
     const isOutlined = !/^(?:f|false|0)$/.test(shape.attr("stroked") ?? "") && !shape.child("v:stroke");
     const outline = { color: shape.attr("strokecolor") ?? "black", weight: shape.attr("strokeweight") ?? "0.75pt" };
@@ -172,13 +175,13 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     return around(shape.name === "v:oval" ? shape.name : "v:rect", shape, content);
   }
 
-  /** A bracket or bar with nothing unusual about it needs no settings, but programs look for them. */
+  /** Adds the properties of brackets and bars. They are optional, but some programs require them. */
   function writeSettledMath(element: XmlElement): string {
     const settings = `${element.name}Pr`;
     return around(element.name, element, (element.child(settings) ? "" : xmlTag(settings)) + writeContent(element));
   }
 
-  /** The words of a row that is to come or go needn't say so themselves. */
+  /** Marks all text of an inserted or deleted row, since the file may only mark the row. */
   function writeRow(row: XmlElement): string {
     const outer = rowChange;
     rowChange = row.child("w:trPr")?.children.find(({ name }) => CHANGES[name]);
@@ -274,7 +277,7 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     }
   }
 
-  /** Changes stand around a link, never in it. */
+  /** Moves changes from within a link to around it. */
   function writeLink(link: XmlElement): string {
     return Array.from(contentOf(link, olderForm), (child) => {
       return CHANGES[child.name]
@@ -300,7 +303,7 @@ function writeLabel({ text, gap, level }: Label, properties: XmlElement | undefi
   const isBullet = level.child("w:numFmt")?.attr("w:val") === "bullet";
   const look = [
     ...(mark?.children ?? []).filter(({ name }) => !NOT_OF_LABELS.has(name)),
-    // A bullet has been written as a sign that usual fonts have.
+    // The font is removed for bullets, since they were replaced by characters of ordinary fonts.
     ...(level.child("w:rPr")?.children ?? []).filter(({ name }) => !(isBullet && name === "w:rFonts")),
   ];
   const run = xmlTag(
@@ -314,7 +317,7 @@ function writeLabel({ text, gap, level }: Label, properties: XmlElement | undefi
   return change ? changed(change, run) : run;
 }
 
-/** What somebody proposes. */
+/** Writes a suggested change. */
 function changed(change: XmlElement, content: string): string {
   return content && xmlTag(CHANGES[change.name] ?? "", { "w:date": change.attr("w:author") }, content);
 }
@@ -329,7 +332,10 @@ const INDENTS = [
   ["w:firstLine", "w:hanging"],
 ];
 
-/** A list indents its paragraphs more weakly than what puts them into it, and more strongly than what that rests on. */
+/**
+ * Adds the indents of a list. They have priority over the paragraph's base styles, but not over the style or properties
+ * with which it belongs to the list.
+ */
 function withIndents({ styles }: WordFile, properties: XmlElement | undefined, { level }: Label): string {
   const layers = styles.paragraphLayers(properties);
   const joins = layers.findIndex((layer) => layer.at("w:numPr", "w:numId"));
@@ -359,7 +365,7 @@ function hasTab(element: XmlElement): boolean {
 
 const SIDES: Readonly<Record<string, TabStop["side"]>> = { right: "right", end: "right", center: "center" };
 
-/** In points, from the left. A nearer layer may clear what a farther one has set. */
+/** The tab stops in points from the left. Each style can remove those of the styles below it. */
 function tabStops({ styles }: WordFile, properties: XmlElement | undefined): TabStop[] {
   const stops = new Map<number, TabStop | undefined>();
   for (const layer of styles.paragraphLayers(properties)) {
@@ -382,7 +388,7 @@ function textXml(text: string): string {
   return xmlTag("w:t", { "xml:space": "preserve" }, escapeXmlText(text));
 }
 
-/** With the attributes of `element`. */
+/** Writes an element with the attributes of `element`. */
 function around(name: string, element: XmlElement, content: string): string {
   const attributes: XmlAttributes = Object.fromEntries(element.attrs());
   return content

@@ -2,22 +2,22 @@ import type { Field } from "./fields.ts";
 import { ListCounter } from "./numbering.ts";
 import type { WordFile } from "./word-file.ts";
 
-/** A text that runs through the document: the document's own, that of a header, or a note's. */
+/** A continuous text of a document: the body, a header or a note. */
 export interface Story {
   readonly file: WordFile;
-  /** The part that it stands in. */
+  /** The path of its part. */
   readonly path: string;
   readonly isOnEveryPage: boolean;
-  /** Those that have begun and not ended, the outermost first. They reach across paragraphs. */
+  /** The open fields, the outermost first. They can extend over several paragraphs. */
   readonly fields: Field[];
   readonly lists: ListCounter;
-  /** By their ids. */
+  /** The comments by their ids. */
   readonly comments: ReadonlyMap<string, Comment>;
   readonly notes: NoteMarks | undefined;
 }
 
 export interface Comment {
-  /** Such as `comment by 王律师`. */
+  /** The beginning of the comment, such as `comment by 王律师`. */
   readonly head: string;
   readonly words: string;
 }
@@ -30,10 +30,10 @@ export interface Note {
 }
 
 export interface NoteMarks {
-  /** The mark of the next one. */
+  /** Returns the next mark. */
   next(kind: NoteKind): string;
   pageEnds(): void;
-  /** Those whose marks have been read, and their texts not yet. */
+  /** Notes whose marks were read, but not their texts. */
   readonly waiting: Readonly<Record<NoteKind, Note[]>>;
 }
 

@@ -2,11 +2,11 @@ import { getOrCreate } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { type Look, PLAIN, statedLook } from "./look.ts";
 
-/** Which list a paragraph belongs to, as far as it or its style says. */
+/** The list of a paragraph, as far as it or its style determines that. */
 export interface ListPlace {
   readonly list?: string;
   readonly level?: number;
-  /** The style that names the list. */
+  /** The style that refers to the list. */
   readonly style?: string;
 }
 
@@ -14,10 +14,10 @@ export class Styles {
   readonly #styles = new Map<string, XmlElement>();
   readonly #looks = new Map<string, Look>();
   readonly #defaults: Look;
-  /** The style of paragraphs that name none. */
+  /** The default paragraph style. */
   readonly #usual: string | undefined;
 
-  /** `root` is the `w:styles` of a document that has them. */
+  /** `root` is the `w:styles` element, if the document has styles. */
   constructor(root: XmlElement | undefined) {
     for (const style of root?.all("w:style") ?? []) this.#styles.set(style.attr("w:styleId") ?? "", style);
     this.#defaults = statedLook(root?.at("w:docDefaults", "w:rPrDefault", "w:rPr"));
@@ -36,7 +36,7 @@ export class Styles {
     return id === undefined ? PLAIN : getOrCreate(this.#looks, id, () => this.#lookOf(id));
   }
 
-  /** Where a paragraph's own properties and its style put it. */
+  /** The list from the paragraph's own properties or its style. */
   listPlace(properties: XmlElement | undefined): ListPlace {
     const own = placeOf(properties);
     if (own?.list !== undefined && own.level !== undefined) return own;
@@ -44,7 +44,7 @@ export class Styles {
     return own?.list === undefined ? { ...styled, ...own } : { ...own, style: this.#styleOf(properties) };
   }
 
-  /** The properties (`w:pPr`) that make up a paragraph's: its own, then those of its style and what that rests on. */
+  /** The properties (`w:pPr`) of a paragraph: its own, followed by those of its style and the base styles. */
   paragraphLayers(properties: XmlElement | undefined): XmlElement[] {
     const styled = this.#chain(this.#styleOf(properties)).map((style) => style.child("w:pPr"));
     return [properties, ...styled].filter((layer) => layer !== undefined);
@@ -74,7 +74,7 @@ export class Styles {
     );
   }
 
-  /** A style and those that it rests on. */
+  /** A style and its base styles. */
   #chain(id: string | undefined): XmlElement[] {
     const chain = new Set<XmlElement>();
     for (let style = this.#styles.get(id ?? ""); style && !chain.has(style); ) {

@@ -1,4 +1,4 @@
-/** The prefixes that Word and most others write. Scripts that save a document again may call them ns0, ns1 and so on. */
+/** The usual prefixes of namespaces. Scripts that save a document may replace them by ns0, ns1 and so on. */
 const USUAL = new Map([
   ["http://schemas.openxmlformats.org/wordprocessingml/2006/main", "w"],
   ["http://purl.oclc.org/ooxml/wordprocessingml/main", "w"],
@@ -16,12 +16,12 @@ const USUAL = new Map([
   ["urn:schemas-microsoft-com:office:office", "o"],
 ]);
 
-/** The same as declarations, for an element that is written with them. */
+/** The declarations of these prefixes, for an element that is written with them. */
 export function usualDeclarations(): Record<string, string> {
   return Object.fromEntries(Array.from(USUAL, ([address, prefix]) => [`xmlns:${prefix}`, address]).toReversed());
 }
 
-/** A part's text with those prefixes, by which the readers know its elements. */
+/** Changes the prefixes of a part to the usual ones, which the readers expect. */
 export function withUsualPrefixes(xml: string): string {
   const root = /<[^?!][^>]*>/.exec(xml)?.[0] ?? "";
   const renamed = new Map<string, string>();
@@ -30,7 +30,7 @@ export function withUsualPrefixes(xml: string): string {
     if (usual && usual !== prefix) renamed.set(prefix, usual);
   }
   if (renamed.size === 0) return xml;
-  // Text can't hold a bare "<", and what looks like an attribute counts only within a tag.
+  // Text can't contain "<", so each match is a tag. Attributes are only changed within tags.
   return xml.replace(/<[^<>]*>/g, (tag) =>
     tag.replace(/(<\/?|\s)([\w.-]+):(?=[\w.-]+)/g, (name, before: string, prefix: string) => {
       const usual = renamed.get(prefix);

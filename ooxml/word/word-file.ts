@@ -4,16 +4,16 @@ import { Numbering } from "./numbering.ts";
 import { Styles } from "./styles.ts";
 import { withUsualPrefixes } from "./usual-prefixes.ts";
 
-/** A Word document's package, and what all of its texts rest on. */
+/** The package of a Word document, with the parts that all of its texts need. */
 export interface WordFile {
   readonly parts: PartStore;
-  /** The part that holds the document itself. */
+  /** The path of the main document part. */
   readonly main: string;
   readonly body: XmlElement;
   readonly settings: XmlElement | undefined;
   readonly styles: Styles;
   readonly numbering: Numbering;
-  /** The top level of a part; nothing for one that is missing or broken. */
+  /** The root element of a part. Undefined if the part is missing or invalid. */
   xml(path: string | undefined): XmlElement | undefined;
 }
 
@@ -21,7 +21,7 @@ const USUAL_MAIN = "word/document.xml";
 
 export function openWordFile(contents: ReadonlyMap<string, Uint8Array>): WordFile {
   const parts = new PartStore(new PartMap(contents));
-  // Word on the web names it otherwise.
+  // Word on the web uses another name.
   const main = [parts.relatedPath("", "/officeDocument"), USUAL_MAIN].find(
     (path) => path && parts.readBytes(path)?.length,
   );

@@ -3,7 +3,7 @@ import { wordText } from "./word-text.ts";
 
 type Part = "styles" | "numbering" | "settings" | "footnotes" | "comments" | "header" | "chart";
 
-/** The text of a document with this body. The root elements of its other parts are named after them. */
+/** Returns the text of a document with this body. The root elements of other parts have the names of their parts. */
 function read(body: string, parts: Partial<Record<Part, string>> = {}): string {
   const files = Object.entries(parts).map(([name, xml]) => [`word/${name}.xml`, xml]);
   const relations = Object.keys(parts).map(

@@ -1,4 +1,4 @@
-/** The text of Word documents as a person sees it. What is no text is named where it stands. */
+/** Converts Word documents to text as people see it. Other content is named in its place. */
 import { readBlocks } from "./blocks.ts";
 import { readHeaders, sectionEnd } from "./headers.ts";
 import { countNotes } from "./note-marks.ts";
@@ -6,7 +6,7 @@ import { noteReader, readComments } from "./notes.ts";
 import { type NoteKind, storyOf } from "./story.ts";
 import { openWordFile } from "./word-file.ts";
 
-/** Of a document's parts, by their paths. */
+/** `parts` has the parts of the document by their paths. */
 export function wordText(parts: ReadonlyMap<string, Uint8Array>): string {
   const file = openWordFile(parts);
   const notes = countNotes(file);

@@ -1,4 +1,4 @@
-/** Between text and the form that it takes in XML. */
+/** Escapes and unescapes text for XML. */
 import { XmlError } from "./errors.ts";
 
 const ENTITIES: Readonly<Record<string, string>> = { lt: "<", gt: ">", amp: "&", quot: '"', apos: "'" };

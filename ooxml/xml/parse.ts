@@ -11,7 +11,7 @@ interface ParseOptions {
 
 /** Readers walk the tree by recursion; real parts stay far below this. */
 const MAX_DEPTH = 512;
-/** Each takes a hundred bytes of memory and as little as four of text. */
+/** The maximum number of elements. Each needs a hundred bytes of memory, but may have only four bytes of text. */
 const MAX_ELEMENTS = 4_000_000;
 const NONE: readonly never[] = [];
 
@@ -39,7 +39,7 @@ export function elementParser(xml: string): (start: number) => XmlElement {
   return (start) => parser.elementAt(start);
 }
 
-/** For text that its reader can do without: absent when it isn't well-formed. */
+/** For optional parts. Undefined if the text isn't well-formed. */
 export function tryParseXml(xml: string, options?: ParseOptions): XmlElement | undefined {
   try {
     return parseXml(xml, options);

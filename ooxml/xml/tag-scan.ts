@@ -18,7 +18,7 @@ export interface Tag extends NamedSpan {
 const NO_TAG = /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[[\s\S]*?(?:\]\]>|$)|<\?[\s\S]*?(?:\?>|$)/;
 /** A tag, whose quoted values may hold ">", or as much of a broken one as there is. The count bounds the stack. */
 const TAG = /<(\/?)\s*([A-Za-z_][\w:.-]*)[^<>"']*(?:(?:"[^"]*"|'[^']*')[^<>"']*){0,4096}(>?)/;
-/** What has begun to match always matches, so that no text, however broken, is read over and over. */
+/** The pattern always matches once it has begun to. So invalid text isn't searched repeatedly. */
 const MARKUP = new RegExp(`${NO_TAG.source}|${TAG.source}`, "g");
 
 /** The first tag that begins at or after `from`. What only looks like a tag, in a comment for one, is passed over. */

@@ -1,4 +1,4 @@
-/** What pages may load of this folder: it pulls in nothing of Node. */
+/** Exports for pages, which don't depend on Node.js. */
 export { PackageError } from "./errors.ts";
 export { listZip } from "./zip-directory.ts";
 export type { ListedEntry } from "./zip-format.ts";

@@ -9,7 +9,7 @@ import type { ListedEntry } from "./zip-format.ts";
 
 /** Smaller entries inflate faster than a round trip to the thread pool takes. */
 const INLINE_SIZE = 256 * 1024;
-/** As many as the thread pool has threads. */
+/** The number of entries that are read at the same time, which is that of the thread pool. */
 const READERS = 4;
 
 const inflateRawAsync = promisify(inflateRaw);

@@ -17,7 +17,7 @@ import {
 
 export interface ZipEntry {
   readonly path: string;
-  /** Not to be changed in place afterwards: another archive that they go into is given what was made of them here. */
+  /** The content must not be changed afterwards, since its compressed form is reused for other archives. */
   readonly bytes: Uint8Array;
   /** Written as it is, for content that is compressed already. */
   readonly stored?: boolean;
@@ -84,7 +84,7 @@ export function writeZipSync(entries: readonly ZipEntry[]): Uint8Array {
   );
 }
 
-/** Without compressing anything, where that has been done or isn't wanted. */
+/** Returns an entry without compressing it, if it was compressed before or shouldn't be. */
 function packedBefore({ bytes, stored, ...rest }: ZipEntry): PackedEntry | undefined {
   const known = formOf(bytes);
   if (!stored) return known && { ...rest, ...known };

@@ -12,7 +12,7 @@ export class ReliabilityEventSpoolWriter {
     this.path = join(directory, `reliability-${producer}.ndjson`);
   }
 
-  /** Answers whether it was written. It never throws: observing must not change what is observed. */
+  /** Returns whether it was written. It never throws: observing must not change what is observed. */
   append(envelope: ReliabilityEnvelope): boolean {
     try {
       mkdirSync(dirname(this.path), { recursive: true });

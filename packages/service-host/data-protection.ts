@@ -4,7 +4,7 @@ import { text } from "node:stream/consumers";
 import { openStringCipher } from "@quorvel/desktop/secrets";
 import type { Settings } from "./settings.ts";
 
-/** Base64 in on standard input, base64 out on standard output, under a key that the system keeps for this user. */
+/** Encrypts or decrypts base64 data from standard input with the user's key in the system's key store. */
 export async function transformProtectedData(mode: "dpapi-protect" | "dpapi-unprotect", { dataRoot }: Settings) {
   const input = (await text(process.stdin)).trim();
   const folder = join(dataRoot, "service-host");

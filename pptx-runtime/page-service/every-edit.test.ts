@@ -20,7 +20,7 @@ import {
 interface Case {
   readonly method: SlidesMethod;
   readonly args: unknown[] | ((prepared: string) => unknown[]);
-  /** Answers an id for the arguments. */
+  /** Returns an id for the arguments. */
   readonly prepare?: (view: TestView) => Promise<string | undefined>;
   /** The element whose node must show `shows` afterwards; without it, the answer must. */
   readonly on?: string;

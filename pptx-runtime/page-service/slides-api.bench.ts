@@ -9,7 +9,7 @@ import { SlidesApiService } from "./index.ts";
 const { workspace, put, open, end } = await benchWorkspace();
 const { handlers } = new SlidesApiService({ workspace });
 
-/** Answers a function that types the next text. */
+/** Returns a function that types the next text. */
 async function typist(slideCount: number): Promise<() => Promise<unknown>> {
   const shapes = Array.from({ length: 12 }, (_, index) =>
     shapeXml({ id: index + 2, text: `Point ${index} of the slide\nwith a second line of text` }),

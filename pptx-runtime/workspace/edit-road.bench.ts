@@ -49,7 +49,7 @@ function deckOf(slideCount: number): Uint8Array {
   return buildDeck({ slides: Array.from({ length: slideCount }, (_, slide) => ({ shapes: shapes(slide) })) });
 }
 
-/** Answers a function that makes the next edit, and ends when the view has heard of it. */
+/** Returns a function that makes the next edit and waits until the view has received it. */
 async function editor(slideCount: number, opAt: (step: number) => OpRecord): Promise<() => Promise<void>> {
   const accessToken = await open(await put(deckOf(slideCount)));
   let onChanged = () => {};

@@ -36,7 +36,7 @@ const built = buildDeck({
     ...Object.fromEntries(Array.from({ length: 10 }, (_, at) => [`ppt/media/image${at}.png`, randomBytes(4 * MIB)])),
   },
 });
-/** With its media stored, as office programs write them. */
+/** The media are stored without compression, as office programs do. */
 const deck = await savePptx(await openPptx(built));
 
 try {

@@ -5,7 +5,7 @@
 import type { Matrix } from "./matrix.ts";
 import { mapOutline, type Outline, rectangle } from "./outline.ts";
 
-/** In canvas pixels. */
+/** A clipping shape in canvas pixels. */
 export interface ClipShape {
   readonly outline: Outline;
   readonly fillRule: CanvasFillRule;
@@ -14,7 +14,7 @@ export interface ClipShape {
 /** Absent where nothing is clipped. */
 export type ClipRegion = readonly ClipShape[] | undefined;
 
-/** In the order of their numbers in EMF+ records. */
+/** The modes in the order of their numbers in EMF+ records. */
 export const COMBINE_MODES = ["replace", "intersect", "union", "xor", "exclude", "complement"] as const;
 export type CombineMode = (typeof COMBINE_MODES)[number];
 
@@ -25,7 +25,7 @@ export function clipShape(matrix: Matrix, outline: Outline, fillRule: CanvasFill
   return { outline: mapOutline(matrix, outline), fillRule };
 }
 
-/** One figure without holes. */
+/** Whether a shape is a single figure without holes. */
 function isSimpleShape({ outline }: ClipShape): boolean {
   return outline.filter(({ op }) => op === "move").length <= 1;
 }

@@ -15,13 +15,13 @@ export function setFont({ ctx, job }: Target, { family, bold, italic }: Typeface
   ctx.textRendering = "geometricPrecision";
 }
 
-/** Under and through a text that starts at `x` on the baseline `y`. */
+/** Draws lines under and through a text that starts at `x` on the baseline `y`. */
 export function decorate({ ctx }: Target, face: Typeface, size: number, x: number, y: number, width: number): void {
   if (face.underline) ctx.fillRect(x, y + 0.1 * size, width, size / 16);
   if (face.strikeOut) ctx.fillRect(x, y - 0.3 * size, width, size / 16);
 }
 
-/** In the classic Windows faces, the glyphs of ASCII stand in its order, with the space as the fourth. */
+/** In classic Windows fonts, the glyphs for ASCII have its order, beginning with the space as the fourth glyph. */
 const ASCII_GLYPH_OFFSET = 29;
 
 export function fromGlyphIndices(glyphs: string): string {

@@ -33,14 +33,14 @@ export function rotation(radians: number): Matrix {
   return [Math.cos(radians), Math.sin(radians), -Math.sin(radians), Math.cos(radians), 0, 0];
 }
 
-/** Of x0, y0, x1, y1, … */
+/** `points` has the form x0, y0, x1, y1, … */
 export function mapPoints([a, b, c, d, e, f]: Matrix, points: readonly number[]): number[] {
   return points.map((value, at) =>
     at % 2 === 0 ? a * value + c * (points[at + 1] ?? 0) + e : b * (points[at - 1] ?? 0) + d * value + f,
   );
 }
 
-/** By how much lengths grow, on average. */
+/** The average scale of lengths. */
 export function scaleOf([a, b, c, d]: Matrix): number {
   return Math.sqrt(Math.abs(a * d - b * c));
 }

@@ -72,7 +72,7 @@ export class Reader {
 
 const UTF16 = new TextDecoder("utf-16le");
 
-/** What a record of some type does. Only one that has a picture to decode answers with a promise. */
+/** Processes a type of record. Only records with a picture to be decoded return a promise. */
 export type Step<Player> = (player: Player, data: Reader) => unknown;
 export type Steps<Player> = Readonly<Record<number, Step<Player>>>;
 

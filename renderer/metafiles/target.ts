@@ -5,12 +5,12 @@ import type { Reader } from "./reader.ts";
 
 export interface MetafileHost {
   createScratch(width: number, height: number): Scratch;
-  /** Of a PNG, JPEG or the like. */
+  /** Decodes a PNG, JPEG or similar picture. */
   decodeImage(bytes: Uint8Array): Promise<Bitmap>;
 }
 
 export interface MetafileConvertOptions {
-  /** By how much the picture is enlarged over its own size. */
+  /** The scale of the picture relative to its own size. */
   readonly dpiScale?: number;
   /** The pixels along the longer side, in place of `dpiScale`: for a picture that may be stretched to any size. */
   readonly longSide?: number;
@@ -18,7 +18,7 @@ export interface MetafileConvertOptions {
   readonly maxHeight?: number;
   readonly maxCanvasDimension?: number;
   readonly maxRecords?: number;
-  /** From the face names of the file to the families to draw with. */
+  /** The font families for the font names in the file. */
   readonly fontFamilyMap?: ReadonlyMap<string, string>;
 }
 
@@ -26,7 +26,7 @@ export interface MetafileConvertOptions {
 export interface Job {
   readonly host: MetafileHost;
   readonly options: MetafileConvertOptions;
-  /** On the clock of `performance`. */
+  /** The time limit, as measured by `performance`. */
   readonly deadline: number;
   playNested(file: Reader): Promise<Bitmap | null>;
 }

@@ -34,7 +34,10 @@ const VIEWS: Record<PreviewKind, ComponentType<PreviewProps>> = {
   none: NoPreview,
 };
 
-/** More would hold the page up for seconds. As a text, only its lines in sight are drawn. */
+/**
+ * Larger Markdown files would block the page for seconds. They are shown as plain text, of which only the visible lines
+ * are rendered.
+ */
 const MARKDOWN_MAX_BYTES = MIB;
 
 function viewOf({ path, name, size }: PreviewProps["source"]): ComponentType<PreviewProps> {
@@ -57,12 +60,15 @@ function Failed(failure: ComponentProps<typeof PreviewFailure>) {
   );
 }
 
-/** Asks for the file's time and size whenever it may have changed; its view reads it again only if it has. */
+/**
+ * Requests the time and size of the file whenever it may have changed. The preview reads the file again only if one of
+ * them has.
+ */
 function FileView({ file, projectRevision, refreshes }: PreviewSession) {
   const { path, projectPath, name } = file;
   const { call } = usePreviewHost();
   const meta = useLoaded(
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the project's revision is the reason to ask again
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision of the project repeats the request
     useCallback(
       async (signal) => {
         const { generatedAt, size } = await call("fileMeta", { body: { path, projectPath } }, { signal });
@@ -89,21 +95,24 @@ function FileView({ file, projectRevision, refreshes }: PreviewSession) {
 }
 
 interface FilePreviewProps {
-  /** Another file needs another `key`. */
+  /** The file. Another file needs another `key`. */
   readonly file: PreviewFile;
-  /** Another one whenever files of the project may have changed. */
+  /** Changes whenever files of the project may have changed. */
   readonly changes?: string;
-  /** Without the toolbar. */
+  /** Hides the toolbar. */
   readonly isBare?: boolean;
-  /** Shows the newer version that waits, if there is one. */
+  /** Shows the newer version that is waiting, if there is one. */
   readonly showNewest?: (() => void) | undefined;
-  /** Hears whether a page holds what somebody has entered, and would lose it. It should keep its identity. */
+  /**
+   * Reports whether a page contains input that would be lost if it was loaded again. The function must keep its
+   * identity.
+   */
   readonly onHalfFilled?: (isHalfFilled: boolean) => void;
 }
 
 const ignore = () => {};
 
-/** Fills a flex column with the view for the file's kind, under its toolbar. */
+/** Shows a file with the preview for its kind and a toolbar, in a flex column. */
 export function FilePreview({
   file: first,
   changes = "",

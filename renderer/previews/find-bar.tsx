@@ -1,4 +1,4 @@
-/** Above whatever a preview shows that can be searched. */
+/** The search bar above previews that can be searched. */
 import {
   type EffectCallback,
   type RefObject,
@@ -13,15 +13,15 @@ import { IconButton, isComposing, TextInput } from "../ui-kit/index.ts";
 import styles from "./find-bar.module.css";
 import { t } from "./texts.ts";
 
-/** More are neither looked for nor counted. */
+/** The maximum number of matches. The search ends when it is reached. */
 export const MAX_MATCHES = 1000;
 
 export interface Finding {
   readonly isOpen: boolean;
   readonly field: RefObject<HTMLInputElement | null>;
-  /** Where the bar is open already, its text can be typed over. */
+  /** Opens the bar. If it is already open, its text is selected. */
   readonly open: () => void;
-  /** Focus goes back to where it was. */
+  /** Closes the bar, and returns the focus to where it was. */
   readonly close: () => void;
 }
 
@@ -44,7 +44,7 @@ export function useFinding(): Finding {
 
 type PressedKey = Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "preventDefault">;
 
-/** For whatever has the searched content within it. */
+/** A key handler for the element with the searched content. */
 export function openOnFindKey(event: PressedKey, open: Finding["open"]): void {
   if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "f") return;
   event.preventDefault();
@@ -54,9 +54,9 @@ export function openOnFindKey(event: PressedKey, open: Finding["open"]): void {
 interface FindBarProps<Match> {
   readonly label: string;
   readonly finding: Finding;
-  /** Keeps its identity for as long as the content is the same. */
+  /** Finds all matches. The function keeps its identity as long as the content is the same. */
   readonly find: (sought: string) => readonly Match[];
-  /** Shows one of what was found. What it returns is called before the next. */
+  /** Shows one of the matches. The returned function is called before the next one is shown. */
   readonly onFound: (match: Match, matches: readonly Match[]) => ReturnType<EffectCallback>;
 }
 
@@ -65,7 +65,7 @@ export function FindBar<Match>({ label, finding, find, onFound }: FindBarProps<M
   const [chosen, setChosen] = useState(0);
   const settled = useDeferredValue(sought);
   const matches = useMemo(() => find(settled), [find, settled]);
-  // The content may have changed, and hold fewer now.
+  // The content may have changed, and have fewer matches now.
   const at = Math.min(chosen, Math.max(0, matches.length - 1));
   const match = matches[at];
   useEffect(() => (match ? onFound(match, matches) : undefined), [match, matches, onFound]);

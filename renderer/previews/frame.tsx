@@ -1,4 +1,4 @@
-/** What all previews have around their content. */
+/** The frame that all previews have around their content. */
 import type { ReactNode } from "react";
 import { isOpenableDocument } from "../../shared/conversation/index.ts";
 import { Button, EmptyState, Spinner } from "../ui-kit/index.ts";
@@ -10,7 +10,7 @@ import { t } from "./texts.ts";
 import { openLocalInDefaultApp } from "./toolbar/items.ts";
 import { PreviewToolbar, type ToolbarProps } from "./toolbar/toolbar.tsx";
 
-/** The content is a flex item of a column, and scrolls by itself. */
+/** The content must be a flex item of a column that scrolls by itself. */
 export function PreviewFrame({ children, ...toolbar }: ToolbarProps & { readonly children: ReactNode }) {
   const { isBare } = usePreviewSession();
   return (
@@ -43,7 +43,7 @@ export function OpenExternalButton() {
 
 interface PreviewFailureProps {
   readonly message: string;
-  /** No program can open what isn't there. */
+  /** The file doesn't exist, so it can't be opened in other programs. */
   readonly isMissing?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The files that links have led to in one tab. */
+/** The history of one tab, in which links have opened other files. */
 export interface History<Target> {
   readonly back: readonly Target[];
   readonly current: Target;

@@ -3,7 +3,7 @@ import type { RouteAnswer, RouteInput, RouteName, Send } from "../../shared/conv
 import type { RichContentHost, WebFiles } from "../rich-content/index.ts";
 import type { PageStorage } from "./html/page-storage.ts";
 
-/** Throws a sentence for people. */
+/** Calls a route of the backend. Errors have a message for people. */
 export type CallBackend = <Name extends RouteName>(
   name: Name,
   input: RouteInput<Name>,
@@ -12,37 +12,40 @@ export type CallBackend = <Name extends RouteName>(
 
 export interface ReportExportProps {
   readonly name: string;
-  /** As Markdown. */
+  /** The text as Markdown. */
   readonly text: string;
-  /** By the addresses that it cites. */
+  /** The titles of the cited sources by their addresses. */
   readonly sourceTitles: ReadonlyMap<string, string> | undefined;
   readonly host: RichContentHost;
 }
 
-/** What previews need of the page around them. */
+/** The functions that previews need from the page around them. */
 export interface PreviewHost {
   readonly call: CallBackend;
-  /** A GET with the page's session. Any status is an answer. */
+  /** Sends a GET request with the page's session. Responses with an error status are returned, too. */
   readonly fetch: (address: string, options: { readonly signal: AbortSignal }) => Promise<Response>;
   readonly copyText: (text: string) => Promise<boolean>;
-  /** Pictures that a text names on the web. */
+  /** Loads pictures from the web that a text refers to. */
   readonly webFiles?: WebFiles;
-  /** Among the person's downloads. The host tells them. */
+  /** Saves a file in the person's downloads folder. The host shows the result. */
   readonly saveFile: (name: string, content: Blob) => void;
-  /** In a tab of its own. */
+  /** Opens a file in a new tab. */
   readonly openFile: (path: string) => void;
-  /** In place of another page of the same deck. */
+  /** Replaces a page of a deck by another one of the same deck. */
   readonly turnPage?: (from: string, to: string) => void;
   readonly openLink: (url: string, title?: string) => void;
-  /** Where web pages keep what a person enters there. */
+  /** Stores the data of web pages. */
   readonly pageStorage?: PageStorage;
   /** Saves a report in the formats of office programs. */
   readonly ReportExport?: ComponentType<ReportExportProps>;
-  /** To the thread, as the person. Gives whether it was taken; the host tells them why not. */
+  /**
+   * Sends a message to the thread in the name of the person. Returns whether that succeeded. If it didn't, the host
+   * tells them why.
+   */
   readonly sendMessage: (message: Pick<Send, "content" | "displayContentBlocks" | "agentContent">) => Promise<boolean>;
 }
 
-/** Give it a value that keeps its identity: previews read their files again when it changes. */
+/** The value must keep its identity, since previews read their files again when it changes. */
 export const PreviewHostProvider = createContext<PreviewHost | undefined>(undefined);
 
 export function usePreviewHost(): PreviewHost {

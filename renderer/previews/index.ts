@@ -1,4 +1,4 @@
-/** Files as people see them beside a thread; README.md tells what can be shown. */
+/** Previews of files beside a thread. README.md lists the supported formats. */
 export { CodeView } from "./code/code-view.tsx";
 export { FilePreview } from "./file-preview.tsx";
 export { PreviewLoading } from "./frame.tsx";

@@ -6,7 +6,7 @@ import styles from "./previews.module.css";
 import type { PreviewProps } from "./source.ts";
 import { t } from "./texts.ts";
 
-/** The successors of formats that neither people nor agents can read here. */
+/** Newer formats that can be read, for formats that can't. */
 const READABLE_AS: Readonly<Record<string, string>> = {
   doc: "DOCX",
   dot: "DOCX",

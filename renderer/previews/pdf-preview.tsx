@@ -7,22 +7,25 @@ import { usePreviewBytes } from "./reading.ts";
 import type { PreviewProps } from "./source.ts";
 import { t } from "./texts.ts";
 
-/** Readers look this far for the mark. */
+/** The range in which PDF readers search for the signature. */
 const HEADER_BYTES = 1024;
 
-/** Its type is ours to say: whatever the bytes are, the browser gives them to its PDF viewer alone. */
+/** The type is always set to PDF. So the browser opens the file in its PDF viewer, whatever its content is. */
 function asPdf(bytes: ArrayBuffer): Blob {
   if (!new TextDecoder("latin1").decode(bytes.slice(0, HEADER_BYTES)).includes("%PDF-")) throw new Error(t.badPdf());
   return new Blob([bytes], { type: "application/pdf" });
 }
 
-/** Not every browser's viewer says when it shows the document, and companies may have it switched off. */
-const LONGEST_START_MS = 3000;
+/**
+ * The maximum time for the start of the viewer. Some browsers don't report when it shows the document, and it may be
+ * disabled by a company's policy.
+ */
+const MAX_START_MS = 3000;
 const isSilent = () => /\bEdg\//.test(navigator.userAgent) || !navigator.pdfViewerEnabled;
 
 /**
- * A small file can describe a drawing without end. The viewer then answers nobody, and takes more and more memory until
- * it is taken away. Questions are counted rather than seconds, since the computer may have slept.
+ * A small file can describe an endless drawing. The viewer then stops responding and uses more and more memory until it
+ * is removed. This is detected by unanswered messages instead of elapsed time, since the computer may have been asleep.
  */
 const QUESTION_MS = 4000;
 const MAX_UNANSWERED = 5;
@@ -33,7 +36,10 @@ interface ViewerProps {
   readonly onStuck: () => void;
 }
 
-/** The viewer is black until it has the document, and tells only whoever has written to it. An `iframe` takes no post. */
+/**
+ * The browser's PDF viewer. It is black until it has loaded the document, and reports its state only in response to
+ * messages. An `iframe` can't receive these, so this is an `embed`.
+ */
 function Viewer({ url, title, onStuck }: ViewerProps) {
   const viewer = useRef<HTMLEmbedElement & { postMessage?(message: unknown, origin: string): void }>(null);
   const [isThere, setThere] = useState(false);
@@ -52,7 +58,7 @@ function Viewer({ url, title, onStuck }: ViewerProps) {
       if (!isRecord(data)) return;
       unanswered = 0;
       if (data.type === "documentLoaded") show();
-      // Nothing else is answered until somebody has typed it.
+      // The viewer doesn't answer other messages until the password is entered.
       if (data.type === "passwordPrompted") clearInterval(questions);
       if (data.type !== "viewport") return;
       const [rim, width] = [Number(data.pageX), Number(data.pageWidth)];
@@ -61,7 +67,7 @@ function Viewer({ url, title, onStuck }: ViewerProps) {
     const questions = setInterval(ask, QUESTION_MS);
     addEventListener("message", follow);
     ask();
-    const timer = setTimeout(show, LONGEST_START_MS);
+    const timer = setTimeout(show, MAX_START_MS);
     return () => {
       clearInterval(questions);
       removeEventListener("message", follow);

@@ -17,18 +17,18 @@ export type PreviewKind = keyof typeof EXTENSIONS | "text";
 
 const KINDS = ["markdown", "html", "image", "audio", "video", "pdf", "word", "workbook", "none"] as const;
 
-/** Texts go by too many extensions to name, so whatever is unknown is tried as one. */
+/** Files with an unknown extension are treated as text, since texts can have any extension. */
 export function previewKindOf(name: string): PreviewKind {
   const extension = extensionOf(name);
   return KINDS.find((kind) => EXTENSIONS[kind].split(/\s+/).includes(extension)) ?? "text";
 }
 
-/** As people see it. They know the endings of office files, but that of a written report says nothing to them. */
+/** The file name for people. Extensions of office files are kept, while that of a report is removed. */
 export function readableName(path: string): string {
   return previewKindOf(path) === "markdown" ? path.replace(/\.[^.]*$/, "") : path;
 }
 
-/** Of a page of a deck that is written as HTML. Nothing for any other file. */
+/** The number of a page in a deck written as HTML. Undefined for other files. */
 export function slidePageNumber(path: string): number | undefined {
   const number = /(?:^|[\\/])pages[\\/]page-(\d+)\.html?$/i.exec(path)?.[1];
   return number ? Number(number) : undefined;

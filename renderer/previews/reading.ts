@@ -1,4 +1,4 @@
-/** Reading the file of a preview. */
+/** Loading files for previews. */
 import { useCallback, useEffect, useState } from "react";
 import { ApiFailureSchema } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage, MIB } from "../../shared/index.ts";
@@ -14,8 +14,8 @@ export type Loaded<Value> =
   | { readonly status: "ok"; readonly value: Value };
 
 /**
- * Runs `load` again whenever it is another function, and aborts the run before. The last value stays meanwhile, so
- * that a file which changes under the reader's eyes keeps its place.
+ * Calls `load` whenever it is another function, and aborts the previous call. The last value remains meanwhile, so that
+ * the reader keeps their place when the file changes.
  */
 export function useLoaded<Value>(load: (signal: AbortSignal) => Promise<Value>): Loaded<Value> {
   const [loaded, setLoaded] = useState<Loaded<Value>>({ status: "loading" });
@@ -48,7 +48,7 @@ export function assertPreviewable(size: number): void {
   if (size > BINARY_PREVIEW_MAX_BYTES) throw new Error(t.tooLarge());
 }
 
-/** The backend never sends more than the length that it declares. */
+/** Reads a file. The backend never sends more than the declared length. */
 export async function readPreviewBytes(
   { fetch }: Pick<PreviewHost, "fetch">,
   source: PreviewSource,
@@ -67,7 +67,7 @@ export async function readPreviewBytes(
   return response.arrayBuffer();
 }
 
-/** `convert` must keep its identity. */
+/** Reads and converts a file. `convert` must keep its identity. */
 export function usePreviewBytes<Value>(
   source: PreviewSource,
   convert: (bytes: ArrayBuffer, signal: AbortSignal) => Value | Promise<Value>,

@@ -1,22 +1,22 @@
 import { createContext, useContext } from "react";
 import type { PreviewFile } from "./source.ts";
 
-/** What one tab shows, and the ways on from there. */
+/** The content of a tab, and its functions for navigation. */
 export interface PreviewSession {
   readonly file: PreviewFile;
-  /** Another one whenever any file of the project may have changed. */
+  /** Changes whenever a file of the project may have changed. */
   readonly projectRevision: string;
   readonly refreshes: number;
   readonly refresh: () => void;
-  /** A newer version of all that is shown here waits for the person, who gets it by a refresh. */
+  /** There is a newer version, which the person sees after a refresh. */
   readonly isOutdated: boolean;
-  /** The page shown would lose what somebody has entered if it were loaded again. */
+  /** Reports whether the page contains input that would be lost if it was loaded again. */
   readonly noteHalfFilled: (isHalfFilled: boolean) => void;
-  /** Shows a linked file in the same tab. */
+  /** Opens a linked file in the same tab. */
   readonly navigateTo: (path: string) => void;
   readonly goBack: (() => void) | undefined;
   readonly goForward: (() => void) | undefined;
-  /** Without the toolbar. */
+  /** Whether the toolbar is hidden. */
   readonly isBare: boolean;
 }
 

@@ -2,15 +2,16 @@ import { useCallback, useState } from "react";
 
 interface Newest<Value> {
   readonly value: Value;
-  /** Another one whenever the person would see something else. */
+  /** Changes whenever the content looks different. */
   readonly version: string;
-  /** Another one whenever the person asks for the newest. */
+  /** Changes whenever the person asks for the newest version. */
   readonly request?: number;
 }
 
 /**
- * What is shown of a page that agents change while the person fills it in. A newer version would take away what they
- * have entered, so it waits until they ask for it: also when they have finished by then, and perhaps begun anew.
+ * Decides which version of a page is shown if agents change it while the person is filling it in. A newer version would
+ * remove their input, so it is only shown when they ask for it. This also applies if they have finished meanwhile,
+ * since they may have begun again.
  */
 export function useWaitingVersion<Value>(newest: Newest<Value>) {
   const [shown, setShown] = useState(newest);

@@ -1,4 +1,4 @@
-/** Where an address that an agent wrote may lead. */
+/** Resolves addresses that agents write. */
 
 import { useContext } from "react";
 import { isSvgDrawable, orElse } from "../../shared/index.ts";
@@ -9,12 +9,12 @@ export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
 const OWN_HOST = /^https?:\/\/(localhost|127\.[\d.]+|\[::1\])([:/?#]|$)/i;
 
-/** Whether it leads to the same place from any computer, or within the document. */
+/** Whether an address has the same meaning on every computer or leads to a place in the document. */
 export function isPortableAddress(address: string): boolean {
   return /^(https?:\/\/|mailto:|tel:|#)/i.test(address) && !OWN_HOST.test(address);
 }
 
-/** Markdown escapes what it takes for a URL. */
+/** Markdown escapes characters in addresses. This reverses it. */
 export function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address);
@@ -23,10 +23,13 @@ export function decodeAddress(address: string): string {
   }
 }
 
-/** The place within a file that a link may name behind it. The sign can also stand in the name itself, as in "V#2.md". */
+/** The fragment behind a file name. "#" can also be part of the name itself, as in "V#2.md". */
 const PLACE_IN_FILE = /(?<=\.[a-z][a-z\d]{0,7})#(?!.*\.[a-z][a-z\d]{0,7}$).*/i;
 
-/** The absolute path that an address names. A path with two leading slashes would reach another machine. */
+/**
+ * The absolute local path of an address. Paths with two leading slashes are refused, since they would lead to another
+ * computer.
+ */
 export function localPathOf(address: string, basePath?: string): string | undefined {
   const path = decodeAddress(address.replace(PLACE_IN_FILE, ""))
     .replace(/^file:\/\/(?=\/)/i, "")
@@ -47,10 +50,13 @@ function textOfDataUrl(address: string): string {
   return /;base64$/i.test(head) ? orElse(() => atob(decodeAddress(content)), "") : decodeAddress(content);
 }
 
-/** Where the files that a text names are found. */
+/** Where the files of a text are loaded from. */
 export type MediaPlaces = Pick<RichContentHost, "fileUrl" | "basePath" | "webFiles">;
 
-/** What an `img`, `audio` or `video` may load for an address, if anything. Of the web, that is what the person has got. */
+/**
+ * The address that an `img`, `audio` or `video` may load. Undefined if it isn't allowed. Files from the web need the
+ * person's consent.
+ */
 export function mediaSourceOf(address: string, { fileUrl, basePath, webFiles }: MediaPlaces): string | undefined {
   if (isWebAddress(address)) {
     const file = webFiles?.stateOf(address);

@@ -2,7 +2,7 @@ import { Spinner } from "../ui-kit/index.ts";
 import styles from "./box.module.css";
 import { t } from "./texts.ts";
 
-/** Stands for something that cannot be shown by halves. */
+/** A placeholder for content that can only be shown when it is complete. */
 export function Arriving() {
   return (
     <div role="status" className={styles.arriving} data-arriving="">

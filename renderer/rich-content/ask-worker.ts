@@ -1,7 +1,7 @@
 import { deferred } from "../../shared/index.ts";
 
 export class WorkerFailure extends Error {
-  /** Else it broke down. */
+  /** True after a timeout, and false after an error in the worker. */
   readonly isLate: boolean;
 
   constructor(message: string, isLate = false) {
@@ -11,12 +11,12 @@ export class WorkerFailure extends Error {
 }
 
 interface Limits {
-  /** Some texts are read without end within one call, where no clock is looked at. */
+  /** The time limit in milliseconds. Some texts are parsed for ever in a single call, which can't be interrupted. */
   readonly ms: number;
   readonly signal?: AbortSignal | undefined;
 }
 
-/** One question to a worker of its own, which is ended with its answer. So nothing foreign can hold up the page. */
+/** Sends a question to a worker, and terminates it after the answer. So foreign content can't block the page. */
 export function askWorker<Answer>(worker: Worker, question: unknown, { ms, signal }: Limits): Promise<Answer> {
   const { promise, resolve, reject } = deferred<Answer>();
   const tooLong = setTimeout(() => reject(new WorkerFailure("The time is up", true)), ms);

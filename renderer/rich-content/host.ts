@@ -2,51 +2,54 @@ import { createContext, useContext, useSyncExternalStore } from "react";
 import type { Vocabulary } from "./inline/tokens.ts";
 import type { WebFiles } from "./web-files.ts";
 
-/** What the person says by a choice or a form. */
+/** The answer that a choice or a form sends. */
 export interface RichReply {
-  /** For what is answered only once. */
+  /** Identifies a question that can only be answered once. */
   readonly key?: string;
   readonly text: string;
-  /** For the agent, in place of the text. */
+  /** The text for the agent, if it differs from the visible one. */
   readonly agentContent?: string;
-  /** What was typed into password fields, by the names that stand for it in `agentContent`. */
+  /** The contents of password fields by their placeholders in `agentContent`. */
   readonly secrets?: Readonly<Record<string, string>>;
 }
 
 export interface Replies {
-  /** Whether it was taken. The host tells the person why not. */
+  /** Returns whether the answer was accepted. If it wasn't, the host tells the person why. */
   send(reply: RichReply): Promise<boolean>;
-  /** The text that was sent under a key, unless it has been taken back. */
+  /** The text that was sent with a key, unless it was taken back. */
   sent(key: string): string | undefined;
   subscribe(listener: () => void): () => void;
 }
 
-/** What rich content needs of the page around it. Whatever is missing is shown without its action. */
+/**
+ * The functions that rich content needs from the page around it. Content is shown without the actions for which a
+ * function is missing.
+ */
 export interface RichContentHost {
-  /** What is drawn is copied into a document: as vectors, and at once as it will be in the end. */
+  /** The content is rendered for a document: diagrams as vectors, and everything immediately in its final state. */
   readonly isStill?: boolean;
   readonly vocabulary?: Vocabulary;
-  /** The folder in which relative paths start, for a text that names none. */
+  /** The folder for relative paths, if the text doesn't have one of its own. */
   readonly basePath?: string;
   readonly copyText?: (text: string) => Promise<boolean>;
-  /** The route of this page that a link names, if any. */
+  /** Returns the route of this page to which a link leads, if any. */
   readonly resolveInAppRoute?: (target: string) => string | undefined;
   readonly navigate?: (route: string) => void;
-  /** Takes a plain click on a web link, which would otherwise open a new window. */
+  /** Handles a click on a link to the web, which would otherwise open a new window. */
   readonly onOpenExternalLink?: (url: string, title?: string) => void;
-  /** The address from which the page may load a local file. */
+  /** Returns the address from which the page can load a local file. */
   readonly fileUrl?: (path: string) => string;
-  /** Without them, nothing from the web is shown. */
+  /** Loads files from the web. Without it, they aren't shown. */
   readonly webFiles?: WebFiles;
   readonly openFile?: (path: string) => void;
-  /** Hears of each file that a link on the screen would open. */
+  /** Called for each file that a visible link would open. */
   readonly expectFile?: (path: string) => void;
   readonly replies?: Replies;
-  /** The person wants no forms. What says so stands in their place. */
+  /** The person has disabled forms, so a notice is shown instead. */
   readonly hidesForms?: boolean | undefined;
 }
 
-/** Give it a value that keeps its identity: every message redraws with it. */
+/** The value must keep its identity, since a change renders all messages again. */
 export const RichContentProvider = createContext<RichContentHost>({});
 
 export function useHost(): RichContentHost {

@@ -1,4 +1,4 @@
-/** What agents write, as people see it; README.md tells what a message can hold. */
+/** Messages of agents with all kinds of content. README.md describes what they can contain. */
 
 export { decodeAddress, isPortableAddress, isWebAddress, type MediaPlaces, mediaSourceOf } from "./addresses.ts";
 export { askWorker, WorkerFailure } from "./ask-worker.ts";

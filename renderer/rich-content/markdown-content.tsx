@@ -13,13 +13,13 @@ import { t } from "./texts.ts";
 
 export interface MarkdownContentProps extends TextOptions {
   readonly content: string;
-  /** Blocks and surfaces are drawn. Without it they are only hidden. */
+  /** Shows blocks and surfaces. Otherwise they are hidden. */
   readonly parseRichContent?: boolean;
   readonly isStreaming?: boolean;
-  /** Answers and half-filled forms are kept under it. */
+  /** The id with which answers and unfinished forms are stored. */
   readonly messageId?: string;
   readonly className?: string;
-  /** HTML in the text is drawn, sanitised. */
+  /** Shows HTML in the text, after sanitising it. */
   readonly allowRawHtml?: boolean;
 }
 
@@ -52,10 +52,10 @@ function InsertView({ insert, payloads, messageId }: InsertViewProps) {
   );
 }
 
-/** A message is taken apart anew for each piece of text that arrives, which must not redraw what stands. */
+/** The message is parsed again for each new piece of text. The comparison avoids rendering unchanged inserts again. */
 const KeptInsertView = memo(InsertView, (a, b) => JSON.stringify(a) === JSON.stringify(b));
 
-/** A message's text as the person reads it. */
+/** The content of a message. */
 export const MarkdownContent = memo((props: MarkdownContentProps) => {
   const { content, parseRichContent, isStreaming, messageId, className, allowRawHtml, ...textOptions } = props;
   const ownId = useId();

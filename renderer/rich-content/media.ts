@@ -1,4 +1,4 @@
-/** What a text's pictures and players may load, seen from the element that shows them. */
+/** Determines what the pictures and players of a text may load. */
 import { isWebAddress, mediaSourceOf, useBasePath } from "./addresses.ts";
 import { useHost } from "./host.ts";
 import { type Consent, useWebFile } from "./web-files.ts";

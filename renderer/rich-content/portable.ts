@@ -1,2 +1,2 @@
-/** A second face, for a page that wants text alone and none of the libraries behind charts, diagrams and formulas. */
+/** Exports for pages that only need text. They don't include the libraries for charts, diagrams and formulas. */
 export { InertMarkdown } from "./markdown/inert-markdown.tsx";

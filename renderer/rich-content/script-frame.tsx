@@ -4,16 +4,17 @@ import { isRecord } from "../../shared/index.ts";
 
 interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | "style" | "ref"> {
   readonly html: string;
-  /** Completes the HTML each time that it is loaded, which the page can also do by itself. */
+  /** Changes the HTML each time before it is loaded. The page can also reload itself. */
   readonly complete?: (html: string) => string | Promise<string>;
   readonly title: string;
-  /** The HTML is drawn, and not just the empty document. */
+  /** Called when the HTML itself has been rendered, and not only the empty document. */
   readonly onLoaded?: () => void;
 }
 
 /**
- * Foreign HTML whose scripts run, without an origin, and reach nothing but what it holds. As `srcdoc` it would inherit the page's policy, which lets none
- * run; so the frame loads an empty document, and that asks for the text.
+ * Shows foreign HTML. Its scripts run without an origin, and can't load anything from outside. With `srcdoc`, the
+ * page's security policy would also apply to it and forbid all scripts. So the frame loads an empty document, which
+ * then requests the HTML.
  */
 export function ScriptFrame({ html, complete, title, onLoaded, ref, ...look }: ScriptFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
@@ -32,7 +33,8 @@ export function ScriptFrame({ html, complete, title, onLoaded, ref, ...look }: S
   }, [html, complete]);
   return (
     <iframe
-      // A new frame, since a new text in the old one would be a step in the window's history.
+      // The key creates a new frame for each HTML. Changing the content of an existing one would add an entry to the
+      // history.
       key={html}
       ref={frame}
       title={title}
@@ -45,7 +47,7 @@ export function ScriptFrame({ html, complete, title, onLoaded, ref, ...look }: S
   );
 }
 
-/** Draws such HTML out of sight until it posts a `drawnPage` of itself. Nothing, if it takes too long. */
+/** Renders HTML in an invisible frame until it posts a message with a `drawnPage`. Undefined after a timeout. */
 export function askPage(
   html: string,
   { width, height }: { readonly width: number; readonly height: number },
@@ -56,7 +58,7 @@ export function askPage(
   frame.referrerPolicy = "no-referrer";
   frame.src = routePath("scriptFrame");
   frame.inert = true;
-  // What lies outside the window isn't drawn.
+  // Browsers don't render frames outside the window, so this one is behind the page.
   frame.style.cssText = `position:fixed;inset:0 auto auto 0;z-index:-1;width:${width}px;height:${height}px;border:0;opacity:0`;
   return new Promise((resolve) => {
     const end = (answer?: unknown) => {

@@ -9,7 +9,10 @@ const writeText = (text: string) =>
     () => false,
   );
 
-/** `copy` tries `first`, if given, and else the text. `copied` holds for a while after each success. */
+/**
+ * `copy` first tries the function `first`, if given, and then copies the text. `copied` is true for some time after
+ * each success.
+ */
 export function useCopy(feedbackMs: number) {
   const { copyText = writeText } = useHost();
   const [success, setSuccess] = useState<object>();

@@ -6,7 +6,7 @@ function subscribe(listener: () => void): () => void {
   return () => observer.disconnect();
 }
 
-/** For libraries that draw with colours of their own. */
+/** Whether the theme is dark, for libraries with colours of their own. */
 export function useDarkTheme(): boolean {
   return useSyncExternalStore(
     subscribe,

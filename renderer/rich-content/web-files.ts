@@ -1,6 +1,6 @@
 /**
- * Pictures and recordings that a text names on the web. Whoever wrote the text may have put into an address what was
- * meant for nobody else, so they lie there until the person asks for one, or has allowed its host.
+ * Pictures and recordings from the web in a text. The author of the text could have put private data into their
+ * addresses. So they are only loaded when the person wants one of them or has allowed its host.
  */
 import { useCallback, useEffect, useSyncExternalStore } from "react";
 import type { WebFile } from "../../shared/conversation/index.ts";
@@ -17,7 +17,7 @@ type ReadWebFile = (request: { readonly address: string; readonly consent?: Cons
 const LOADING = { status: "loading" } as const;
 const FAILED = { status: "failed" } as const;
 
-/** What has come stays for as long as the page does, like the texts that name it. */
+/** Loaded files are kept as long as the page exists, like the texts that refer to them. */
 export class WebFiles {
   readonly #read: ReadWebFile;
   readonly #states = new Map<string, WebFileState>();
@@ -36,7 +36,7 @@ export class WebFiles {
     return this.#states.get(address) ?? LOADING;
   }
 
-  /** The text that names it is on the screen. */
+  /** Called when a text with this address is shown. */
   meet(address: string): void {
     if (!this.#states.has(address)) void this.#load(address, { address });
   }
@@ -66,7 +66,7 @@ export class WebFiles {
 async function stateFrom(file: WebFile): Promise<WebFileState> {
   if (file.state === "unasked") return { status: "unasked", address: file.address, host: file.host };
   if (file.state === "missing") return FAILED;
-  // It becomes a picture or a sound, never a document.
+  // The file is only used as a picture or a sound, never as a document.
   const mediaType = /^(image|audio|video)\//.test(file.mediaType) ? file.mediaType : "application/octet-stream";
   const content = await fetch(`data:${mediaType};base64,${file.contentBase64}`);
   return { status: "ready", url: URL.createObjectURL(await content.blob()) };

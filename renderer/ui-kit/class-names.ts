@@ -2,7 +2,7 @@ export function classNames(...names: readonly (string | false | null | undefined
   return names.filter(Boolean).join(" ");
 }
 
-/** What every widget hands to its outermost element. */
+/** The properties that every widget passes to its outermost element. */
 export interface Styled {
   readonly className?: string;
   readonly "data-testid"?: string;

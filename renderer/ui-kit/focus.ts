@@ -21,7 +21,10 @@ export function isTextField(target: EventTarget | null): boolean {
 
 const CONTROL = "a[href], button:enabled, input:enabled, [tabindex='0']";
 
-/** For an element whose row of a list may be deleted: what is in the next row, else in the one before, else around them. */
+/**
+ * Finds the element that gets the focus if a row of a list is deleted: the same one in the next row, in the previous
+ * row, or an element around them.
+ */
 function captureNeighbour(element: HTMLElement): () => HTMLElement | null | undefined {
   const row = element.closest("li, tr");
   const places = [row?.nextElementSibling, row?.previousElementSibling, row?.parentElement?.parentElement];
@@ -31,8 +34,8 @@ function captureNeighbour(element: HTMLElement): () => HTMLElement | null | unde
 const lengthOf = (node: Node) => (node instanceof CharacterData ? node.length : node.childNodes.length);
 
 /**
- * Gives a function that puts focus back on the element, with the text selection that it has now. A range would not do:
- * it collapses when the text's editor marks the selected words, as it may for as long as it has no focus.
+ * Returns a function that restores the focus of an element with its current text selection. A `Range` can't be used,
+ * since it collapses when an editor marks the selected text, as some do while they don't have the focus.
  */
 function captureFocus(element: EventTarget | null): () => void {
   if (!(element instanceof HTMLElement)) return () => {};
@@ -68,7 +71,7 @@ export function captureOrigin(): () => void {
 }
 
 export function watchFocus(): () => void {
-  // Before the text's editor hears of it, and marks what is selected.
+  // This listener runs before that of the text's editor, which marks the selection.
   const onBlur = (event: FocusEvent) => {
     if (isWithin(event.target, BORROWER)) return;
     lender = isWithin(event.relatedTarget, BORROWER) ? captureFocus(event.target) : undefined;
@@ -91,7 +94,10 @@ export function keepFocus(event: MouseEvent): void {
   if (!document.hasFocus()) window.focus();
 }
 
-/** Where focus goes after a pop-up: to its button if that had it, else to the document, unless it has moved on. */
+/**
+ * Determines the focus after a pop-up is closed: its button if that had the focus, or else the document, unless the
+ * focus has already moved.
+ */
 export function usePopupFocus() {
   const opener = useRef<Element | null>(null);
   return {
@@ -99,7 +105,7 @@ export function usePopupFocus() {
       if (open) opener.current = isWithin(document.activeElement, BORROWER) ? document.activeElement : null;
     },
     finalFocus() {
-      // Whoever has gone on to another view or window is not called back.
+      // The focus isn't moved if the person has changed to another view or window.
       if (!document.hasFocus()) return false;
       const active = document.activeElement;
       if (active !== document.body && !isWithin(active, "[data-closed]")) return false;

@@ -1,6 +1,6 @@
 import type { PointerEvent as PressEvent } from "react";
 
-/** From a press until the pointer is let go or taken away. */
+/** Follows the pointer from a press until it is released or cancelled. */
 export function followPointer(
   press: Pick<PressEvent<HTMLElement>, "currentTarget" | "pointerId">,
   onMove: (event: PointerEvent) => void,

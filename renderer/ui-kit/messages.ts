@@ -26,7 +26,10 @@ export function setLanguage(tag: string): void {
   for (const listener of listeners) listener();
 }
 
-/** For texts that stand in tables of other rooms; a page's own are in `defineMessages`. */
+/**
+ * Selects the text for the current language. This is for texts from shared tables. The page's own are in
+ * `defineMessages`.
+ */
 export function inLanguage([zh, en]: readonly [zh: string, en: string]): string {
   return language === "zh" ? zh : en;
 }

@@ -14,7 +14,7 @@ declare class EditContext extends EventTarget {
 export type TypingHost = HTMLElement & { editContext?: EditContext | null };
 
 interface Typist {
-  /** What an input method is still writing. Answers where in the window that shows, for its list of words. */
+  /** What an input method is still writing. Returns where in the window that shows, for its list of words. */
   onComposing(text: string): DOMRect | undefined;
   /** Empty when the word was given up. */
   onTyped(text: string): void;

@@ -1,6 +1,9 @@
-/** What an editor's server says of an answer to an agent's call, in the `_meta` beside its text. */
+/** Marks in the `_meta` of an editor's answer to an agent's call. */
 
 /** The call was refused before anything was done. */
 export const UNCHANGED = "quorvel/unchanged";
-/** It tells what the person has changed since the agent last looked, which counts as known to the agent from then on. */
+/**
+ * The answer lists what the person has changed since the agent last looked. From then on, the agent counts as knowing
+ * it.
+ */
 export const TELLS_CHANGES = "quorvel/tells-changes";

@@ -1,6 +1,6 @@
 /**
- * Agents' tools as people see them in a conversation. Whoever defines a tool takes its name from here, so that none comes
- * without words for people. Replies are kept, so a tool that goes leaves its entry behind.
+ * The names of all tools for agents, with their labels and icons in a conversation. Definitions of tools take their
+ * names from here, so every tool has a label. Entries of removed tools are kept, since old replies still refer to them.
  */
 import type { XlsxToolName } from "../workbook/index.ts";
 import { OFFICE_EXCEL_NATIVE_MUTATION_TOOLS, OFFICE_EXCEL_NATIVE_TOOLS } from "./native-excel.ts";
@@ -20,7 +20,7 @@ const changeSchedule = shown("calendar", "设置定时任务", "Change scheduled
 
 type ShownTool = ReturnType<typeof shown>;
 
-/** Those on an open document are there only while one is open. */
+/** Tools for an open document, which agents only get while one is open. */
 const WORKBOOK_TOOLS = {
   open_xlsx: shown("fileSheet", "打开工作簿", "Open a workbook"),
   save_xlsx: shown("save", "保存工作簿", "Save the workbook"),
@@ -119,14 +119,14 @@ const readExcel = shown("reading", "查看 Excel 中的工作簿", "Read the wor
 const editExcel = shown("fileSheet", "编辑 Excel 中的工作簿", "Edit the workbook in Excel");
 const editing: ReadonlySet<string> = new Set(OFFICE_EXCEL_NATIVE_MUTATION_TOOLS);
 
-/** Those of agents elsewhere, whose replies come into a conversation too. */
+/** Tools of agents in other programs, whose replies are also shown in conversations. */
 export const TOOLS_ELSEWHERE: Readonly<Record<string, ShownTool>> = Object.fromEntries(
   OFFICE_EXCEL_NATIVE_TOOLS.map((name) => [name, editing.has(name) ? editExcel : readExcel]),
 );
 
 export type AgentToolName = keyof typeof AGENT_TOOLS;
 
-/** What it works on. */
+/** The kind of document that a tool works on. */
 export function documentOfTool(name: string): "presentation" | "workbook" | undefined {
   if (Object.hasOwn(DECK_TOOLS, name)) return "presentation";
   return Object.hasOwn(WORKBOOK_TOOLS, name) ? "workbook" : undefined;

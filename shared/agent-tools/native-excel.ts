@@ -1,4 +1,4 @@
-/** What agents at work in the Excel application itself can do. Their replies tell of it by these names. */
+/** The tools of agents that work in the Excel application itself, by the names in their replies. */
 export const OFFICE_EXCEL_NATIVE_READ_TOOLS = [
   "excel_inspect",
   "excel_read_ranges",

@@ -1,9 +1,9 @@
 /** Chips in a message: the skills and the kind of work that it is to be answered with. */
 
-/** With the kind and the name of each. */
+/** Captures the kind and the name of each chip. */
 export const CHIPS = /\[\[(skill|quick_action):([^\]\n]+)\]\]/g;
 
-/** Those that the text begins with, and the blanks before them. */
+/** The chips at the beginning of a text, with the blanks before them. */
 export const LEADING_CHIPS = new RegExp(`^(?:\\s*${CHIPS.source})*`);
 
 interface Chip {
@@ -11,12 +11,12 @@ interface Chip {
   readonly name: string;
 }
 
-/** In the order of the text. */
+/** Returns the chips in the order of the text. */
 export function chipsIn(text: string): Chip[] {
   return Array.from(text.matchAll(CHIPS), ([, kind, name = ""]) => ({ isSkill: kind === "skill", name: name.trim() }));
 }
 
-/** As people would read it aloud: chips say their names. */
+/** Replaces each chip by its name, as people would read the text aloud. */
 export function withoutTokens(text: string): string {
   return text.replace(CHIPS, "$2");
 }

@@ -1,4 +1,7 @@
-/** Whether a message only asks for the work to go on: "好的，继续吧", "please carry on". A new topic makes it another wish. */
+/**
+ * Tells whether a message only asks for the work to go on, as "好的，继续吧" and "please carry on" do. A message that also
+ * brings up a new topic doesn't.
+ */
 
 const HEAD_PARTICLES =
   "那|那么|哪|好|好的|好吧|行|行吧|嗯|哦|噢|喔|哦了|然后|于是|所以|因此|接下来|请|麻烦|辛苦|劳烦|我们|咱们|咱|谢谢|感谢|你|您|你们|大家|帮忙|帮我|给我|来|去|要|得|就|先|直接|赶紧|赶快|快点|再|又|还是|现在|马上|立刻|好了|行了|OK|任务|工作|项目|活|活儿";
@@ -26,7 +29,7 @@ const CONTINUE_PATTERNS: readonly RegExp[] = [
   ),
 ];
 
-/** No such request is longer, and the patterns need not look at a report. */
+/** Longer messages are never such a request, so the patterns don't have to search whole reports. */
 const MAX_LENGTH = 60;
 
 export function asksToContinue(text: string): boolean {

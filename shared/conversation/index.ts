@@ -1,4 +1,4 @@
-/** What the conversation page and the local backend agree on: records, routes, socket events, and the one reducer. */
+/** What the conversation page and the local backend share: records, routes, socket events, and the reducer. */
 export * from "./agents/built-in.ts";
 export * from "./agents/initials.ts";
 export * from "./agents/mentions.ts";

@@ -1,4 +1,4 @@
-/** What the main process tells the main window's page, one way. */
+/** Events that the main process sends to the main window's page. */
 import { z } from "zod";
 import { PPTX_RELAY_EVENTS, XLSX_RELAY_EVENTS } from "../surfaces/index.ts";
 import { desktopPetInteractionActionSchema, PET_FILE_KINDS } from "./pet.ts";
@@ -6,25 +6,25 @@ import { recoverySnapshotSchema, startupStateSchema, windowStateSchema } from ".
 
 const bare = z.object({});
 
-/** Each kind's own fields; they travel beside `type`. */
+/** The fields of each kind of event, which are sent together with its `type`. */
 export const DESKTOP_EVENTS = {
   "startup-state": startupStateSchema,
   "startup-failure": z.object({ code: z.string(), message: z.string() }),
   "window-state": windowStateSchema,
-  /** With a path, that file of its project is opened beside it. */
+  /** If there is a path, this file of the thread's project is opened as well. */
   "thread-activation": z.object({ threadId: z.string(), path: z.string().optional() }),
-  /** The person wants a document back from an earlier run. They may go elsewhere before it is open. */
+  /** The person is reopening a document from an earlier run, and may go to another page before it is open. */
   "document-recovery": z.object({ kind: z.enum(["pptx", "xlsx"]), isUnderWay: z.boolean() }),
   "quick-action": z.object({ quickAction: z.string() }),
   "evolution-suggestions": bare,
   "evolution-changelog": z.object({ skillName: z.string() }),
-  /** The backend is down and will not be restarted again. */
+  /** The backend has stopped, and will not be restarted again. */
   "backend-gave-up": z.object({ reason: z.string() }),
   "disk-low": bare,
-  /** Carries an id when the resume opened a recovery cycle, which the page then acknowledges. */
+  /** If the system's resume has started a recovery, its id is given, and the page acknowledges it. */
   "system-resume": z.object({ desktopRecoveryId: z.string().optional() }),
   "recovery-state": recoverySnapshotSchema,
-  /** Only what changed. An `error` of null clears the tab's error. */
+  /** Only the changed fields. If `error` is null, the tab no longer has an error. */
   "browser-state": z.object({
     tabId: z.string(),
     loading: z.boolean().optional(),
@@ -34,15 +34,15 @@ export const DESKTOP_EVENTS = {
     canGoBack: z.boolean().optional(),
     canGoForward: z.boolean().optional(),
   }),
-  /** In a web page of the panel, the person has pressed the key that closes a tab. */
+  /** The person has pressed the shortcut for closing a tab in a web page of the panel. */
   "tab-close-pressed": bare,
   "speech-text": z.object({ sessionId: z.string(), text: z.string() }),
-  /** With the reason for people, where it has failed. */
+  /** `failure` is the reason for people, if the recognition has failed. */
   "speech-ended": z.object({ sessionId: z.string(), failure: z.string().optional() }),
   "tessary-state": z.object({ state: z.enum(["loading", "ready", "failed"]), error: z.string().optional() }),
   "tessary-reload-requested": z.object({ currentUrl: z.string().nullable() }),
   "pet-state": z.object({ enabled: z.boolean() }),
-  /** The pet knows nothing yet: it wants all that the page would tell it. */
+  /** The pet has just started, and needs the current state from the page. */
   "pet-feed-requested": bare,
   "pet-results-cleared": bare,
   "pet-file-opened": z.object({ threadId: z.string(), path: z.string(), kind: z.enum(PET_FILE_KINDS) }),

@@ -1,6 +1,6 @@
 /**
- * What the desktop pet shows and answers. Each record is built anew from its known fields, with bounded texts: one that
- * lacks what it needs is dropped, and nothing else gets through.
+ * The records that are exchanged with the desktop pet. Each is rebuilt from its known fields, with texts of limited
+ * length. Records that lack a required field are dropped.
  */
 import { z } from "zod";
 import { ifValid } from "./records.ts";
@@ -11,7 +11,7 @@ function cutTo(limit: number): (text: string) => string {
   return (text) => text.slice(0, limit);
 }
 
-/** The good ones among the first `most` entries. */
+/** The valid items among the first `most`. */
 function validOf<Item extends z.ZodType>(item: Item, most = Number.POSITIVE_INFINITY) {
   return z.array(z.unknown()).transform((entries): z.output<Item>[] =>
     entries.slice(0, most).flatMap((entry) => {
@@ -54,7 +54,7 @@ const taskItemSchema = z.object({
 /** A thread whose last turn has ended. */
 export type DesktopPetTaskItem = z.output<typeof taskItemSchema>;
 
-/** Of several items of one thread, the first counts. */
+/** If there are several items of one thread, only the first is kept. */
 export const desktopPetTaskItemsSchema = validOf(taskItemSchema).transform((items) =>
   items.filter(({ threadId }, place) => items.findIndex((item) => item.threadId === threadId) === place),
 );
@@ -63,7 +63,7 @@ const asked = {
   requestId: bounded(240),
   threadId: bounded(128),
   createdAt: z.number().catch(() => Date.now()),
-  /** The asker's name. */
+  /** The name of the agent that asks. */
   agent: bounded(240),
 };
 
@@ -83,17 +83,21 @@ const interactionSchema = z.discriminatedUnion("kind", [
     ...asked,
     action: bounded(2000),
     reason: bounded(8000),
-    /** The path in question: nobody should allow a change without it. */
+    /** The path that the question is about. Without it, nobody should allow a change. */
     context: ifValid(bounded(2000)),
   }),
   z.object({
     kind: z.literal("ask-user-question"),
     ...asked,
     questions: validOf(questionSchema, 20).refine((questions) => questions.length > 0),
-    /** When it is skipped, by this computer's clock. Absent once the person has begun to answer. */
+    /**
+     * The time at which the question is skipped, by this computer's clock. Missing once the person has begun to answer.
+     */
     skippedAt: ifValid(z.number()),
   }),
-  /** To be answered in the conversation: it is about an outline or a text, for which the pet has no room. */
+  /**
+   * A question about an outline or a text, which doesn't fit into the pet's card. It is answered in the conversation.
+   */
   z.object({ kind: z.literal("elsewhere"), ...asked, question: bounded(8000) }),
 ]);
 export type DesktopPetInteraction = z.output<typeof interactionSchema>;
@@ -122,7 +126,7 @@ export const desktopPetInteractionActionSchema = z.discriminatedUnion("type", [
             .array(z.unknown())
             .max(50)
             .pipe(validOf(bounded(500))),
-          /** As long as the card lets it get. */
+          /** An answer as long as the card allows. */
           custom_input: ifValid(z.string().transform(cutTo(20_000))),
         }),
       )
@@ -138,7 +142,7 @@ export const desktopPetActionResultSchema = z.object({
 });
 export type DesktopPetActionResult = z.output<typeof desktopPetActionResultSchema>;
 
-/** How far the running turn has come with its plan. */
+/** The progress of the running turn with its plan. */
 export const petProgressSchema = z.object({
   threadId: z.string(),
   completedCount: z.int().min(0),
@@ -146,9 +150,9 @@ export const petProgressSchema = z.object({
 });
 export type DesktopPetProgress = z.output<typeof petProgressSchema>;
 
-/** All that the pet's page draws. It gets the whole record with every change. */
+/** Everything that the pet's page shows. The whole record is sent with every change. */
 export interface PetStateMessage {
-  /** Of the pet's own part of the window. */
+  /** The height of the window's part for the pet itself. */
   readonly height: number;
   readonly mode: "intro" | "idle";
   readonly taskActive: boolean;
@@ -156,22 +160,22 @@ export interface PetStateMessage {
   readonly dragging: boolean;
   /** The thread in which an agent waits for the person. */
   readonly waitingThreadId: string | null;
-  /** These two are empty while the main window is in sight: who looks at the conversation needs no other place for them. */
+  /** These two are empty while the main window is visible, since the person sees the conversation itself. */
   readonly tasks: readonly DesktopPetTaskItem[];
   readonly interaction: DesktopPetInteractionItem | null;
 }
 
 const size = z.number().min(0).max(4000);
 
-/** What the pet's page tells the main process, one way. */
+/** Messages of the pet's page to the main process. */
 export const petNoticeSchema = z.discriminatedUnion("kind", [
-  /** It listens, and wants the first state. */
+  /** The page has subscribed, and needs the first state. */
   z.object({ kind: z.literal("ready") }),
   z.object({ kind: z.literal("intro-completed") }),
-  /** The pointer's place on the screen. */
+  /** The position of the pointer on the screen. */
   z.object({ kind: z.literal("drag"), phase: z.enum(["start", "move", "end"]), x: z.number(), y: z.number() }),
   z.object({ kind: z.literal("menu"), action: z.enum(["open", "hide", "disable"]) }),
-  /** The room that it needs above the pet; none when both are 0. */
+  /** The size of the area above the pet. Both values are 0 if none is needed. */
   z.object({ kind: z.literal("resize"), width: size, height: size }),
   z.object({ kind: z.literal("dismiss-tasks") }),
   z.object({ kind: z.literal("clear-tasks") }),
@@ -183,10 +187,10 @@ export type PetNotice = z.output<typeof petNoticeSchema>;
 
 export const PET_CHANNELS = { state: "pet:state", notice: "pet:notice", action: "pet:action" };
 
-/** The pet page's global `desktopPet`. */
+/** The global variable `desktopPet` of the pet's page. */
 export interface DesktopPetBridge {
   onState(listener: (state: PetStateMessage) => void): void;
   tell(notice: PetNotice): void;
-  /** Settles once the conversation has dealt with it. */
+  /** Resolves when the conversation has processed the action. */
   act(action: DesktopPetInteractionAction): Promise<DesktopPetActionResult>;
 }

@@ -1,4 +1,4 @@
-/** The records that travel both as answers and as events. */
+/** Records that are used both in results and in events. */
 import { z } from "zod";
 
 export const rectangleSchema = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
@@ -6,7 +6,7 @@ export const rectangleSchema = z.object({ x: z.number(), y: z.number(), width: z
 export const windowStateSchema = z.object({
   isMaximized: z.boolean(),
   isMinimized: z.boolean(),
-  /** Null while there is no main window. */
+  /** Null if there is no main window. */
   bounds: rectangleSchema.nullable(),
 });
 export type WindowState = z.infer<typeof windowStateSchema>;
@@ -14,7 +14,7 @@ export type WindowState = z.infer<typeof windowStateSchema>;
 export const startupStateSchema = z.object({
   schemaVersion: z.literal(1),
   launchId: z.string(),
-  /** Rises with every change, so that a page can drop what arrives late. */
+  /** Increases with every change, so that a page can ignore outdated records. */
   sequence: z.int(),
   phase: z.enum(["BOOTSTRAPPING", "RECOVERING_HOST", "RESOLVING_SERVICES", "PROBING_SERVICES", "READY", "FAILED"]),
   terminal: z.boolean(),
@@ -42,7 +42,7 @@ export type HandshakeSnapshot = z.infer<typeof handshakeSchema>;
 export const recoverySnapshotSchema = z.object({
   launchId: z.string(),
   desktopRecoveryId: z.string().nullable(),
-  /** A handshake is taken only when it names this generation. */
+  /** A handshake is only accepted if it has this generation. */
   rendererGeneration: z.int(),
   webResumeDelivery: z.enum(["not-sent", "sent", "deferred", "acknowledged"]),
   phase: z.enum(["RUNNING", "SUSPENDED", "RESUMING", "RENDERER_RECOVERING", "ACTION_REQUIRED"]),
@@ -75,7 +75,7 @@ export type SystemInfo = z.infer<typeof systemInfoSchema>;
 
 export const petStateSchema = z.object({ supported: z.boolean(), enabled: z.boolean(), introCompleted: z.boolean() });
 
-/** A field that is dropped, rather than refused, when it holds something of another type. */
+/** An optional field that is dropped if its value is invalid. */
 export const ifValid = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 
 export const pageDiagnosticSchema = z.object({
@@ -93,11 +93,11 @@ export const pageDiagnosticSchema = z.object({
 });
 export type PageDiagnostic = z.infer<typeof pageDiagnosticSchema>;
 
-/** What the recovery page offers, each once in a run. */
+/** The actions of the recovery page. Each is available once in a run. */
 export type RecoveryAction = "retryRenderer" | "requestBackendRecovery" | "exportDiagnostics";
 
 export const documentCoverSchema = z.union([
-  /** A render slide. Whoever paints it checks it first. */
+  /** A slide for rendering. It is validated by whoever draws it. */
   z.object({ slide: z.unknown() }),
   z.object({ cells: z.array(z.array(z.string())) }),
 ]);

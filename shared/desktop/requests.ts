@@ -1,4 +1,4 @@
-/** Everything that a page of the main window may ask of the desktop. */
+/** All requests that a page of the main window can send to the desktop. */
 import { z } from "zod";
 import { surfaceHandle } from "../surfaces/index.ts";
 import {
@@ -23,21 +23,24 @@ import {
 export interface RequestRow {
   readonly payload: z.ZodType;
   readonly data: z.ZodType;
-  /** The message of INVALID_PAYLOAD, with `<name>` for the method. Without one, the record's first complaint. */
+  /**
+   * The message of INVALID_PAYLOAD, in which `<name>` stands for the method. If it is left out, the message is the
+   * schema's first error.
+   */
   readonly invalid?: string;
 }
 
 const nothing = z.void();
-/** A method without a payload ignores whatever is sent. */
+/** The payload of methods that have none. Anything that is sent is ignored. */
 const ignored = z.void().catch(undefined);
 const text = z.string().min(1);
 const enabled = z.object({ enabled: z.boolean() });
 const visible = z.object({ visible: z.boolean() });
-/** What the local API answered, passed on as it came. */
+/** The local API's answer, which is returned unchanged. */
 const apiAnswer = z.record(z.string(), z.unknown());
 const excelOutcome = z.object({
   succeeded: z.boolean(),
-  /** "ready", or "restart-required" when Excel runs already. */
+  /** "ready", or "restart-required" if Excel is already running. */
   status: z.string().optional(),
   errorCode: z.string().optional(),
   completed: z.boolean().optional(),
@@ -56,27 +59,30 @@ const NO_GENERATION = "generation must be a number";
 const NO_TASK = "update.install requires { taskId: ^version-… }";
 const NO_TOKEN = "update.install requires { handoffToken: 43-char }";
 const TASK_ID_RE = /^version-\d[\w.+-]{0,63}$/;
-/** 32 bytes. */
+/** 32 bytes in base64url. */
 const HANDOFF_TOKEN_RE = /^[\w-]{43}$/;
 
 export const DESKTOP_REQUESTS = {
   "window.minimize": command,
   "window.toggleMaximize": query(windowStateSchema),
-  /** As the system's close button: the close action decides what happens. */
+  /** Has the same effect as the system's close button: the close action decides what happens. */
   "window.close": command,
   "window.quit": command,
   "window.restart": command,
   "window.getState": query(windowStateSchema),
   "window.bringToFront": command,
-  /** To the document that the page has them from, unless people have used the page itself since this time. */
+  /**
+   * Returns the keyboard to the document from which the page took it, unless the person has used the page since this
+   * time.
+   */
   "window.returnKeys": order(z.object({ usedAt: z.number() })),
   "window.openIncognito": { ...order(z.object({ url: text })), invalid: "<name> requires { url: string }" },
 
   "app.ping": query(z.literal("pong")),
   "app.getStartupState": query(startupStateSchema.nullable()),
-  /** Sent once for each document, after it has subscribed: activations wait for it. */
+  /** Sent once by each document after it has subscribed. Activations wait for it. */
   "app.listenersReady": command,
-  /** A single-use code, which the page exchanges for its session at the backend's login callback. */
+  /** A code that can be used once. The page exchanges it for its session at the backend's login callback. */
   "login.requestCode": query(z.object({ code: z.string(), state: z.string() })),
 
   "notification.show": order(
@@ -89,7 +95,7 @@ export const DESKTOP_REQUESTS = {
       force: ifValid(z.boolean()),
     }),
   ),
-  /** "ask", "minimize" or "exit"; any other word is kept as it is, and counts as "ask". */
+  /** "ask", "minimize" or "exit". Any other value is kept, and has the effect of "ask". */
   "closeAction.get": query(z.string()),
   "closeAction.set": { ...order(z.object({ value: z.string() })), invalid: "<name> requires { value }" },
   "fontScale.get": query(z.number()),
@@ -113,21 +119,24 @@ export const DESKTOP_REQUESTS = {
     invalid: PNG_NEEDED,
   },
   /**
-   * The person says where to. The content is the file's text, but for a "docx", which comes as base64, and for a "pdf",
-   * whose content is the HTML to print.
+   * Saves a document where the person chooses. The content is the file's text, except for "docx", which is base64, and
+   * for "pdf", which is the HTML to be printed.
    */
   "document.save": {
     payload: z.object({ format: z.enum(["html", "md", "docx", "pdf"]), name: z.string(), content: text }),
     data: z.object({ cancelled: z.boolean(), savedId: z.int().optional() }),
   },
-  /** In the program that the system has for it. */
+  /** Opens the document with the system's program for it. */
   "document.openSaved": order(z.object({ savedId: z.int() })),
-  /** A file that exists in the page alone joins the person's downloads, under a free name. */
+  /** Saves a file that exists only in the page in the person's downloads folder, under a free name. */
   "download.save": {
     payload: z.object({ name: text, content: z.instanceof(Uint8Array) }),
     data: z.object({ path: text }),
   },
-  /** Asked before the page reads a file. Both lists name some of the given paths, and none where nobody screens. */
+  /**
+   * Asks whether the page may read files. Both lists contain some of the given paths. They are empty if there are no
+   * such checks.
+   */
   "upload.screen": {
     payload: z.object({ paths: z.array(text) }),
     data: z.object({ classified: z.array(z.string()), sensitive: z.array(z.string()) }),
@@ -139,11 +148,11 @@ export const DESKTOP_REQUESTS = {
   "microphone.openSettings": command,
   "microphone.requestAccess": query(z.object({ granted: z.boolean(), status: z.string() })),
   "speech.getCapabilities": query(speechCapabilities),
-  /** "speech-text" and "speech-ended" follow. */
+  /** The events "speech-text" and "speech-ended" follow. */
   "speech.start": { payload: z.object({ sessionId: text, language: text }), data: speechCapabilities },
   "speech.stop": order(z.object({ sessionId: text })),
 
-  /** The person picks the file: a page never names a path. */
+  /** Lets the person pick the file, since pages can't name a path. */
   "pptx.open": {
     payload: z.strictObject({}).optional(),
     data: z.object({
@@ -152,14 +161,14 @@ export const DESKTOP_REQUESTS = {
     }),
     invalid: "<name> accepts no path or selector",
   },
-  /** A new presentation or workbook, which has no file until the person saves it. */
+  /** Creates a presentation or workbook, which has no file until the person saves it. */
   "documents.create": order(z.object({ kind: z.enum(["pptx", "xlsx"]) })),
   /**
-   * The person picks a presentation or a workbook. Answers false when they don't, and with the file where it is of another
-   * kind and they want it in a conversation.
+   * Lets the person pick a presentation or a workbook. Returns false if they cancel. If they pick another kind of file
+   * and want it in a conversation, the file is returned.
    */
   "documents.open": query(z.union([z.boolean(), z.object({ name: text, content: z.instanceof(Uint8Array) })])),
-  /** Newest first. The paths of those in threads come along; any other only the desktop finds, by its id. */
+  /** The recent documents, the latest first. Only those in threads have a path. The others are found by their ids. */
   "documents.listRecent": query(
     z.array(
       z.intersection(
@@ -169,26 +178,29 @@ export const DESKTOP_REQUESTS = {
     ),
   ),
   /**
-   * By its id, or by the path that a page knows from when an editor beside it had the file. Answers false when the file
-   * has gone, or isn't a recent one.
+   * Opens a document by its id, or by the path that a page knows from an editor beside it. Returns false if the file no
+   * longer exists or isn't a recent document.
    */
   "documents.openRecent": {
     payload: z.union([z.strictObject({ id: text }), z.strictObject({ path: text })]),
     data: z.boolean(),
   },
-  /** A file of a thread, of any kind, copied to where the person says. Answers false when they cancel. */
+  /** Copies any file of a thread to a place that the person chooses. Returns false if they cancel. */
   "documents.saveCopy": { payload: z.object({ path: text }), data: z.boolean() },
   /**
-   * What a recent one, or a file of a thread, begins with: its first slide, as it is painted, or its first cells. Null
-   * where nothing shows.
+   * The first slide or the first cells of a recent document or a thread's file, for a preview. Null if there is nothing
+   * to show.
    */
   "documents.cover": {
     payload: z.union([z.strictObject({ id: text }), z.strictObject({ path: text })]),
     data: documentCoverSchema.nullable(),
   },
-  /** The person picks a folder, which the backend may refuse with a sentence for them. Nothing when they don't pick. */
+  /**
+   * Lets the person pick a folder. The backend may refuse it with a sentence for people. There is no result if the
+   * person cancels.
+   */
   "workspace.choose": query(z.object({ workspaceId: z.string().optional(), refusal: z.string().optional() })),
-  /** `hasDownload`: this build names the page from which one gets it. */
+  /** `hasDownload`: this build has the address of the download page. */
   "pyxant.detect": query(z.object({ installed: z.boolean(), hasDownload: z.boolean() })),
   "pyxant.launch": order(ifValid(z.object({ installed: ifValid(z.boolean()) }))),
   "sites.localThumbnail": {
@@ -209,10 +221,10 @@ export const DESKTOP_REQUESTS = {
   ),
   "tessary.setBounds": order(rectangleSchema),
   "tessary.setVisible": order(visible),
-  /** A PNG as a data address; null without a view. */
+  /** A PNG as a data URL. Null if there is no view. */
   "tessary.capture": query(z.string().nullable()),
   "tessary.close": order(ifValid(z.object({ clearSession: ifValid(z.boolean()) }))),
-  /** Also where the person has come to within the service. */
+  /** Also returns the page of the service that the person has reached. */
   "tessary.getSessionReady": query(z.object({ sessionReady: z.boolean(), currentUrl: z.string().nullable() })),
 
   "browser.open": order(
@@ -244,7 +256,7 @@ export const DESKTOP_REQUESTS = {
   "pet.publishTaskPopup": order(desktopPetTaskItemsSchema),
   /** The time at which the person sent a message, in milliseconds. */
   "pet.resumeTaskPopup": order(z.int()),
-  /** Null, like one that the pet can't show, takes the last one away. */
+  /** Removes the last question if the new one is null or can't be shown by the pet. */
   "pet.publishInteraction": order(desktopPetInteractionItemSchema.nullable().catch(null)),
   "pet.publishActionResult": order(desktopPetActionResultSchema),
 
@@ -252,7 +264,7 @@ export const DESKTOP_REQUESTS = {
     z.object({ action: z.enum(["quit", "tray"]).catch("tray"), dontAskAgain: z.boolean().catch(false) }),
   ),
   "pellix.openWebsite": command,
-  /** The task names the version; the token is the backend's, and good for one request. */
+  /** The task has the version. The token comes from the backend, and is valid for one request. */
   "update.install": order(
     z.object(
       {
@@ -290,6 +302,6 @@ export const DESKTOP_REQUESTS = {
 } as const satisfies Record<string, RequestRow>;
 
 export type DesktopMethod = keyof typeof DESKTOP_REQUESTS;
-/** What a page sends, and what the method's handler gets once the router has checked it. */
+/** The payload that a page sends, and the one that the method's handler receives after validation. */
 export type DesktopPayload<Method extends DesktopMethod> = z.output<(typeof DESKTOP_REQUESTS)[Method]["payload"]>;
 export type DesktopData<Method extends DesktopMethod> = z.output<(typeof DESKTOP_REQUESTS)[Method]["data"]>;

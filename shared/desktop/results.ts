@@ -1,4 +1,4 @@
-/** A request on the desktop channel, and the one result that answers it. */
+/** Requests on the desktop channel, and their results. */
 import { CodedError } from "../index.ts";
 import type { DesktopData, DesktopMethod, DesktopPayload } from "./requests.ts";
 
@@ -20,7 +20,7 @@ export type DesktopHandler<Method extends DesktopMethod> = (
   payload: DesktopPayload<Method>,
 ) => BridgeResult<DesktopData<Method>> | Promise<BridgeResult<DesktopData<Method>>>;
 
-/** All of them, or those of some groups: `DesktopHandlers<"window">` answers what begins with "window.". */
+/** The handlers of all methods, or of some groups: `DesktopHandlers<"window">` has those that begin with "window.". */
 export type DesktopHandlers<Group extends string = string> = {
   readonly [Method in Extract<DesktopMethod, `${Group}.${string}`>]: DesktopHandler<Method>;
 };
@@ -31,10 +31,10 @@ export function ok(data?: unknown): { readonly ok: boolean } {
   return { ok: true, ...(data !== undefined && { data }) };
 }
 
-/** An expected failure. The router passes it on, and logs nothing. */
+/** An expected failure, which the router returns without logging it. */
 export function failure(code: string, message: string): BridgeFailure {
   return { ok: false, code, message };
 }
 
-/** Thrown by a handler, it fails the request with its own code; anything else thrown becomes INTERNAL. */
+/** An error whose code becomes that of the failed request. Any other error results in INTERNAL. */
 export class IpcError extends CodedError {}

@@ -1,12 +1,15 @@
 import { z } from "zod";
 
-/** Lies in the backend's folder, from when it had to mend its database until the launcher has told the person. */
+/**
+ * A file in the backend's folder. It exists from the time when the database had to be repaired until the launcher has
+ * told the person.
+ */
 export const STORE_NOTICE_FILE = "store-notice.json";
 
 export const storeNoticeSchema = z.object({
-  /** Where the damaged database lies. */
+  /** The path of the damaged database. */
   putAside: z.string(),
-  /** How many conversations could be read. */
+  /** The number of conversations that could be recovered. */
   threads: z.number(),
 });
 

@@ -1,4 +1,4 @@
-/** The bridge of the cloud-document view: the contract with the service's own pages. */
+/** The contract between the cloud-document view and the pages of the service. */
 
 export const TESSARY_CHANNEL = "tessary:invoke";
 

@@ -1,4 +1,7 @@
-/** The backend's word that a document lies in a project. With it a page has one opened, and names no path. */
+/**
+ * Attestations of the backend that a document belongs to a project. With one, a page can open the document without
+ * naming a path.
+ */
 import { z } from "zod";
 import { isProcessSecret, seal, type TokenCrypto, type TokenKind, unseal } from "./seal.ts";
 
@@ -22,7 +25,7 @@ const ClaimsSchema = z
     userId: id,
     issuedAt: z.int(),
     expiresAt: z.int(),
-    /** Saves go into its `output` folder. */
+    /** The folder whose `output` folder receives saves. */
     saveWorkspacePath: path.optional(),
     sourceRole: z.enum(["upload", "input", "output"]).optional(),
     threadId: id.optional(),
@@ -39,7 +42,7 @@ const issuer =
     return seal(crypto, kind, processSecret, { version: 1, ...artifact, ...lifetime });
   };
 
-/** That a token is used only once is for the caller to see to. */
+/** The caller has to make sure that a token is only used once. */
 const verifier =
   (kind: ArtifactKind) =>
   (crypto: TokenCrypto, processSecret: string, token: string, now = Date.now()): OfficeArtifactClaims => {

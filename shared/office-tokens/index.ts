@@ -1,4 +1,4 @@
-/** What the backend and the office hosts prove to each other through a page that can neither read nor forge it. */
+/** Tokens that the backend and the office hosts exchange through a page, which can neither read nor forge them. */
 export * from "./attestation.ts";
 export * from "./save-receipt.ts";
 export { MAX_TOKEN_LENGTH, type TokenCrypto } from "./seal.ts";

@@ -1,4 +1,4 @@
-/** The slides host's word that it wrote exactly this state of a thread's presentation. */
+/** Receipts of the slides host for the state of a thread's presentation that it has written. */
 import { z } from "zod";
 import { isProcessSecret, seal, type TokenCrypto, type TokenKind, unseal } from "./seal.ts";
 
@@ -32,7 +32,7 @@ export function issuePptxSaveReceipt(
   return seal(crypto, RECEIPT, processSecret, { version: 1, threadId, ...saved, expiresAt: savedAt + LIFETIME_MS });
 }
 
-/** Nothing unless it is authentic. What a lapsed one is still good for is the caller's to say. */
+/** Undefined if the receipt isn't authentic. Whether an expired one is accepted is up to the caller. */
 export function readPptxSaveReceipt(
   crypto: TokenCrypto,
   processSecret: string,

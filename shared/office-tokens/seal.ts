@@ -1,4 +1,7 @@
-/** Claims under AES-256-GCM: a prefix, then the vector, the tag and the ciphertext in base64url. */
+/**
+ * Encrypts claims with AES-256-GCM. A token has a prefix, followed by the vector, the tag and the ciphertext in
+ * base64url.
+ */
 
 interface Cipher {
   setAAD(data: Uint8Array): unknown;
@@ -6,7 +9,7 @@ interface Cipher {
   final(): Uint8Array;
 }
 
-/** What is needed of `node:crypto`. The caller hands it in, since pages load this floor. */
+/** The needed functions of `node:crypto`. The caller passes them, since pages import this folder, too. */
 export interface TokenCrypto {
   randomBytes(size: number): Uint8Array;
   createHash(algorithm: "sha256"): { update(text: string): { digest(): Uint8Array } };
@@ -18,7 +21,7 @@ export interface TokenCrypto {
   ): Cipher & { setAuthTag(tag: Uint8Array): unknown };
 }
 
-/** The label goes into the key and is the associated data, so a token of one kind is never good as another. */
+/** The label is part of the key and of the associated data, so a token of one kind is never accepted as another. */
 export interface TokenKind {
   readonly prefix: string;
   readonly label: string;
@@ -40,13 +43,13 @@ export function seal(crypto: TokenCrypto, kind: TokenKind, secret: string, claim
   return kind.prefix + toBase64Url([...iv, ...cipher.getAuthTag(), ...ciphertext]);
 }
 
-/** Nothing unless the token was sealed as this kind with this secret. */
+/** Undefined unless the token was sealed as this kind with this secret. */
 export function unseal(crypto: TokenCrypto, kind: TokenKind, secret: string, token: string): unknown {
   if (!isProcessSecret(secret) || !token.startsWith(kind.prefix) || token.length > MAX_TOKEN_LENGTH) return undefined;
   try {
     const text = token.slice(kind.prefix.length);
     const bytes = fromBase64Url(text);
-    // Spent tokens are known by their text, so no second spelling of the same bytes may pass.
+    // Used tokens are remembered by their text, so each must have only one valid spelling.
     if (bytes.length <= HEAD_BYTES || bytes.length > MAX_TOKEN_BYTES || toBase64Url(bytes) !== text) return undefined;
     const decipher = crypto.createDecipheriv("aes-256-gcm", keyOf(crypto, kind, secret), bytes.subarray(0, IV_BYTES));
     decipher.setAuthTag(bytes.subarray(IV_BYTES, HEAD_BYTES));

@@ -2,19 +2,19 @@ import { z } from "zod";
 import { parsedJson } from "./json.ts";
 
 const AnchorSchema = z.object({
-  /** That of its entry in `citations`. */
+  /** The id of the anchor's entry in `citations`. */
   id: z.number(),
-  /** The number that the text shows. */
+  /** The number that is shown in the text. */
   reference_index: z.number(),
   url: z.string(),
-  /** Among all anchors of the report. */
+  /** The position among all anchors of the report. */
   ordinal: z.number(),
-  /** Among those of the same number and address, from 0. */
+  /** The position among the anchors with the same number and address, from 0. */
   occurrence: z.number(),
 });
 export type CitationAnchor = z.infer<typeof AnchorSchema>;
 
-/** What a reader is shown of an entry in `citations`. */
+/** The fields of an entry in `citations` that readers see. */
 export const CitationSourceSchema = z.object({
   id: z.number(),
   title: z.string().nullish(),
@@ -31,7 +31,7 @@ const CitationsSchema = z.object({
 });
 export type ReportCitations = z.infer<typeof CitationsSchema>;
 
-/** By their addresses. */
+/** The titles of the sources by their addresses. */
 export function sourceTitlesOf({ citations, citation_anchors }: ReportCitations): ReadonlyMap<string, string> {
   const titles = new Map(
     citations.flatMap((one) => {

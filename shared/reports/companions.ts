@@ -1,4 +1,7 @@
-/** Companions are found by the report's own path, so they are there wherever it is opened from. */
+/**
+ * Files that belong to a report. Their paths are derived from the report's own, so they are found wherever it is
+ * opened.
+ */
 import { fileNameOf } from "../index.ts";
 
 const hiddenBeside = (report: string, kind: string) => report.replace(/[^\\/]*$/, (name) => `.${name}.${kind}.json`);
@@ -6,7 +9,7 @@ const hiddenBeside = (report: string, kind: string) => report.replace(/[^\\/]*$/
 export const provenancePathOf = (report: string) => hiddenBeside(report, "provenance");
 export const citationsPathOf = (report: string) => hiddenBeside(report, "citations");
 
-/** Such a file is bookkeeping, and no file of the person's. */
+/** Tells whether a file was written for a report, and is none of the person's own. */
 export const isReportRecord = (name: string) => /^\..+\.(md|markdown)\.(provenance|citations)\.json$/i.test(name);
 
 export function inferencePagePath(report: string, inferenceId: string | number): string {
@@ -20,7 +23,7 @@ interface InferenceReference {
   readonly tabTitle: string;
 }
 
-/** A drive letter is no scheme. */
+/** The scheme of an address. A drive letter isn't one. */
 const SCHEME = /^(?![a-z]:[\\/])[a-z][a-z\d+.-]*:/i;
 
 export function parseInferenceReference(given: string): InferenceReference | undefined {

@@ -1,4 +1,7 @@
-/** What lies beside a Markdown report, and how a passage of it is named. The backend writes it; previews read it. */
+/**
+ * The files beside a Markdown report, and the addressing of its passages. The backend writes the files, and previews
+ * read them.
+ */
 export {
   type CitationAnchor,
   CitationSourceSchema,

@@ -1,9 +1,9 @@
-/** The steps from a report's sources to one of its conclusions. */
+/** Graphs that lead from a report's sources to one of its conclusions. */
 import { z } from "zod";
 import { isRecord } from "../index.ts";
 import { parsedJson } from "./json.ts";
 
-/** They bound the work of a layout before it starts. */
+/** Larger graphs are refused before their layout is computed. */
 export const GRAPH_LIMITS = { graphs: 200, nodes: 100, edges: 300 };
 
 export const NODE_TYPES = ["citation_node", "intermediate_node", "conclusion_node", "programmer_node"] as const;

@@ -1,4 +1,4 @@
 import { orElse } from "../index.ts";
 
-/** Nothing for what is no JSON. */
+/** The parsed text, or undefined if it isn't valid JSON. */
 export const parsedJson = (text: string): unknown => orElse(() => JSON.parse(text), undefined);

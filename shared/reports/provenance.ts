@@ -1,4 +1,4 @@
-/** Which revision a report is, and what the last rewrite changed. */
+/** The revision of a report, and the passages that the last rewrite has changed. */
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { z } from "zod";
@@ -19,7 +19,7 @@ export interface HighlightRange {
 export interface RewriteHighlights {
   readonly revisionId: string;
   readonly offsetUnit: "utf8_byte";
-  /** In order, and apart. */
+  /** The ranges in ascending order, without overlaps. */
   readonly ranges: readonly HighlightRange[];
 }
 
@@ -72,12 +72,12 @@ export function parseReportProvenance(text: string): ReportProvenance | undefine
   );
 }
 
-/** Digests and offsets are those of the text in UTF-8, without a byte order mark. */
+/** Digests and offsets refer to the text in UTF-8, without a byte order mark. */
 export function sourceDigest(source: string): string {
   return bytesToHex(sha256(utf8ToBytes(source)));
 }
 
-/** None unless `source` is the very revision that they were recorded for. */
+/** The highlighted ranges. Empty if `source` isn't the revision for which they were recorded. */
 export function verifiedHighlights(source: string, provenance: ReportProvenance): readonly HighlightRange[] {
   const ranges = provenance.rewriteHighlights?.ranges ?? [];
   const last = ranges.at(-1);

@@ -2,14 +2,14 @@ import { sourceDigest } from "./provenance.ts";
 
 export type RewriteAction = "polish" | "expand" | "shorten";
 
-/** As stored messages say it. */
+/** The instructions as they are written in stored messages. */
 export const REWRITE_INSTRUCTIONS = {
   polish: "润色",
   expand: "扩写",
   shorten: "缩写",
 } as const satisfies Record<RewriteAction, string>;
 
-/** A passage by its bytes in the report's file. The end is exclusive. */
+/** A range of bytes in the report's file. The end is exclusive. */
 export interface MappedSelection {
   readonly protocolVersion: 2;
   readonly startByte: number;
@@ -17,7 +17,9 @@ export interface MappedSelection {
   readonly selectedText: string;
 }
 
-/** What the agent gets in place of the person's words. `source` is the text in which they selected. */
+/**
+ * The text that the agent receives instead of the person's. `source` is the text in which they selected the passage.
+ */
 export function rewriteRequestText(
   reportPath: string,
   source: string,
@@ -36,12 +38,12 @@ export function rewriteRequestText(
     },
     instruction: "",
   };
-  // No text of the report can close the tag.
+  // Escaped, so that no text in the report can close the tag.
   const json = JSON.stringify(request).replaceAll("<", "\\u003c");
   return `<deepresearch_rewrite_request>\n${json}\n</deepresearch_rewrite_request>`;
 }
 
-/** What its person sees: the whole passage, quoted, an empty line, and what is to be done. */
+/** The text that the person sees: the whole passage as a quotation, an empty line, and the instruction. */
 export function shownRewrite(action: RewriteAction, selectedText: string): string {
   return `${selectedText.replace(/^/gm, "> ")}\n\n${REWRITE_INSTRUCTIONS[action]}`;
 }

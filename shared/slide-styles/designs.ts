@@ -1,12 +1,12 @@
-/** How the pages of each style are laid out: what decorates them, where their texts stand, and how their content looks. */
+/** The page designs of each style: decorations, frames of texts, and the look of the content. */
 
-/** In px of a page of 1280 × 720. */
+/** A frame in px, on a page of 1280 × 720. */
 export type Frame = readonly [x: number, y: number, width: number, height: number];
-/** Of the theme's colour scheme. */
+/** The slots of the theme's colour scheme. */
 export type ColorSlot = "lt1" | "dk1" | "lt2" | "dk2" | "accent1" | "accent2" | "accent3";
 
 export interface Decoration {
-  /** Names of preset shapes. The right angle of "rtTriangle" lies at the bottom left. */
+  /** The names of preset shapes. "rtTriangle" has its right angle at the bottom left. */
   readonly kind: "rect" | "ellipse" | "rtTriangle";
   readonly frame: Frame;
   readonly fill: ColorSlot;
@@ -14,34 +14,34 @@ export interface Decoration {
 
 export interface TextPlace {
   readonly frame: Frame;
-  /** In px. */
+  /** The font size in px. */
   readonly size: number;
   readonly color: ColorSlot;
   readonly isCentered?: true;
-  /** Titles otherwise stand on the lower edge of their frame, and all else hangs from the upper one. */
+  /** The text is aligned with the upper edge of its frame. By default, only titles are aligned with the lower one. */
   readonly isAtTop?: true;
 }
 
 export interface PageDesign {
   readonly background: ColorSlot;
-  /** The lowest first. */
+  /** The decorations, from the back to the front. */
   readonly decorations: readonly Decoration[];
   readonly title: TextPlace;
-  /** The subtitle of a cover, and on other pages the room for all content. */
+  /** The subtitle of a cover. On other pages, the area for all content. */
   readonly content: TextPlace;
 }
 
-/** A page with a third text: who speaks and when on a cover, the number on a section's first page. */
+/** A page with a third text: speaker and date on a cover, or the number on the first page of a section. */
 export interface OpeningDesign extends PageDesign {
   readonly note: TextPlace;
 }
 
-/** How what stands in the content's room is dressed. */
+/** The look of the elements in the content area. */
 export interface ContentLook {
-  /** A ground, an outline, a line above, a bar at the left, or a coloured head. */
+  /** Cards have a fill, an outline, a line above, a bar at the left, or a coloured head. */
   readonly cards: "filled" | "outlined" | "ruled" | "barred" | "headed";
   readonly steps: "arrows" | "line" | "numbers";
-  /** The page's conclusion: on a strong ground, on a soft one, or beside a bar. */
+  /** The page's conclusion is on a dark fill, on a light one, or beside a bar. */
   readonly callout: "band" | "tint" | "bar";
   readonly corners: "square" | "round";
 }
@@ -51,13 +51,13 @@ export interface StyleDesign {
   readonly section: OpeningDesign;
   readonly page: PageDesign;
   readonly look: ContentLook;
-  /** For Chinese, of fonts that come with Windows and with Office. */
+  /** The fonts for Chinese texts. Both come with Windows or Office. */
   readonly chineseFonts: readonly [titles: string, texts: string];
-  /** The accent that leads in its content, unless it is the first. */
+  /** The main accent colour of the content, if it isn't the first. */
   readonly lead?: "accent2";
-  /** What it suits, for a model that chooses. */
+  /** The purposes that the style is suited for, from which a model chooses. */
   readonly suits: string;
-  /** Light text on dark pages. */
+  /** The style has light text on dark pages. */
   readonly isDark?: true;
 }
 
@@ -70,7 +70,7 @@ const hanging = (place: TextPlace): TextPlace => ({ ...place, isAtTop: true });
 
 const SANS = ["Microsoft YaHei", "Microsoft YaHei"] as const;
 
-/** By the theme's id. */
+/** The designs by the ids of their themes. */
 export const DESIGNS: Readonly<Record<string, StyleDesign>> = {
   clear: {
     suits: "white and exact, as consultants write: reviews, analyses, proposals",

@@ -1,4 +1,4 @@
-/** Looks for new presentations: a theme, and pages that go with it. */
+/** Styles for new presentations. Each consists of a theme and matching page designs. */
 import { DESIGNS, type StyleDesign } from "./designs.ts";
 import { DECK_THEMES, type DeckTheme } from "./themes.ts";
 
@@ -14,7 +14,7 @@ export type {
 } from "./designs.ts";
 export { ACCENTS, DECK_THEMES, type DeckTheme } from "./themes.ts";
 
-/** It has the id and the name of its theme. */
+/** A style has the id and the name of its theme. */
 export interface SlideStyle extends DeckTheme, StyleDesign {}
 
 export const SLIDE_STYLES: readonly SlideStyle[] = DECK_THEMES.flatMap((theme) => {
@@ -22,7 +22,7 @@ export const SLIDE_STYLES: readonly SlideStyle[] = DECK_THEMES.flatMap((theme) =
   return design ? [{ ...theme, ...design }] : [];
 });
 
-/** One that was chosen may be gone in a later version. */
+/** Undefined for a style that no longer exists in this version. */
 export function slideStyle(id: string | undefined): SlideStyle | undefined {
   return SLIDE_STYLES.find((style) => style.id === id);
 }

@@ -14,7 +14,7 @@ function contrast(one: string | undefined, other: string | undefined): number {
   return (light + 0.05) / (dark + 0.05);
 }
 
-/** By their boxes, which is more than an ellipse or a wedge covers. */
+/** Compares the bounding boxes, although an ellipse or a triangle covers less than that. */
 function touches({ frame: [x, y, w, h] }: Decoration, place: TextPlace): boolean {
   const [left, top, width, height] = place.frame;
   return x < left + width && left < x + w && y < top + height && top < y + h;

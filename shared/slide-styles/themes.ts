@@ -1,9 +1,9 @@
-/** The colours and fonts that a presentation can be given. */
+/** Colours and fonts for presentations. */
 
 export interface DeckTheme {
   readonly id: string;
   readonly name: readonly [zh: string, en: string];
-  /** By the slots of a colour scheme, with the "#". */
+  /** The colours by the slots of the colour scheme, with "#". */
   readonly colors: Readonly<Record<string, string>>;
   readonly majorFont: string;
   readonly minorFont: string;
@@ -13,9 +13,9 @@ export const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "
 const SLOTS = ["lt1", "dk1", "lt2", "dk2", ...ACCENTS, "hlink", "folHlink"];
 
 /**
- * Colours in the order of `SLOTS`, and fonts that both Windows and macOS have; their figures are of one height, which
- * those of Georgia are not. All are light: a deck's own colours keep their lightness under a new theme, so its dark text
- * would be lost on a dark one.
+ * Colours in the order of `SLOTS`, and fonts that both Windows and macOS have. All digits of these fonts have the same
+ * height, unlike those of Georgia. All themes are light: the deck's own colours keep their lightness under a new theme,
+ * so its dark text could not be read on a dark one.
  */
 // biome-ignore format: a table
 const TABLE: readonly (readonly [id: string, zh: string, en: string, colors: string, majorFont: string, minorFont: string])[] = [

@@ -1,4 +1,4 @@
-/** The questions of a close: what is shown, and which answers each allows. */
+/** The questions that are asked when a document is closed, and their possible answers. */
 import { z } from "zod";
 import { MAX_REASON_LENGTH, ofKind, text } from "./fields.ts";
 
@@ -8,7 +8,7 @@ const closeFailure = z
   .strictObject({
     decision,
     stage: z.enum(["persist", "clean-close", "release"]),
-    /** What became of the document. */
+    /** What happened with the document. */
     outcome: z.enum(["not-applied", "saved", "discarded", "unknown"]),
     code: z.string().regex(/^[A-Z][A-Z0-9_]{0,63}$/),
     retryable: z.boolean(),
@@ -19,7 +19,7 @@ const closeFailure = z
   .refine((it) => it.outcome !== "saved" || it.decision === "save")
   .refine((it) => it.stage !== "release" || !it.canReturnToEditor);
 
-/** In the phase "close" nothing more is written. */
+/** In the phase "close", nothing more is written. */
 export const processing = ofKind("processing", { decision, phase: z.enum(["persist", "close"]).optional() });
 export const closeFailed = ofKind("close-failed", { failure: closeFailure });
 
@@ -61,9 +61,9 @@ export type PptxCloseDialogAction = z.infer<typeof closeDialogAction>;
 
 export const CLOSE_DIALOG_CHANNELS = { request: "pptx-close-dialog:request", action: "pptx-close-dialog:action" };
 
-/** The global `pptxCloseDialog` of the dialog's page. */
+/** The global variable `pptxCloseDialog` of the dialog's page. */
 export interface PptxCloseDialogBridge {
-  /** A listener that comes late is given the latest request at once. */
+  /** A listener that subscribes late receives the latest request at once. */
   subscribe(listener: (request: PptxCloseDialogRequest) => void): () => void;
   choose(requestId: string, action: PptxCloseDialogAction): void;
 }
@@ -94,7 +94,7 @@ export function allowsPptxCloseDialogAction(state: PptxCloseDialogState, action:
   }
 }
 
-/** How a decision begins to be carried out, for the first time or again after a failure. */
+/** The state in which a decision is carried out, for the first time or again after a failure. */
 export function processingState(decision: CloseDecision, earlier?: PptxCloseFailure): z.infer<typeof processing> {
   const hasWriting = decision === "save" && earlier?.outcome !== "saved";
   return { kind: "processing", decision, phase: hasWriting ? "persist" : "close" };

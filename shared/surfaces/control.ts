@@ -1,4 +1,7 @@
-/** The one table of what the conversation page may ask about its surfaces. Bridge and router both check by it. */
+/**
+ * All requests that the conversation page can make about its surfaces. Both the bridge and the router validate them
+ * with this table.
+ */
 import { z } from "zod";
 import { closeDialogAction, closeDialogRequest } from "./close-dialog.ts";
 import { MAX_REASON_LENGTH, ofKind, positiveInteger, text } from "./fields.ts";
@@ -30,10 +33,10 @@ function ask<Fields extends z.ZodRawShape, Answer extends z.ZodType>(fields: Fie
 
 const CONTROLS = {
   snapshot: ask({}, hostSnapshot),
-  /** Such a document is in sight, and may be opened soon, probably in that place. */
+  /** Announces that such a document is visible and may be opened soon, probably with these bounds. */
   "expect-document": ask({ bounds: surfaceBounds.optional() }, nothing),
   "open-artifact": ask({ attestation: text(32_768) }, surfaceSnapshot),
-  /** Whether the person works in one of these editors. */
+  /** Whether the person is working in one of these editors. */
   "is-in-use": ask({}, z.boolean()),
   "attach-slot": ask(
     {
@@ -45,33 +48,33 @@ const CONTROLS = {
     },
     layoutAck,
   ),
-  /** The editor takes the keyboard, unless `focus` is false. */
+  /** Moves the keyboard focus to the editor, unless `focus` is false. */
   activate: ask({ surface, focus: z.boolean().optional() }, surfaceSnapshot),
   deactivate: ask({ surface, reason: z.enum(["tab-hidden", "window-hidden"]) }, surfaceSnapshot),
   "begin-close": ask(
     { surface, reason: z.enum(["tab-close", "window-close", "replacement"]) },
     z.union([closeResult, ofKind("task-protected", {})]),
   ),
-  /** Whether a replacement would be refused for now. */
+  /** Whether a running task currently prevents the surface from being replaced. */
   "is-task-protected": ask({ surface }, z.boolean()),
   "inspect-close": ask({ surface }, closeResult),
   "resolve-close": ask({ surface, decision: z.enum(["save", "discard", "cancel"]) }, closeResult),
   "continue-close": ask({ surface, action: z.enum(["wait", "cancel-operation"]) }, closeResult),
   "cancel-close": ask({ surface }, surfaceSnapshot),
   recover: ask({ surface, action: recoveryAction }, recoveryResult),
-  /** Without a cutout it hides the editor. A token that is held already gets the new one. */
+  /** Hides the editor, or only the area of the cutout. If the token already exists, its cutout is replaced. */
   "acquire-overlay": ask({ overlayToken: key, overlayKind: text(64), cutout: surfaceCutout.optional() }, overlayAck),
   "release-overlay": ask({ overlayToken: key }, overlayAck),
   "register-thread": ask({ surface, threadId: text(200) }, nothing),
   "reserve-send": ask({ surface, ownerKey: key, active: z.boolean() }, nothing),
   "translation-selection": ask({ surface }, translationSelection.nullable()),
-  /** What its person looks at and has selected, in words for agents. */
+  /** Describes for agents what the person sees and has selected. */
   "describe-view": ask({ surface }, text(2000).nullable()),
   "draw-selection": ask({ surface }, selectionPicture.nullable()),
   "complete-factcheck": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
   "complete-translation": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
   "complete-mcp-open": ask({ requestId: key, surface: surface.nullable(), error }, wasWaiting),
-  /** Answered when the user has chosen; with null when it was hidden or replaced first. */
+  /** Resolves when the person has chosen, or with null if the dialog was hidden or replaced before. */
   "show-close-dialog": ask({ dialog: closeDialogRequest }, closeDialogAction.nullable()),
   "hide-close-dialog": ask({ requestId: key }, nothing),
 };
@@ -95,17 +98,17 @@ export type SurfaceControlReply<Kind extends SurfaceControlKind = SurfaceControl
 
 export interface SurfaceControl<Mode extends string = string> {
   readonly mode: Mode;
-  /** A refusal is a reply like any other; this fails only for a request or a reply that breaks the contract. */
+  /** A refusal is an ordinary reply. The promise is only rejected if the request or the reply is invalid. */
   invoke<Kind extends SurfaceControlKind>(
     request: { readonly kind: Kind } & SurfaceControlRequest<Kind>,
   ): Promise<SurfaceControlReply<Kind>>;
   onEvent(handler: (event: SurfaceControlEvent) => void): () => void;
 }
 
-/** The global `pptxSurface` of the conversation page, which uses it only in the mode "native-view". */
+/** The global variable `pptxSurface` of the conversation page, which uses it only in the mode "native-view". */
 export type PptxSurfaceControl = SurfaceControl<"native-view" | "native-window" | "unavailable">;
 
-/** Its global `xlsxSurface`, for the mode "embedded". */
+/** The global variable `xlsxSurface` of the conversation page, for the mode "embedded". */
 export type XlsxSurfaceControl = SurfaceControl<"embedded" | "unavailable">;
 
 const anyRequest = z.looseObject({ kind: z.keyof(z.object(CONTROLS)) });

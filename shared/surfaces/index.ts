@@ -1,4 +1,4 @@
-/** How the conversation page drives the editors that the main process lays over it. */
+/** The requests and events with which the conversation page controls the editors that the main process lays over it. */
 export {
   allowsPptxCloseDialogAction,
   CLOSE_DIALOG_CHANNELS,

@@ -1,14 +1,14 @@
-/** What the conversation page is told of the editors beside it. It never learns a path or an access from these. */
+/** Records of the editors beside the conversation page. They grant no access to files. */
 import { z } from "zod";
 import { closeDialogState, closeFailed, processing } from "./close-dialog.ts";
 import { MAX_REASON_LENGTH, ofKind, positiveInteger, text } from "./fields.ts";
 
 export const MAX_SURFACES_IN_SNAPSHOT = 32;
 
-/** The epoch rises with each new view or document, and requests that name an older one fail. */
+/** The epoch increases with each new view or document. Requests with an older one fail. */
 export const surfaceHandle = z.strictObject({ surfaceId: text(128), surfaceEpoch: positiveInteger });
 
-/** In the conversation page's CSS pixels. */
+/** Bounds in CSS pixels of the conversation page. */
 export const surfaceBounds = z.strictObject({
   x: z.number(),
   y: z.number(),
@@ -16,15 +16,18 @@ export const surfaceBounds = z.strictObject({
   height: z.number().min(0),
 });
 
-/** What an overlay covers of an editor, which goes on showing around it. */
+/** The area of an editor that an overlay covers. The rest of the editor remains visible. */
 export const surfaceCutout = surfaceBounds.extend({
   radius: z.number().min(0),
   shadow: z.string().max(512),
-  /** Of a modal one: the colour that dims the editor, which takes no input meanwhile. */
+  /** The colour that dims the editor under a modal overlay. Meanwhile the editor takes no input. */
   veil: text(64).optional(),
 });
 
-/** Of a document that has a file. Its editor can go on with another one, which the person has opened or saved to. */
+/**
+ * The path of the document's file, if it has one. It changes when the person opens another file in the editor or saves
+ * under another name.
+ */
 const documentPath = z.string().optional();
 
 export const surfaceSnapshot = surfaceHandle
@@ -45,10 +48,10 @@ export const surfaceSnapshot = surfaceHandle
       "failed-terminal",
       "disposed",
     ]),
-    /** "occluded": shown in principle, but an overlay of the page is held. */
+    /** "occluded" if the editor would be visible, but an overlay of the page hides it. */
     visibility: z.enum(["visible", "hidden", "occluded"]),
     pendingClose: closeDialogState.nullable(),
-    /** It was saved and closed to make room, or for being idle; nobody asked for that. */
+    /** The editor was saved and closed automatically, because it was idle or memory was needed. */
     reclaimed: z.boolean().optional(),
   })
   .refine(({ lifecycle, pendingClose }) => (lifecycle === "close-pending") === (pendingClose !== null))
@@ -56,7 +59,7 @@ export const surfaceSnapshot = surfaceHandle
 
 export const hostSnapshot = z.strictObject({
   host: text(128),
-  /** New with each load of the page. Slots must then be attached again. */
+  /** Changes with each load of the page. Slots then have to be attached again. */
   rendererEpoch: text(128),
   suspended: z.boolean(),
   surfaces: z.array(surfaceSnapshot).max(MAX_SURFACES_IN_SNAPSHOT),
@@ -83,7 +86,7 @@ const editorSnapshot = z.strictObject({
   }),
   eventCursor: z.int().min(0),
   rendererState: z.enum(["loading", "ready", "crash-contained", "failed-terminal"]),
-  /** Only while a crash is contained. */
+  /** Only present while the editor recovers from a crash. */
   recovery: text(256).optional(),
 });
 
@@ -99,7 +102,7 @@ export const closeResult = z.discriminatedUnion("kind", [
 
 export const recoveryAction = z.enum(["rebuild-view", "save-recovery-copy", "close-with-recovery"]);
 
-/** Why a recovery has "failed" when the person has chosen no file after all. */
+/** The reason of a "failed" recovery if the person has cancelled the choice of a file. */
 export const RECOVERY_COPY_CANCELLED = "Recovery copy was cancelled";
 
 export const recoveryResult = z.discriminatedUnion("kind", [
@@ -115,13 +118,13 @@ export const translationSelection = z.strictObject({
   selectedSlideIds: z.array(text(256)).max(10_000),
 });
 
-/** The whole page, and where on it the selected elements lie, in the picture's own pixels. */
+/** A picture of the whole page, and the bounds of the selected elements in its pixels. */
 export const selectionPicture = z.strictObject({
   pngBase64: z.base64(),
   region: z.strictObject({ x: z.number(), y: z.number(), w: z.number(), h: z.number() }),
 });
 
-/** A save into a conversation's output folder. The backend confirms the receipt. */
+/** A document was saved in a conversation's output folder. The backend verifies the receipt. */
 const documentSaved = ofKind("document-saved", {
   documentId: text(512),
   path: text(8192),
@@ -132,13 +135,13 @@ const documentSaved = ofKind("document-saved", {
 
 const numbered = { protocolVersion: z.literal(1), sequence: positiveInteger };
 
-/** But for a save, an event only says that the snapshot should be asked for again. */
+/** Except for saves, an event only means that the snapshot has changed and should be requested again. */
 export const controlEvent = z.union([
   z.strictObject({ kind: z.enum(["snapshot-changed", "resync-required", "host-suspended"]), ...numbered }),
   documentSaved.extend({ ...numbered, surface: surfaceHandle }),
-  /** The person has opened a file that this surface shows already. */
+  /** The person has opened a file that this surface already shows. */
   ofKind("opened-again", { ...numbered, surface: surfaceHandle }),
-  /** The person has pressed the key that closes a tab. */
+  /** The person has pressed the shortcut for closing a tab. */
   ofKind("close-pressed", { ...numbered, surface: surfaceHandle }),
 ]);
 

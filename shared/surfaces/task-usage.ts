@@ -4,9 +4,9 @@ import { surfaceHandle } from "./records.ts";
 
 const key = text(128);
 
-/** All of the backend's running tasks, and the surfaces that they use. It is sent whole whenever it changes. */
+/** The backend's running tasks and the surfaces that they use. The whole list is sent whenever it changes. */
 export const taskUsageSnapshot = z.strictObject({
-  /** Of the backend that sends it, which counts its revisions anew. */
+  /** Identifies a run of the backend. Each run counts its revisions from the beginning. */
   generation: key,
   revision: positiveInteger,
   ready: z.boolean(),

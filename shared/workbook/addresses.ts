@@ -1,4 +1,4 @@
-/** Cells and areas, and the A1 form in which files write them. */
+/** Cells and areas, and their addresses in A1 notation. */
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "./values.ts";
 
 export interface CellPosition {
@@ -6,7 +6,7 @@ export interface CellPosition {
   readonly column: number;
 }
 
-/** "A" is 0 and "XFD" is 16,383, in either case. */
+/** Converts "A" to 0 and "XFD" to 16,383. Lower case is accepted. */
 export function columnOfLabel(label: string): number {
   let number = 0;
   for (let at = 0; at < label.length; at++) number = number * 26 + (label.charCodeAt(at) & 0x1f);
@@ -29,7 +29,7 @@ export function areaAddress({ startRow, startColumn, endRow, endColumn }: CellAr
 
 const AREA = /^\$?([A-Z]{0,3})\$?(\d{0,7})(?::\$?([A-Z]{0,3})\$?(\d{0,7}))?$/i;
 
-/** "B2", "B2:C9", "B:C" or "2:9" as an area in order; absent for any other text and outside the grid. */
+/** Parses "B2", "B2:C9", "B:C" or "2:9". Undefined for other texts and for areas outside the grid. */
 export function parseArea(text: string | undefined): CellArea | undefined {
   const [, left = "", top = "", right = left, bottom = top] = AREA.exec(text ?? "") ?? [];
   if (!left !== !right || !top !== !bottom || !(left || top) || !((left && top) || text?.includes(":")))
@@ -47,7 +47,7 @@ export function parseArea(text: string | undefined): CellArea | undefined {
     : undefined;
 }
 
-/** The areas of a list such as "A1:B2 D4". */
+/** Parses a list of areas such as "A1:B2 D4". */
 export function parseAreas(text: string | undefined): CellArea[] {
   return (text ?? "").split(/\s+/).flatMap((one) => parseArea(one) ?? []);
 }
@@ -58,7 +58,7 @@ export function parseCell(text: string | undefined): CellPosition | undefined {
   return area && { row: area.startRow, column: area.startColumn };
 }
 
-/** Whether formulas take a word for a cell, by letters and numbers or by its row and column: nothing else can be called so. */
+/** Whether formulas read a word as a cell, in A1 or R1C1 notation. Such words can't be used as names. */
 export function readsAsCell(word: string): boolean {
   return parseCell(word) !== undefined || /^(?:R\d*(?:C\d*)?|C\d*)$/i.test(word);
 }
@@ -75,7 +75,7 @@ export function cellArea(row: number, column: number): CellArea {
   return { startRow: row, endRow: row, startColumn: column, endColumn: column };
 }
 
-/** Whole rows and columns can come without bounds, as `NaN`. They end where the sheet does, and so does any other area. */
+/** Cuts an area off at the end of the sheet. Whole rows and columns may have `NaN` as their bounds. */
 export function boundedArea(area: CellArea, rows: number, columns: number): CellArea {
   const within = (end: number, count: number) => (Number.isNaN(end) ? count - 1 : Math.min(end, count - 1));
   return {
@@ -90,7 +90,7 @@ export function areaContains(area: CellArea, row: number, column: number): boole
   return row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn;
 }
 
-/** Whether all of the inner one lies in the outer one. */
+/** Whether the inner area is completely within the outer one. */
 export function areaHolds(outer: CellArea, inner: CellArea): boolean {
   return areaContains(outer, inner.startRow, inner.startColumn) && areaContains(outer, inner.endRow, inner.endColumn);
 }
@@ -107,7 +107,7 @@ export function areasTouch(a: CellArea, b: CellArea): boolean {
   );
 }
 
-/** The smallest area that holds both. */
+/** The smallest area that contains both. */
 export function areaAround(a: CellArea, b: CellArea): CellArea {
   return {
     startRow: Math.min(a.startRow, b.startRow),
@@ -119,7 +119,7 @@ export function areaAround(a: CellArea, b: CellArea): CellArea {
 
 type FirstCell = Pick<CellArea, "startRow" | "startColumn">;
 
-/** Where an area lies once it has gone along with cells that were moved. */
+/** The area after its cells were moved from one place to another. */
 export function movedArea(area: CellArea, from: FirstCell, to: FirstCell): CellArea {
   const [down, right] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
   return {
@@ -130,11 +130,11 @@ export function movedArea(area: CellArea, from: FirstCell, to: FirstCell): CellA
   };
 }
 
-/** What has joined a table at its end since. Less than nothing where it left the table again. */
+/** The rows and columns that a table has gained at its end. Negative if it has lost some. */
 export interface TableGrowthSize {
   readonly rows: number;
   readonly columns: number;
-  /** By so many rows, all of it has moved down with the cells around it. */
+  /** The number of rows by which the whole table has moved down. */
   readonly down?: number | undefined;
 }
 
@@ -144,15 +144,15 @@ export function grownArea(area: CellArea, { rows, columns, down = 0 }: TableGrow
 }
 
 /**
- * What takes in a table from its headers to its last record takes in those that join it, and the whole table also its new
- * columns. `table` is as it was before, without totals.
+ * Extends an area along with a table. An area that covers all records, with the headers, gains the new rows. If it
+ * covers the whole table, it also gains the new columns. `table` is the earlier area without totals.
  */
 export function grownWithTable(area: CellArea, table: CellArea, size: TableGrowthSize): CellArea {
   const takesIn = area.startRow === table.startRow && area.endRow === table.endRow && areaHolds(table, area);
   return takesIn ? grownArea(area, { ...size, columns: isSameArea(area, table) ? size.columns : 0 }) : area;
 }
 
-/** One number for a cell, for sets and maps. */
+/** A unique number for a cell, for sets and maps. */
 export function cellKey(row: number, column: number): number {
   return column * (FORMULA_MAX_ROW + 1) + row;
 }

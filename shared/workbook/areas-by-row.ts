@@ -5,13 +5,13 @@ import { type CellArea, FORMULA_MAX_ROW } from "./values.ts";
 const ROWS = FORMULA_MAX_ROW + 1;
 
 /**
- * Areas of a sheet in the order in which they were added, found by the rows that they cover: there can be as many areas as
- * rows, and each cell may ask. The whole sheet is block 1, the halves of block n are blocks 2n and 2n + 1, and each area
- * stands with the few blocks that it is made of.
+ * Finds the areas that cover a cell. There may be as many areas as rows, and each cell may be looked up, so this is a
+ * segment tree over the rows: block 1 is the whole sheet, blocks 2n and 2n + 1 are the halves of block n, and each area
+ * is listed in the few blocks that it consists of. Areas keep the order in which they were added.
  */
 export class AreasByRow<Area extends CellArea> {
   readonly #all: Area[];
-  /** The places of areas among all, by block. */
+  /** The indexes in `#all`, by block. */
   readonly #blocks = new Map<number, number[]>();
   #latest: { readonly row: number; readonly areas: readonly Area[] } | undefined;
 
@@ -43,7 +43,7 @@ export class AreasByRow<Area extends CellArea> {
     return areas;
   }
 
-  /** The last one that has the cell. */
+  /** The last area that contains the cell. */
   at(row: number, column: number): Area | undefined {
     return this.covering(row).findLast((area) => areaContains(area, row, column));
   }

@@ -15,7 +15,7 @@ export type BorderEdge = z.infer<typeof borderEdgeSchema>;
 
 const tint = z.number().min(-1).max(1).optional();
 
-/** A format as it is read, with its colours resolved. */
+/** A format with its colours resolved. */
 export const cellStyleSchema = z.strictObject({
   fontFamily: optionalText,
   fontSize: z.number().positive().optional(),
@@ -41,9 +41,9 @@ export const cellStyleSchema = z.strictObject({
   borderDiagonal: borderEdgeSchema.optional(),
   diagonalUp: z.boolean(),
   diagonalDown: z.boolean(),
-  /** It can be changed although its sheet is protected. */
+  /** The cell can be changed even if its sheet is protected. */
   unlocked: optionalFlag,
-  /** Its formula is kept from sight while its sheet is protected. */
+  /** The cell's formula is hidden while its sheet is protected. */
   hidesFormula: optionalFlag,
 });
 export type CellStyle = z.infer<typeof cellStyleSchema>;
@@ -68,7 +68,7 @@ const editedEdge = z
   .strictObject({ style: z.enum(EDITABLE_BORDER_STYLES), color: hexColorSchema.optional() })
   .nullable();
 
-/** A change of format: an absent key leaves its property alone, and null removes it. */
+/** A change of a format. Properties that are missing stay as they are, and null removes a property. */
 export const workbookStyleEditSchema = z
   .strictObject({
     ...fontFlags,

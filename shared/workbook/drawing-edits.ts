@@ -1,4 +1,4 @@
-/** What a save changes in charts, pictures and shapes. */
+/** Changes of charts, pictures and shapes in a save. */
 import { z } from "zod";
 import { MAX_FORMULA_TEXT } from "./edits.ts";
 import { ADDABLE_SHAPE_TYPES, LINE_SHAPE_TYPES } from "./shape-types.ts";
@@ -26,7 +26,7 @@ import {
   MAX_DRAWING_INDEX,
 } from "./visuals.ts";
 
-/** As other programs take them: a chart of the file may be saved again with all that it has. */
+/** The limit of the file format. Charts from files may be saved again with all their series. */
 const MAX_SERIES = 255;
 const MAX_POINTS = FORMULA_MAX_ROW + 1;
 const EDITABLE_CHART_TYPES = ["column", "bar", "line", "area", "pie", "doughnut"] as const;
@@ -34,22 +34,22 @@ const EDITABLE_CHART_TYPES = ["column", "bar", "line", "area", "pie", "doughnut"
 const byIndex = <Value extends z.ZodType>(value: Value) => z.record(z.string().regex(/^[0-9]{1,7}$/), value);
 const caption = textUpTo(255);
 const reference = textUpTo(MAX_FORMULA_TEXT).optional();
-/** By the places that the file's chart has them in. */
+/** Further references, at the same positions as in the file's chart. */
 const furtherRefs = listUpTo(MAX_POINTS, textUpTo(MAX_FORMULA_TEXT)).optional();
 const explosion = integer(0, 400);
 const explosions = { explosionPct: explosion.optional(), pointExplosions: byIndex(explosion).optional() };
 
 const seriesData = z.strictObject({
   name: caption,
-  /** The cell that holds the name. */
+  /** The cell with the name of the series. */
   nameRef: reference,
   values: listUpTo(MAX_POINTS, chartValueSchema),
   valuesRef: reference,
   numberFormat: caption.optional(),
   categories: listUpTo(MAX_POINTS, caption).optional(),
-  /** The nearest first. */
+  /** The outer levels of categories, the innermost first. */
   outerCategories: listUpTo(MAX_SERIES, listUpTo(MAX_POINTS, caption)).optional(),
-  /** Of categories that are numbers, such as dates. */
+  /** The number format of numeric categories, such as dates. */
   categoryFormat: caption.optional(),
   categoriesRef: reference,
   furtherRefs,
@@ -90,7 +90,7 @@ const chartPathSchema = z.string().regex(/^xl\/charts\/[A-Za-z0-9._-]+\.xml$/);
 export const workbookChartEditSchema = chartOptions
   .extend({
     title: caption,
-    /** For a title that is held by a cell, where that is by now. A text of its own wins over it. */
+    /** The current reference of a title that is taken from a cell. `title` has priority over it. */
     titleRef: reference,
     furtherRefs,
     chartType: z.enum(EDITABLE_CHART_TYPES),
@@ -102,7 +102,7 @@ export const workbookChartEditSchema = chartOptions
       .strictObject({ min: z.number().nullish(), max: z.number().nullish() })
       .refine(({ min, max }) => min !== undefined || max !== undefined, "A value-axis edit needs min or max."),
     ...explosions,
-    /** Replaces all series, and wins over `series` and `seriesColors`. */
+    /** Replaces all series, and has priority over `series` and `seriesColors`. */
     seriesSet: filledList(MAX_SERIES, coloredSeries),
     series: listUpTo(MAX_SERIES, seriesRewrite),
   })
@@ -118,7 +118,7 @@ export const workbookVisualEditSchema = z
     remove: z.literal(true).optional(),
     anchor: drawingAnchorSchema.optional(),
     frameSize: z.strictObject({ width: integer(1), height: integer(1) }).optional(),
-    /** What is absent stays as the file has it. */
+    /** The changed properties. Missing ones stay as they are in the file. */
     shape: z
       .strictObject({ text: textUpTo(MAX_CELL_TEXT), fillColor: hexColorSchema })
       .partial()
@@ -127,7 +127,7 @@ export const workbookVisualEditSchema = z
   .refine(({ remove, anchor, shape }) => remove || anchor || shape, "A visual edit needs a removal or a new anchor.");
 export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>;
 
-/** A copy of this chart of the file, but for what the edit says. */
+/** A copy of a chart in the file, with the changes of `edit`. */
 const copiedChart = z.strictObject({ chartPath: chartPathSchema, edit: workbookChartEditSchema.optional() });
 
 const newChart = chartOptions.extend({
@@ -147,7 +147,7 @@ const newChart = chartOptions.extend({
   valueAxis: axisBoundsSchema.optional(),
   blanks: z.enum(["zero", "span"]).optional(),
   drawsHidden: optionalFlag,
-  /** The line of a combination has a value axis of its own. */
+  /** The line of a combination chart has a secondary value axis. */
   secondaryAxis: optionalFlag,
   copyOf: copiedChart.optional(),
 });
@@ -157,7 +157,7 @@ const newShape = z.strictObject({
   fillColor: hexColorSchema.optional(),
   text: textUpTo(MAX_CELL_TEXT).optional(),
   isTextBox: optionalFlag,
-  /** It is a copy of this shape of the file, but for what is given here. */
+  /** The shape is a copy of this one in the file, except for the given properties. */
   copyOf: z.strictObject({ drawingPath: drawingPathSchema, drawingIndex: integer(0, MAX_DRAWING_INDEX) }).optional(),
 });
 const newImage = z.strictObject({

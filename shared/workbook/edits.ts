@@ -1,4 +1,4 @@
-/** What a save changes in cells, rows, columns and sheets. */
+/** Changes of cells, rows, columns and sheets in a save. */
 import { z } from "zod";
 import { isInOrder } from "./addresses.ts";
 import { workbookStyleEditSchema } from "./cell-style.ts";
@@ -31,7 +31,7 @@ export const workbookCellEditSchema = z
     sheetId,
     row: rowIndex,
     column: columnIndex,
-    /** False leaves the cell's content exactly as it is stored. */
+    /** If this is false, the stored content of the cell isn't changed. */
     writeValue: z.boolean(),
     value: cellScalarSchema,
     formula: filledText(MAX_FORMULA_TEXT).optional(),
@@ -67,7 +67,7 @@ export const workbookStructuralOpSchema = z
       kind: z.enum(["set-row-size", "set-col-size"]),
       ...span,
       size: z.number().positive().max(500).nullable(),
-      /** A column is as wide as what it holds needed, and nobody has set it. */
+      /** The width was fitted to the contents, and not set by a person. */
       fits: optionalFlag,
     }),
     z.strictObject({ kind: z.enum(["set-row-style", "set-col-style"]), ...span, style: workbookStyleEditSchema }),
@@ -86,7 +86,7 @@ export const sheetNameSchema = filledText(31)
   .regex(/^[^\\/?*[\]:]+$/)
   .refine((name) => !name.startsWith("'") && !name.endsWith("'"));
 
-/** Within the file. Some programs have folders of their own there. */
+/** The path of a part within the file. Some programs use folders of their own. */
 const copiedPartSchema = z.string().regex(/^(?!(?:.*\/)?\.\.?\/)[^/\\:*?"<>|][^\\:*?"<>|]*\.xml$/);
 
 export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
@@ -95,14 +95,15 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
   z.strictObject({
     kind: z.literal("duplicate-sheet"),
     ...{ sheetId, name: sheetNameSchema, sourceSheetId: sheetId },
-    // What formulas call the copy's tables already, by the names of the source's.
+    // The names of the original's tables, with those of the copy that formulas already use.
     tableNames: z.array(z.tuple([z.string(), z.string()])).optional(),
-    // The paths by which the view knows the copy's drawings and charts already, by those of the source's.
+    // The paths of the original's drawings and charts, with those that the view already uses for the copy.
     partNames: z.array(z.tuple([z.string(), copiedPartSchema])).optional(),
   }),
-  // One that a save has taken out, and undo has brought back. Its cells come as edits.
+  // A sheet that was removed by a save and restored by an undo. Its cells are sent as edits.
   z.strictObject({ kind: z.literal("restore-sheet"), sheetId, name: sheetNameSchema, sourceSheetId: sheetId }),
-  // `after` is the sheet that it stood behind when it went. Sums through several sheets that ended with it end there now.
+  // `after` is the sheet that preceded the removed one. References to several sheets that ended with the removed one
+  // now end there.
   z.strictObject({ kind: z.literal("remove-sheet"), sheetId, after: sheetId.optional() }),
   z.strictObject({ kind: z.literal("set-sheet-hidden"), sheetId, hidden: z.boolean() }),
   z.strictObject({ kind: z.literal("set-tab-color"), sheetId, color: hexColorSchema.nullable() }),
@@ -123,7 +124,10 @@ const DYNAMIC_FILTER =
 const bound = z.number().optional();
 const datePart = integer(0, 59).optional();
 
-/** What changes with the column's values, with the day, or asks for dates. The bounds are what it last came to. */
+/**
+ * Filters that depend on the column's values or on the current date, and filters by date. The bounds are the last
+ * computed ones.
+ */
 const filterRule = z.discriminatedUnion("kind", [
   z.strictObject({ kind: z.literal("dynamic"), type: z.string().regex(DYNAMIC_FILTER), val: bound, maxVal: bound }),
   z.strictObject({
@@ -142,20 +146,23 @@ const filterRule = z.discriminatedUnion("kind", [
         ...{ hour: datePart, minute: datePart, second: datePart },
       }),
     ),
-    /** Shown as well. */
+    /** Values that are also shown, and whether empty cells are. */
     ...{ values: listUpTo(FORMULA_MAX_ROW + 1, cellText).optional(), blank: optionalFlag },
   }),
 ]);
 export type FilterRule = z.infer<typeof filterRule>;
 
-/** What a file's filter asks of a column. Without any criteria, only the hidden rows tell. */
+/**
+ * The criteria of a column in a file's filter. If there are none, the hidden rows are known only from the rows
+ * themselves.
+ */
 export const filterColumnSchema = z.strictObject({
   colId: columnIndex,
-  /** Of a long list people keep all but a few. */
+  /** The selected values. In a long list, people may deselect only a few. */
   values: listUpTo(FORMULA_MAX_ROW + 1, cellText).optional(),
   blank: optionalFlag,
   customs: z.strictObject({ and: optionalFlag, filters: filledList(2, criterion) }).optional(),
-  /** Null stands for cells without a colour of their own. */
+  /** Null means cells without a colour of their own. */
   color: z.strictObject({ of: z.enum(["fill", "font"]), value: hexColorSchema.nullable() }).optional(),
   rule: filterRule.optional(),
 });
@@ -173,7 +180,7 @@ export const workbookFilterStateSchema = z.strictObject({
     .strictObject({
       range: cellAreaSchema,
       columns: listUpTo(1000, filterColumnStateSchema),
-      /** When given, all other columns keep what the file's filter asks of them. */
+      /** If this is given, all other columns keep the criteria in the file. */
       changedColumns: listUpTo(FORMULA_MAX_COLUMN + 1, columnIndex).optional(),
     })
     .nullable(),
@@ -199,7 +206,7 @@ export const workbookNoteStateSchema = z.strictObject({
 });
 export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>;
 
-/** The looks that every spreadsheet program knows. One that was copied along with a table is called "TableStyleMedium2 2". */
+/** The built-in table styles. A style that was copied along with a table may be called "TableStyleMedium2 2". */
 export const tableStyleSchema = z.string().regex(/^TableStyle(?:Light|Medium|Dark)[1-9][0-9]?$/);
 
 export const workbookTableAddSchema = z.strictObject({
@@ -209,11 +216,11 @@ export const workbookTableAddSchema = z.strictObject({
   columnNames: filledList(1000, textUpTo(255)),
   style: tableStyleSchema.optional(),
   bandedRows: z.boolean(),
-  /** The last row adds up those above it. */
+  /** The last row has totals. */
   hasTotals: z.boolean().optional(),
-  /** The first row is a record already. */
+  /** The table has no header row. */
   lacksHeader: z.boolean().optional(),
-  /** The file has it elsewhere: it has moved with its cells, and keeps all that the file knows of it. */
+  /** The file already has this table in another place. It was moved with its cells, and keeps its other properties. */
   isMoved: z.boolean().optional(),
 });
 export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>;

@@ -27,7 +27,10 @@ function textBytes(text: string): number {
   return bytes;
 }
 
-/** The UTF-8 size of a value's JSON text, counted without building it. Throws as soon as the count passes the limit. */
+/**
+ * The size of a value's JSON text in UTF-8, computed without building the text. Throws an error as soon as the limit is
+ * exceeded.
+ */
 export function encodedFormulaBytes(value: unknown, limit = COMPACT_FORMULA_BYTES): number {
   let total = 0;
   const add = (bytes: number) => {

@@ -1,4 +1,4 @@
-/** A workbook as a whole, without the contents of its cells. */
+/** The properties of a workbook, without the contents of its cells. */
 import { z } from "zod";
 import { cellStyleSchema } from "./cell-style.ts";
 import { filterColumnSchema } from "./edits.ts";
@@ -18,7 +18,7 @@ import {
 } from "./values.ts";
 import { visualObjectSchema } from "./visuals.ts";
 
-/** The most that one sheet lists. */
+/** The maximum numbers of items that are listed for a sheet. */
 export const SHEET_LIMITS = {
   pivotRanges: 1000,
   pivotTables: 100,
@@ -27,7 +27,7 @@ export const SHEET_LIMITS = {
   cellImages: 500,
 } as const;
 
-/** What columns and rows alike may carry. */
+/** Properties that both columns and rows can have. */
 export const lineLayout = {
   hidden: z.boolean(),
   outlineLevel: integer(1, 7).optional(),
@@ -39,7 +39,7 @@ const columnSpanSchema = z.strictObject({
   startColumn: count,
   endColumn: count,
   width: z.number().min(0).optional(),
-  /** It is as wide as what it holds needed, and nobody has set it. */
+  /** The width was fitted to the contents, and not set by a person. */
   fits: optionalFlag,
   ...lineLayout,
 });
@@ -94,7 +94,7 @@ const pivotTablePartSchema = tableLookSchema
     path: nonEmpty,
     cachePath: nonEmpty.nullable(),
     outputRef: nonEmpty,
-    /** How many report filters it has, which stand above it. */
+    /** The number of report filters above the pivot table. */
     pageCount: count.optional(),
     firstDataRow: count.optional(),
     rowGrandTotals: optionalFlag,
@@ -132,13 +132,13 @@ export const worksheetMetadataSchema = z.strictObject({
   columnCount: integer(1),
   sourceXmlBytes: count.optional(),
   storedCellCount: count.optional(),
-  /** It holds a chart or a dialog instead. */
+  /** The sheet has a chart or a dialog instead of cells. */
   hasNoCells: optionalFlag,
   valueCellCount: count.optional(),
   valueRowCount: count.optional(),
   valueColumnCount: count.optional(),
   columnWidths: z.array(columnSpanSchema),
-  /** Zero reads like null. */
+  /** Zero has the same meaning as null. */
   defaultRowHeight: z.number().min(0).nullable(),
   defaultRowHeightFixed: optionalFlag,
   defaultColumnWidth: z.number().min(0).nullable(),
@@ -149,7 +149,10 @@ export const worksheetMetadataSchema = z.strictObject({
   showFormulas: optionalFlag,
   showRowColHeaders: optionalFlag,
   rightToLeft: optionalFlag,
-  /** Where the totals of grouped rows and columns stand, when not below and to the right. */
+  /**
+   * The totals of grouped rows are above them, or those of grouped columns to the left. By default they are below and
+   * to the right.
+   */
   summaryAbove: optionalFlag,
   summaryLeft: optionalFlag,
   zoomScale: integer(10, 400).optional(),
@@ -158,11 +161,11 @@ export const worksheetMetadataSchema = z.strictObject({
   pivotRanges: listUpTo(SHEET_LIMITS.pivotRanges, cellAreaSchema),
   pivotTables: listUpTo(SHEET_LIMITS.pivotTables, pivotTablePartSchema).default([]),
   sparklines: listUpTo(SHEET_LIMITS.sparklines, sparklineGroupSchema).default([]),
-  /** How it is printed; what the file leaves open is absent. */
+  /** The page setup. Settings that the file doesn't have are missing. */
   pageSetup: sheetPageSetupSchema.optional(),
-  /** Where it stands on its pages. A save keeps that as it is in the file. */
+  /** The placement of the sheet on its printed pages. A save keeps it as it is in the file. */
   printPlacement: printPlacementSchema.optional(),
-  /** Of the sheet's own filter; a table has those of its own. */
+  /** The filter of the sheet itself. Tables have filters of their own. */
   filterColumns,
   cellImages: listUpTo(SHEET_LIMITS.cellImages, z.strictObject({ id: nonEmpty, row: count, column: count })).optional(),
 });
@@ -177,16 +180,16 @@ const definedNameSchema = z.strictObject({
   name: nonEmpty,
   formula: nonEmpty,
   sheetIndex: count.optional(),
-  /** Formulas use it, and people don't see it in any list. */
+  /** The name is used by formulas, but not shown in any list. */
   hidden: optionalFlag,
 });
 export type DefinedName = z.infer<typeof definedNameSchema>;
 
-/** A sheet of another workbook, as this file last knew it. */
+/** A sheet of another workbook, with the values that this file last stored. */
 const linkedSheetSchema = z.strictObject({
   name: z.string(),
   cells: z.array(z.strictObject({ row: count, column: count, value: cellScalarSchema })),
-  /** Where a cell that isn't listed is empty. Elsewhere nothing is known of it. */
+  /** The areas in which unlisted cells are empty. Nothing is known about other cells. */
   knownAreas: z.array(cellAreaSchema),
 });
 export type LinkedSheet = z.infer<typeof linkedSheetSchema>;
@@ -207,26 +210,32 @@ export const workbookFileSchema = z.strictObject({
   dxfStyles: z.array(cellStyleSchema),
   visuals: z.array(visualObjectSchema),
   definedNames: z.array(definedNameSchema),
-  /** Other workbooks that formulas read, by the number in "[1]Data!A1", which starts at 1. */
+  /** Other workbooks that formulas refer to. "[1]Data!A1" means the first of them. */
   linkedWorkbooks: z.array(z.array(linkedSheetSchema)).optional(),
-  /** The queries by which it fetched data from elsewhere, in the order of the file. */
+  /** The queries with which data was imported, in the order of the file. */
   powerQueries: z.array(powerQuerySchema).optional(),
   readOnly: z.boolean(),
-  /** A converted import: its first save must ask where to. */
+  /** The workbook was converted from another format, so the first save has to ask for a file name. */
   needsSaveAs: optionalFlag,
-  /** It has macros, which only a file that says so by its name may have. */
+  /** The workbook has macros, so its file needs an extension that allows them. */
   hasMacros: optionalFlag,
   restoredFromRecovery: optionalFlag,
   automaticRecoveryDisabled: optionalFlag,
-  /** lt1, dk1, lt2, dk2, six accents, hlink, folHlink. */
+  /** The colours lt1, dk1, lt2, dk2, six accents, hlink and folHlink. */
   themeColors: z.array(hexColorSchema).length(12).optional(),
   themeFonts: z.strictObject({ major: z.string(), minor: z.string(), minorEa: optionalText }).optional(),
   normalFontName: optionalText,
   workbookProtection: z.strictObject({ lockStructure: z.boolean(), hasPassword: z.boolean() }).optional(),
   date1904: optionalFlag,
-  /** Its writer asks for every formula to be computed anew: the results in it may be stale, or mere zeros. */
+  /**
+   * The program that wrote the file asks for all formulas to be recalculated. The stored results may be outdated, or
+   * only zeros.
+   */
   calculateOnLoad: optionalFlag,
-  /** How often formulas that read their own results are computed, and the change below which they are done. Else they fail. */
+  /**
+   * How often circular formulas are computed, and the change below which they are finished. Without this, circular
+   * formulas are errors.
+   */
   iteration: z.strictObject({ mostRounds: z.int().min(1), leastChange: z.number().min(0) }).optional(),
   shortDateFormat: optionalText,
 });

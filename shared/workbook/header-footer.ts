@@ -1,19 +1,19 @@
-/** What a printed header or footer says. Files have it as one text, in which codes begin its sections and set their looks. */
+/** Headers and footers of printed pages. Files store each as one text with codes for sections and formats. */
 import type { HeaderFooterParts } from "./sheet-states.ts";
 
 type Side = keyof HeaderFooterParts;
 const SIDES: Readonly<Record<string, Side>> = { L: "left", C: "center", R: "right" };
 
-/** A font's name, a size, a colour, an escaped ampersand, any other code, or plain characters. */
+/** Matches a font's name, a size, a colour, an escaped ampersand, any other code, or plain characters. */
 const TOKENS = /&"[^"]*"?|&\d+|&K.{0,6}|&&|&.?|[^&]+/gis;
 const LOOK = /^&(?:"|\d|[BIUESXYK])/i;
 
 interface HeaderFooterSection {
-  /** With the codes for page, date and names. */
+  /** The text, with the codes for page numbers, dates and names. */
   text: string;
-  /** Those for looks that stand before it. */
+  /** The preceding codes for formats. */
   looks: string[];
-  /** With all codes. */
+  /** The text with all codes. */
   written: string;
 }
 
@@ -34,7 +34,7 @@ export function readHeaderFooterText(text: string): Record<Side, HeaderFooterSec
   return sections;
 }
 
-/** Sections that say the same as before stay as they were, and others go on looking as they did. */
+/** Sections whose text hasn't changed are kept, and the others keep their formats. */
 export function writeHeaderFooterText(parts: HeaderFooterParts | null, before: string): string {
   const sections = readHeaderFooterText(before);
   return Object.entries(SIDES)
@@ -43,7 +43,7 @@ export function writeHeaderFooterText(parts: HeaderFooterParts | null, before: s
       if (text === "") return "";
       if (text === section.text) return `&${code}${section.written}`;
       const look = looks.join("");
-      // Its digits would be taken for those of the size.
+      // Without a space, digits at the beginning of the text would become part of the size.
       return `&${code}${look}${/\d$/.test(look) && /^\d/.test(text) ? " " : ""}${text}`;
     })
     .join("");

@@ -1,4 +1,4 @@
-/** The records by which the view, the host and the engine speak of a workbook, each with its check. */
+/** The records for workbooks that the view, the host and the engine share, each with its schema. */
 export * from "./addresses.ts";
 export { AreasByRow } from "./areas-by-row.ts";
 export * from "./bridge/index.ts";

@@ -1,4 +1,4 @@
-/** Pivot tables: the definition that is read of one, and the record from which one is written. */
+/** Pivot tables: their definitions, and the records for writing new ones. */
 import { z } from "zod";
 import {
   cellAreaSchema,
@@ -27,7 +27,7 @@ export function parsePivotRequest(input: unknown): WorkbookPivotRequest {
   return parseOrRefuse(sentRequest, input, "Invalid pivot definition request.");
 }
 
-/** What a save can write of a new pivot table. */
+/** The limits for new pivot tables in a save. */
 export const PIVOT_LIMITS = {
   rowMembers: 10_000,
   rowLines: 20_000,
@@ -94,12 +94,12 @@ export const workbookPivotDefinitionSchema = z.strictObject({
       z.strictObject({
         x: z.int().nullable(),
         hidden: z.boolean(),
-        /** Shown without the members within it. */
+        /** The item is collapsed. */
         isFolded: z.literal(true).optional(),
       }),
     ),
   ),
-  /** -2 stands for the values. */
+  /** Field indexes. -2 means the values. */
   rowFields: listUpTo(64, z.int()),
   colFields: listUpTo(64, z.int()),
   rowLines: listUpTo(100_000, pivotLayoutLineSchema),
@@ -111,7 +111,7 @@ export const workbookPivotDefinitionSchema = z.strictObject({
       field: fieldIndex,
       subtotal: textUpTo(32),
       showDataAs: showDataAsSchema.optional(),
-      /** Shown as a share of what this item of a field has. */
+      /** The value is displayed as a share of this item's value. */
       shareOf: z.strictObject({ field: fieldIndex, item: count }).optional(),
       formula: textUpTo(2048).optional(),
       numFmt: filledText(255).optional(),
@@ -119,24 +119,24 @@ export const workbookPivotDefinitionSchema = z.strictObject({
   ),
   pageFields: listUpTo(256, z.strictObject({ field: fieldIndex, item: z.int().nullable() })),
   filters: listUpTo(64, filterSchema(fieldIndex, dataFieldIndex, integer(1))),
-  /** Fields whose filter shows members that come later, though somebody has ticked those to be shown. */
+  /** Fields with a filter that also shows new items, even if only certain items were selected. */
   openFilters: listUpTo(1000, fieldIndex).optional(),
-  /** How the groups of each field are shown. */
+  /** The layout of each field's groups. */
   forms: listUpTo(
     1000,
     z.strictObject({
       compact: z.boolean(),
       outline: z.boolean(),
       subtotals: z.enum(["head", "foot", "none"]),
-      /** By their names, members that come later among the others. */
+      /** The items are sorted by name, including new ones. */
       sorted: z.enum(["ascending", "descending"]).optional(),
-      /** The field's name in the table. */
+      /** The field's name in the pivot table. */
       caption: caption.optional(),
     }),
   ).optional(),
-  /** Whether the rows, and the columns, end with the total of all. */
+  /** Whether there is a grand total for rows and for columns. */
   grandTotals: z.strictObject({ row: z.boolean(), col: z.boolean() }).optional(),
-  /** Words of its own for its headings. */
+  /** Custom texts for the headings. */
   captions: z
     .strictObject({ rows: caption.optional(), columns: caption.optional(), grandTotal: caption.optional() })
     .optional(),
@@ -146,18 +146,18 @@ export const workbookPivotDefinitionSchema = z.strictObject({
 });
 export type WorkbookPivotDefinition = z.infer<typeof workbookPivotDefinitionSchema>;
 
-/** What a pivot table of the file shows since it was refreshed. */
+/** What a pivot table of the file shows after it was refreshed. */
 export const pivotShownSchema = z.strictObject({
   fields: listUpTo(
     256,
     z.strictObject({
       field: fieldIndex,
       sharedItems: cacheField.shape.sharedItems,
-      /** Which of these each member is. */
+      /** For each item, its index in `sharedItems`. */
       items: listUpTo(100_000, count),
     }),
   ),
-  /** Fields of the rows whose groups have no line of their own above their members. */
+  /** Row fields whose groups have no line of their own above their items. */
   tabular: listUpTo(64, fieldIndex),
   ...workbookPivotDefinitionSchema.pick({ rowLines: true, colLines: true, firstDataRow: true, firstDataCol: true })
     .shape,
@@ -197,7 +197,7 @@ export const workbookPivotAddSchema = z.strictObject({
   rowFieldIndices: levels,
   columnFieldIndex: count.optional(),
   pageFieldIndices: listUpTo(4, count).optional(),
-  /** Of report filters that leave some of their members out. */
+  /** Report filters that hide some items. */
   pageItems: listUpTo(
     4,
     z.strictObject({

@@ -6,7 +6,10 @@ interface PrintTitleSpans {
   columns?: string;
 }
 
-/** The rows and columns that every printed page repeats, in their absolute form: "a:c,1:2" gives $A:$C and $1:$2. */
+/**
+ * Parses the rows and columns that every printed page repeats, into absolute references: "a:c,1:2" becomes $A:$C and
+ * $1:$2.
+ */
 export function parsePrintTitleSpans(text: string): PrintTitleSpans {
   const parts = text.split(",");
   if (parts.length > 2) throw new Error("Invalid print titles.");

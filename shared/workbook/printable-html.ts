@@ -1,12 +1,12 @@
 import type { WorkbookExportPdfRequest } from "./bridge/index.ts";
 
 /**
- * The lines at the outside of a table lie half beyond its cells, and the browser cuts off whatever reaches into the margins.
- * So these give a little of their room to each page. In inches: as much as the thickest lines take above and below.
+ * The outer borders of a table extend beyond its cells by half their width, and the browser cuts off anything in the
+ * margins. So the margins are reduced by this length in inches, which is enough for the thickest borders.
  */
 const ROOM_FOR_LINES = 1 / 32;
 
-/** The layout with its paper, which goes after the layout's own styles and overrules them. */
+/** Adds the paper format to a print layout. Its styles come after those of the layout, and override them. */
 export function printableHtml({
   html,
   landscape,
@@ -15,7 +15,7 @@ export function printableHtml({
   scale,
 }: Omit<WorkbookExportPdfRequest, "fileName">): string {
   const inches = (value: number) => `${value}in`;
-  // Of a custom size the larger side lies along the page when it is turned.
+  // In landscape, the longer side of a custom paper size becomes the width.
   const size =
     typeof pageSize === "string"
       ? `${pageSize === "Tabloid" ? "11in 17in" : pageSize.toLowerCase()} ${landscape ? "landscape" : "portrait"}`
@@ -25,11 +25,12 @@ export function printableHtml({
     Math.min(side, ROOM_FOR_LINES),
   );
   const margin = [top - above, right - beside, bottom - below, left - before].map(inches).join(" ");
-  // Below, the cells may take that room: so many as fill a page would not fit on it with their lines.
+  // At the bottom, cells may use this space. Otherwise, rows that exactly fill a page would not fit together with their
+  // borders.
   const padding = [above, beside, 0, before].map((side) => inches(side / scale)).join(" ");
-  // The zoom of the document itself would change the margins, too.
+  // The zoom applies to the body, since that of the document would also change the margins.
   const body = `zoom:${scale};padding:${padding};box-decoration-break:clone`;
   const style = `<style>@page{size:${size};margin:${margin}}body{${body}}</style>`;
-  // Given as a function, since the layout may hold "$&" and its like.
+  // The replacement is a function, since the layout may contain "$&" and similar patterns.
   return /<\/head>/i.test(html) ? html.replace(/<\/head>/i, (end) => style + end) : style + html;
 }

@@ -1,4 +1,4 @@
-/** What the view may ask of an opened workbook. */
+/** Requests of the view for data of an open workbook. */
 import { z } from "zod";
 import { sumOf } from "../index.ts";
 import { cellCountOf, isInOrder } from "./addresses.ts";
@@ -65,7 +65,7 @@ export const workbookRecalcRequestSchema = recalcRequest(z.strictObject);
 export type WorkbookRecalcRequest = z.infer<typeof workbookRecalcRequestSchema>;
 const sentRecalcRequest = recalcRequest(z.object);
 
-/** Unlike the record's own check, this drops unknown keys. */
+/** Unknown keys are removed here, while the schema of the record refuses them. */
 export function parseRecalcRequest(input: unknown): WorkbookRecalcRequest {
   return parseOrRefuse(sentRecalcRequest, input, "Invalid workbook recalc request.");
 }

@@ -1,4 +1,4 @@
-/** What reads of an opened workbook answer. */
+/** The results of requests for data of an open workbook. */
 import { z } from "zod";
 import { errorMessage } from "../index.ts";
 import { lineLayout } from "./file.ts";
@@ -19,9 +19,9 @@ import {
   textUpTo,
 } from "./values.ts";
 
-/** Three sections of 255 units, each with its code. */
+/** A header has three sections of at most 255 characters, each after a code of two characters. */
 export const RAW_HF_MAX_UTF16 = 771;
-/** The most breaks, and the most protected ranges, that a read lists. */
+/** The maximum numbers of page breaks and of protected ranges in a result. */
 export const MAX_SHEET_WIDE_ITEMS = 1024;
 
 export const workbookCellRecordSchema = z.strictObject({
@@ -30,7 +30,7 @@ export const workbookCellRecordSchema = z.strictObject({
   value: cellScalarSchema,
   formula: optionalText,
   arrayRef: textUpTo(64).optional(),
-  /** The formula fills the cells of `arrayRef` and no others, however much it results in. */
+  /** The formula fills exactly the cells of `arrayRef`, whatever the size of its result is. */
   isFixedArray: optionalFlag,
   styleIndex: count.optional(),
   rich: z.array(richRunSchema).optional(),
@@ -89,17 +89,17 @@ const rawHeaderFooter = z
   .max(RAW_HF_MAX_UTF16, `Header/footer text must be at most ${RAW_HF_MAX_UTF16} UTF-16 code units.`)
   .optional();
 
-/** The sections, left to right, of the header and the footer. */
+/** The sections of the header and the footer, from left to right. */
 export const HEADER_PICTURE_PLACES = ["LH", "CH", "RH", "LF", "CF", "RF"] as const;
 
 const headerPictureSchema = z.strictObject({
   place: z.enum(HEADER_PICTURE_PLACES),
-  /** To read it by, like the pictures on sheets. */
+  /** The id with which the picture is read, as for pictures on sheets. */
   id: nonEmpty,
   /** In points. */
   width: z.number().positive(),
   height: z.number().positive(),
-  /** From the edge of the paper, in inches. */
+  /** The distance from the edge of the paper, in inches. */
   fromEdge: z.number().min(0),
   opacity: optionalNumber,
 });
@@ -128,7 +128,7 @@ function formulaRules(kind: "range" | "formulas") {
   };
 }
 
-/** What people may still do on a protected sheet, by the file format's names. */
+/** The actions that a protected sheet can still allow, named as in the file format. */
 export const PROTECTED_ACTIONS = [
   "formatCells",
   "formatColumns",
@@ -191,7 +191,7 @@ const formulaCellsFields = z.strictObject({
 export const workbookFormulaCellsResultSchema = formulaCellsFields.superRefine(formulaRules("formulas"));
 export type WorkbookFormulaCellsResult = z.infer<typeof formulaCellsFields>;
 
-/** These two also hold an answer against what was asked for. */
+/** These two also check whether a result matches its request. */
 export function parseRangeResult(answer: unknown, request: WorkbookRangeRequest): WorkbookRangeResult {
   const result = rangeFields.parse(answer);
   validateFormulaRead(result, { kind: "range", request });
@@ -218,7 +218,7 @@ export const workbookRecalcResultSchema = z.strictObject({
       isFormula: z.boolean(),
     }),
   ),
-  /** Some of them keep what the file has, or read such a cell, although the edits reach it. */
+  /** The edits affect some formulas that keep their stored results, or that read cells with such results. */
   hasOldResults: z.boolean().optional(),
 });
 export type WorkbookRecalcResult = z.infer<typeof workbookRecalcResultSchema>;

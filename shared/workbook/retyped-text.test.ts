@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { retypedText } from "./retyped-text.ts";
 
-/** "bold:Sales|plain:up /red:5%" has two paragraphs. "~" breaks a line within one. */
+/** Parses paragraphs with formats: "bold:Sales|plain:up /red:5%" has two paragraphs. "~" is a line break within one. */
 const parse = (text: string) =>
   text.split("|").map((paragraph) => ({
     runs: paragraph.split("/").map((run) => {

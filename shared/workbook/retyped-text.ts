@@ -1,4 +1,4 @@
-/** New wording for a text whose parts look unlike: whatever was not touched keeps its look. */
+/** Applies a new text to formatted paragraphs. Unchanged parts keep their formats. */
 
 interface Run {
   readonly text: string;
@@ -8,7 +8,7 @@ interface Paragraph {
   readonly runs: readonly Run[];
 }
 
-/** Where a character of the earlier text stands. */
+/** The origin of a character in the earlier text. */
 interface Place {
   readonly paragraph: number;
   readonly run: number;
@@ -17,9 +17,9 @@ interface Place {
 
 interface Line {
   readonly text: string;
-  /** One for each character. An empty line has one, too. */
+  /** The origin of each character. An empty line has one entry as well. */
   readonly places: readonly Place[];
-  /** Parts it from the next line of the same paragraph. */
+  /** The line break before the next line of the same paragraph. */
   readonly lineBreak?: Place;
 }
 
@@ -27,15 +27,16 @@ interface Piece extends Run {
   readonly place: Place;
 }
 
-/** Words and numbers as wholes, and any other character by itself. */
+/** Matches words, numbers, and any other single character. */
 const TOKEN = /[\p{Script=Latin}\p{M}]+|\p{N}+|./gsu;
-/** People are typing meanwhile. */
+/** The limit for comparing every pair of texts. The comparison must not interrupt people while they type. */
 const MAX_PAIRS = 4_000_000;
 const START: Place = { paragraph: 0, run: 0, line: 0 };
 
 /**
- * Words look like those in whose place they stand. A new line looks like the one above it, but right below the first, which
- * tends to be a heading, like the next. A paragraph with no change is answered as it is.
+ * Returns the paragraphs of the new text. Changed words take the formats of those that they replace. A new line takes
+ * the formats of the line above. Below the first line, which is often a heading, it takes those of the next one.
+ * Unchanged paragraphs are returned as they are.
  */
 export function retypedText<Text extends Paragraph>(earlier: readonly Text[], text: string): Text[] {
   const before = linesOf(earlier);
@@ -96,10 +97,10 @@ function piecesOf(line: string, places: readonly Place[]): Piece[] {
 
 type KnownPlaces = readonly (Place | undefined)[];
 
-/** Lines without a change first, so that none of those goes with what was written elsewhere. */
+/** Matches unchanged lines first, so that their formats aren't used for lines elsewhere. */
 function placesOfLines(before: readonly Line[], lines: readonly string[]): KnownPlaces[] {
   const texts = before.map(({ text }) => text);
-  const kept = keptAmong(texts, lines);
+  const kept = commonTexts(texts, lines);
   const places: KnownPlaces[] = [];
   let next = 0;
   while (places.length < lines.length) {
@@ -117,7 +118,7 @@ function placesOfLines(before: readonly Line[], lines: readonly string[]): Known
   return places;
 }
 
-/** For changed lines that stand where others did. */
+/** Matches the words of changed lines with those of the lines that they replace. */
 function placesOfWords(before: readonly Line[], lines: readonly string[]): KnownPlaces[] {
   const earlier = before.flatMap(({ text, places }, line) => [
     ...(line > 0 ? [{ text: "\n", places: [] }] : []),
@@ -128,8 +129,8 @@ function placesOfWords(before: readonly Line[], lines: readonly string[]): Known
   ]);
   const tokens = lines.join("\n").match(TOKEN) ?? [];
   const texts = earlier.map(({ text }) => text);
-  const kept = keptAmong(texts, tokens);
-  /** Where what each stands in the place of ends. */
+  const kept = commonTexts(texts, tokens);
+  /** For each token, the end of the earlier tokens that it can replace. */
   const ends: number[] = [];
   for (let at = tokens.length - 1; at >= 0; at--) ends[at] = kept[at] ?? ends[at + 1] ?? earlier.length;
   let next = 0;
@@ -166,8 +167,11 @@ function placesOfNewLines(places: readonly KnownPlaces[], lines: readonly string
   });
 }
 
-/** For each of the later texts, where the earlier ones have the same, in their order and as much as can be. */
-function keptAmong(earlier: readonly string[], later: readonly string[]): (number | undefined)[] {
+/**
+ * For each of the later texts, the index of the same earlier text. This is a longest common subsequence, in which texts
+ * count by their length.
+ */
+function commonTexts(earlier: readonly string[], later: readonly string[]): (number | undefined)[] {
   const shorter = Math.min(earlier.length, later.length);
   let start = 0;
   while (start < shorter && earlier[start] === later[start]) start++;
@@ -180,7 +184,7 @@ function keptAmong(earlier: readonly string[], later: readonly string[]): (numbe
   const [rows, columns] = [earlier.length - start - end, later.length - start - end];
   if (rows * columns > MAX_PAIRS) return kept;
   const width = columns + 1;
-  /** How much the rest of both can share, from each pair on. */
+  /** The length of the longest common subsequence from each pair on. */
   const most = new Uint32Array((rows + 1) * width);
   const withPair = (row: number, column: number) => {
     const text = earlier[start + row] ?? "";

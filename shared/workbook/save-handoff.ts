@@ -1,13 +1,13 @@
-/** A save of a captured state: it is known by its id, and leaves a candidate that the view accepts or discards. */
+/** Saves of a captured state. Each has an id, and writes a candidate that the view accepts or discards. */
 import { z } from "zod";
 import { MIB } from "../index.ts";
 import { workbookFileSchema, workbookSaveTargetSchema } from "./file.ts";
 import { MAX_SAVE_EDITS, saveProblems, workbookSavePayloadSchema } from "./save.ts";
 import { count, digest, filledText, listUpTo, uuid } from "./values.ts";
 
-/** Of everything but a save itself. */
+/** The maximum size of all messages except saves. */
 export const MAX_SAVE_HANDOFF_BYTES = 32 * MIB;
-/** A save brings along all pictures that were put in since the last one. */
+/** A save contains all pictures that were inserted since the last one. */
 const MAX_SAVE_BYTES = 256 * MIB;
 
 function budgetProblem(value: unknown, limit: number): string | undefined {
@@ -17,7 +17,8 @@ function budgetProblem(value: unknown, limit: number): string | undefined {
   } catch {
     return "Save handoff must be JSON serializable.";
   }
-  // Most requests are so short that they fit whatever their characters; encoding a large one takes long.
+  // Most requests are so short that they fit whatever their characters are. The size of a large one is only computed if
+  // necessary, since that takes long.
   const fits = text !== undefined && (3 * text.length <= limit || new TextEncoder().encode(text).length <= limit);
   return fits ? undefined : `Save handoff exceeds the ${limit / MIB} MiB wire budget.`;
 }

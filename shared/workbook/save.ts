@@ -1,4 +1,4 @@
-/** A save as the view sends it, and the transfer of more cell edits than one request holds. */
+/** The data of a save, and the transfer of cell edits that don't fit into one request. */
 import { z } from "zod";
 import { workbookChartEditSchema, workbookVisualAddSchema, workbookVisualEditSchema } from "./drawing-edits.ts";
 import {
@@ -38,8 +38,8 @@ export const MAX_SAVE_EDITS_TOTAL = 10_000_000;
 export const MAX_RESULT_TEXT = 10_000;
 
 /**
- * What people can do between two saves: a column of links that is pasted has thousands, and a save that is refused for one
- * change too many leaves all of them unsaved.
+ * The maximum number of changes of one kind between two saves. A pasted column of links has thousands, and if a save is
+ * refused, everything in it remains unsaved.
  */
 const MAX_CHANGES = 100_000;
 
@@ -49,9 +49,9 @@ const formulaValue = z.strictObject({
   row: count,
   column: count,
   value: z.union([textUpTo(MAX_RESULT_TEXT), z.number(), z.boolean(), z.null()]),
-  /** How a new formula's result is shown where nobody has chosen a format, such as a date. */
+  /** The number format that follows from a new formula, such as a date, if nobody has chosen one. */
   numberFormat: filledText(255).optional(),
-  /** The cells that the formula fills, its own first. The others come with their results. */
+  /** The cells that a formula's result fills, beginning with its own. The other cells are sent with their values. */
   spill: cellAreaSchema.optional(),
 });
 
@@ -61,12 +61,12 @@ const pivotRefreshUpdate = z.strictObject({
   newOutputRef: textUpTo(64).min(3),
   relayout: workbookPivotAddSchema.optional(),
   removePivotPath: partPath.optional(),
-  /** Undo has brought back the layout that the file came with. */
+  /** An undo has restored the layout that the pivot table had in the file. */
   asOpened: optionalFlag,
   shown: pivotShownSchema.optional(),
-  /** What it sums up by now, where somebody has chosen other cells than the file names. */
+  /** The current source, if somebody has chosen other cells than those in the file. */
   source: z.strictObject({ sheetId, area: cellAreaSchema }).optional(),
-  /** All that is left out of the named fields. */
+  /** All hidden items of the listed fields. */
   hiddenItems: listUpTo(100, z.strictObject({ field: count, items: listUpTo(100_000, count) })).optional(),
 });
 
@@ -101,21 +101,24 @@ const protectedRangeState = z.strictObject({
 const changeLists = {
   edits: listUpTo(MAX_SAVE_EDITS, workbookCellEditSchema),
   bulkConstantFills: listUpTo(MAX_CHANGES, workbookBulkConstantFillSchema).optional(),
-  /** A copied sheet brings one for each of its merged areas. */
+  /** A copied sheet has one operation for each of its merged areas. */
   structuralOps: listUpTo(MAX_SAVE_EDITS, workbookStructuralOpSchema),
   chartEdits: listUpTo(MAX_CHANGES, workbookChartEditSchema),
   visualEdits: listUpTo(MAX_CHANGES, workbookVisualEditSchema),
   visualAdditions: listUpTo(MAX_CHANGES, workbookVisualAddSchema),
   /**
-   * By their names; one that is added again under the same name is another table, unless it has moved. What names one that
-   * has moved away means the table `movedAs`, wherever that is.
+   * Removed tables by their names. A table that is added again under the same name is a new one, unless it was moved.
+   * `movedAs` is the current name of a moved table, and references to the old name are changed to it.
    */
   tableRemovals: listUpTo(
     MAX_CHANGES,
     z.strictObject({ sheetId, name: filledText(255), movedAs: filledText(255).optional() }),
   ).default([]),
   tableAdditions: listUpTo(MAX_CHANGES, workbookTableAddSchema),
-  /** Records and columns that a table of the file has got at its end or lost there, and how far it has moved down. */
+  /**
+   * The rows and columns that a table of the file has gained or lost at its end, and the distance by which it has moved
+   * down.
+   */
   tableGrowths: listUpTo(
     MAX_CHANGES,
     z.strictObject({
@@ -138,7 +141,7 @@ const changeLists = {
   protectedRangeStates: listUpTo(1000, protectedRangeState).default([]),
 };
 
-/** Null, or absence, leaves things as they are. */
+/** Null and missing fields mean that nothing has changed. */
 const changeRecords = {
   editsTransferId: uuid.optional(),
   definedNamesState: definedNamesState.nullable(),
@@ -150,15 +153,15 @@ export const workbookSavePayloadSchema = z.strictObject({
   ...changeLists,
   ...changeRecords,
   sheetOrder: listUpTo(MAX_CHANGES, sheetId),
-  /** With which the file is to open. */
+  /** The sheet that is shown when the file is opened. */
   activeSheetId: sheetId.optional(),
   formulaValues: listUpTo(MAX_SAVE_EDITS, formulaValue),
 });
 export type WorkbookSavePayload = z.infer<typeof workbookSavePayloadSchema>;
 
 /**
- * Whether a save request, checked or not, has anything to write. Results of formulas, the tabs' order and the sheet that is
- * shown don't count alone.
+ * Whether a save request has any changes to write. The results of formulas, the order of the sheets and the shown sheet
+ * don't count by themselves. The request needn't be validated.
  */
 export function hasSaveChange(request: Readonly<Record<string, unknown>>): boolean {
   const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
@@ -170,7 +173,7 @@ export function hasSaveChange(request: Readonly<Record<string, unknown>>): boole
   );
 }
 
-/** The rules that a save breaks, beyond those of its fields. */
+/** The rules for a save as a whole, in addition to those for its fields. */
 export function saveProblems(request: WorkbookSavePayload & { mode: "save" | "save-as" }): string[] {
   const problems = hasSaveChange(request) ? [] : ["A save needs at least one edit."];
   if (request.sheetOps.length > 0 && request.sheetOrder.length === 0)

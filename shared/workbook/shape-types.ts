@@ -1,4 +1,4 @@
-/** The preset geometries that may be added to a sheet, in the gallery's order. */
+/** The preset shapes that can be added to a sheet, in the order of the gallery. */
 export const ADDABLE_SHAPE_TYPES = [
   // Rectangles
   "rect",
@@ -112,7 +112,7 @@ export const ADDABLE_SHAPE_TYPES = [
   "cloudCallout",
 ] as const;
 
-/** Lines that may be added: connectors in the file, with or without heads. */
+/** The lines that can be added. In the file, they are connectors with or without arrowheads. */
 export const LINE_SHAPE_TYPES = ["line", "lineArrow", "lineArrowDouble", "lineBent", "lineCurved"] as const;
 
 export type ShapeType = (typeof ADDABLE_SHAPE_TYPES)[number] | (typeof LINE_SHAPE_TYPES)[number];

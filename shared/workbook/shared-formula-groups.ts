@@ -1,4 +1,4 @@
-/** A formula that many cells share travels once: as its master cell, and the runs of cells that follow it. */
+/** Shared formulas. Each is sent once, as its master cell and the ranges of cells that follow it. */
 import { z } from "zod";
 import { getOrCreate } from "../index.ts";
 import { areaContains, type CellPosition, cellKey } from "./addresses.ts";
@@ -29,7 +29,7 @@ interface GroupInterval {
 }
 
 interface GroupIndex {
-  /** Each column's intervals ascend, and don't overlap. */
+  /** The intervals of each column, in ascending order and without overlaps. */
   readonly columns: ReadonlyMap<number, readonly GroupInterval[]>;
   readonly masters: ReadonlySet<number>;
   at(row: number, column: number): GroupInterval | undefined;
@@ -100,7 +100,7 @@ export function isFormulaReadComplete(result: Pick<FormulaRead, "indexingComplet
   return result.indexingComplete && result.truncated !== true;
 }
 
-/** Throws at the first thing that is wrong with an answer. */
+/** Throws an error for the first problem in a result. */
 export function validateFormulaRead(result: FormulaRead, options: FormulaReadOptions): void {
   const { kind, request } = options;
   const { cells, sharedGroups } = result;
@@ -130,7 +130,7 @@ function validateRangeRuns(groups: readonly SharedFormulaGroup[], range: CellAre
 
 const GRID: CellArea = { startRow: 0, startColumn: 0, endRow: FORMULA_MAX_ROW, endColumn: FORMULA_MAX_COLUMN };
 
-/** Gives the number of master cells among them. */
+/** Returns the number of master cells. */
 function validateCells(cells: FormulaRead["cells"], index: GroupIndex, { kind, request }: FormulaReadOptions): number {
   const met = new Set<number>();
   for (const { row, column, formula } of cells) {

@@ -1,4 +1,4 @@
-/** What is saved as a sheet's wanted state rather than as single edits. */
+/** Properties of sheets that are saved as a whole, instead of as single changes. */
 import { z } from "zod";
 import { parsePrintTitleSpans } from "./print-title-spans.ts";
 import {
@@ -14,13 +14,16 @@ import {
   textUpTo,
 } from "./values.ts";
 
-/** Copying cells splits rules up, and a sheet that is refused for one rule too many can't be saved any more. */
+/** The maximum number of rules. Copying cells splits rules up, and a sheet with too many could no longer be saved. */
 const MAX_RULES = 100_000;
 
-/** Of the items that a validation lists itself, with the commas between them. Programs take a file with more for damaged. */
+/** The maximum length of a validation's own list, with the commas. Other programs report a longer one as damaged. */
 export const MAX_LISTED_ITEMS = 255;
 
-/** The rule itself is open: it is what the view's grid holds. One without ranges stays where it stands in the file. */
+/**
+ * The rule itself isn't specified here, since it is the record of the view's grid. A rule without ranges keeps its
+ * position in the file.
+ */
 const placedRule = z.strictObject({
   ranges: listUpTo(MAX_RULES, cellAreaSchema),
   rule: z.record(z.string(), z.unknown()),
@@ -54,7 +57,7 @@ export const printTitleSpansSchema = z
   .max(255, { abort: true })
   .refine(arePrintTitles, "Invalid print titles (rows, columns, or both).");
 
-/** In inches. */
+/** Margins in inches. */
 export const PAGE_MARGINS = {
   normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
   wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },

@@ -7,7 +7,10 @@ function characterAt(text: string, at: number): string {
   return String.fromCodePoint(text.codePointAt(at) ?? 0);
 }
 
-/** Signs, digits, letters, and Chinese by its sound. The language's own order would have letters last. */
+/**
+ * Compares signs first, then digits, Latin letters, and Chinese by its pronunciation. The collator alone would put
+ * Latin letters last.
+ */
 function inOrder({ compare }: Intl.Collator): (one: string, other: string) => number {
   function lettersFirst(one: string, other: string): number {
     if (!CHINESE.test(one) && !CHINESE.test(other)) return 0;
@@ -19,12 +22,12 @@ function inOrder({ compare }: Intl.Collator): (one: string, other: string) => nu
     if (!LETTER.test(here) || !LETTER.test(there)) return 0;
     return Number(CHINESE.test(here)) - Number(CHINESE.test(there));
   }
-  // People look for the sign of repetition to find a column's last text.
+  // The repetition mark comes last, since people search for it to find the last text of a column.
   return (one, other) => isSign(one) - isSign(other) || lettersFirst(one, other) || compare(one, other);
 }
 
-/** How texts ascend for agents and in pivot tables, on every machine: A2 before A10. */
+/** The order of texts for agents and in pivot tables, which is the same on every machine. A2 comes before A10. */
 export const compareTexts = inOrder(new Intl.Collator("zh", { numeric: true, sensitivity: "base" }));
 
-/** And in formulas and sorted lists, which are the same in other programs: A10 before A2. */
+/** The order of texts in formulas and sorted lists, as in other programs. A10 comes before A2. */
 export const compareTextsInFormulas = inOrder(new Intl.Collator("zh", { sensitivity: "base" }));

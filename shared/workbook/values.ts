@@ -1,4 +1,4 @@
-/** The small values that all workbook records are made of. Records are closed, and coordinates count from zero. */
+/** Basic schemas for the records of workbooks. Records refuse unknown keys, and coordinates count from zero. */
 import { z } from "zod";
 
 export const FORMULA_MAX_ROW = 1_048_575;
@@ -20,7 +20,7 @@ export const optionalFlag = z.boolean().optional();
 export const optionalNumber = z.number().optional();
 export const uuid = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i);
 export const digest = z.string().regex(/^[0-9a-f]{64}$/);
-/** In its package. Not every program keeps to the usual folders. */
+/** The path of a part in the package. Not every program uses the usual folders. */
 export const partPath = z.string().regex(/^[A-Za-z0-9._/-]+\.xml$/);
 export const hexColorSchema = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 
@@ -49,7 +49,7 @@ export const richRunSchema = z.strictObject({
 });
 export type RichRun = z.infer<typeof richRunSchema>;
 
-/** The checked value, or an error that says no more than `refusal`. */
+/** Returns the validated value. The message of the error is only `refusal`. */
 export function parseOrRefuse<Schema extends z.ZodType>(
   schema: Schema,
   input: unknown,

@@ -14,7 +14,7 @@ import {
 export const MAX_SHAPE_PARAGRAPHS = 200;
 export const MAX_DRAWING_INDEX = 10_000;
 
-/** Offsets are EMU within their cell. */
+/** Anchors of drawings. Offsets within a cell are in EMU. */
 export const drawingAnchorSchema = z.strictObject({
   fromRow: count,
   fromColumn: count,
@@ -37,9 +37,9 @@ export const axisBoundsSchema = z.strictObject({ min: optionalNumber, max: optio
 export const chartAxisInfoSchema = axisBoundsSchema.extend({
   title: optionalText,
   majorUnit: optionalNumber,
-  /** The largest value stands where the smallest does otherwise. */
+  /** The axis is reversed, so that the largest value comes first. */
   reversed: optionalFlag,
-  /** Of a logarithmic axis. */
+  /** The base of a logarithmic axis. */
   logBase: optionalNumber,
   numFmt: optionalText,
   majorGridlines: z.boolean(),
@@ -47,13 +47,13 @@ export const chartAxisInfoSchema = axisBoundsSchema.extend({
 });
 export type ChartAxisInfo = z.infer<typeof chartAxisInfoSchema>;
 
-/** Null leaves a gap, and a line runs past "#N/A" to its next point. */
+/** Null leaves a gap. A line continues across "#N/A" to the next point. */
 export const chartValueSchema = z.union([z.number(), z.null(), z.literal("#N/A")]);
 export type ChartValue = z.infer<typeof chartValueSchema>;
 
 const ERROR = /^#(?:N\/A|DIV\/0!|GETTING_DATA|[A-Z]+[!?])$/;
 
-/** What a chart draws for a cell. A text counts as 0, as in other programs. */
+/** The value that a chart draws for a cell. Texts count as 0, as in other programs. */
 export function chartValue(cell: CellScalar | undefined): ChartValue {
   if (cell === null || cell === undefined) return null;
   if (typeof cell === "string" && ERROR.test(cell)) return "#N/A";
@@ -63,11 +63,11 @@ export function chartValue(cell: CellScalar | undefined): ChartValue {
 
 const trendSchema = z
   .strictObject({
-    /** Of a polynomial. */
+    /** The order of a polynomial trendline. */
     order: z.number(),
-    /** Of a moving average. */
+    /** The period of a moving average. */
     period: z.number(),
-    /** How far it runs on beyond the points. */
+    /** The length by which the trendline continues beyond the points. */
     forward: z.number(),
     backward: z.number(),
     intercept: z.number(),
@@ -77,12 +77,12 @@ const trendSchema = z
 export type ChartTrend = z.infer<typeof trendSchema>;
 
 const errorBarsSchema = z.strictObject({
-  /** Those of a scatter chart may lie. */
+  /** The direction of the error bars. Only scatter charts have horizontal ones. */
   direction: z.enum(["x", "y"]),
   sides: z.enum(["both", "plus", "minus"]),
   kind: z.enum(["fixedVal", "percentage", "stdDev", "stdErr", "cust"]),
   amount: optionalNumber,
-  /** Where the further values of the series have the amounts for each point. */
+  /** The index of the amounts for each point among the further values of the series. */
   plus: count.optional(),
   minus: count.optional(),
   hasCaps: z.boolean(),
@@ -90,7 +90,7 @@ const errorBarsSchema = z.strictObject({
 });
 export type ChartErrorBars = z.infer<typeof errorBarsSchema>;
 
-/** The figures at what a chart draws. */
+/** The data labels of a chart. */
 const chartLabelsSchema = z.strictObject({
   dataLabels: z.enum([...dataLabelsSchema.options, "category-value-percent"]).optional(),
   dataLabelPosition: dataLabelPositionSchema.optional(),
@@ -100,11 +100,11 @@ export type ChartLabels = z.infer<typeof chartLabelsSchema>;
 
 const chartSeriesSchema = z.strictObject({
   name: z.string(),
-  /** What it is drawn in, as `chartTypes` name it. */
+  /** The type of the series, as in `chartTypes`. */
   plot: optionalText,
   nameRef: optionalText,
   categories: z.array(z.string()),
-  /** Of categories with names in several columns, those further out, the nearest first. */
+  /** The outer levels of categories with several columns, the innermost first. */
   outerCategories: z.array(z.array(z.string())).optional(),
   values: z.array(chartValueSchema),
   numberFormat: optionalText,
@@ -115,11 +115,14 @@ const chartSeriesSchema = z.strictObject({
   errorBars: z.array(errorBarsSchema).optional(),
   valuesRef: optionalText,
   categoriesRef: optionalText,
-  /** All else that it takes from cells, in the file's order, such as the sizes of bubbles. Empty for numbers without cells. */
+  /**
+   * Further references of the series in the order of the file, for example for the sizes of bubbles. Empty texts stand
+   * for numbers without a reference.
+   */
   furtherRefs: z.array(z.string()).optional(),
-  /** What those hold that are numbers. */
+  /** The numeric values of the further references. */
   furtherValues: z.array(z.array(chartValueSchema)).optional(),
-  /** Where those have the sizes of its bubbles. */
+  /** The index of the bubbles' sizes among them. */
   bubbleSizes: count.optional(),
   pointColors: z.array(z.strictObject({ index: count, color: z.string() })).optional(),
   explosionPct: optionalNumber,
@@ -127,9 +130,9 @@ const chartSeriesSchema = z.strictObject({
   lineColor: optionalText,
   smooth: optionalFlag,
   marker: optionalText,
-  /** Its figures, where they are others than the chart's. */
+  /** The data labels of the series, if they differ from the chart's. */
   labels: chartLabelsSchema.optional(),
-  /** Measured by the second value axis, where the chart has one. */
+  /** The series uses the secondary value axis. */
   onSecondaryAxis: optionalFlag,
 });
 export type ChartSeries = z.infer<typeof chartSeriesSchema>;
@@ -138,23 +141,23 @@ type DrawnSeries = Pick<Partial<ChartSeries>, "name" | "valuesRef">;
 
 const plainRef = (reference: string | undefined) => reference?.replace(/[$']/g, "").toLowerCase();
 
-/** Where its values begin, and whether they run across. */
-function beginningOf({ valuesRef }: DrawnSeries): string | undefined {
+/** The first cell of the values, and whether they are in a row. */
+function firstCellOf({ valuesRef }: DrawnSeries): string | undefined {
   const [, sheet = "", first, last = first] =
     /^(.*!)?([a-z]+\d+)(?::([a-z]+\d+))?$/.exec(plainRef(valuesRef) ?? "") ?? [];
   const rowOf = (cell = "") => cell.replace(/^[a-z]+/, "");
   return first && `${sheet}${first}${first !== last && rowOf(first) === rowOf(last) ? " across" : ""}`;
 }
 
-/** What a series is known by when a chart gets others, the surest first. */
+/** Properties by which a series is recognised after a change of the chart's data, the most reliable first. */
 const SERIES_MARKS: readonly ((series: DrawnSeries) => string | undefined)[] = [
   ({ valuesRef }) => plainRef(valuesRef),
-  beginningOf,
+  firstCellOf,
   ({ name, valuesRef }) => (valuesRef ? undefined : name),
 ];
 
-/** For each of the series that a chart gets: the place of that which goes on in it, and so keeps its looks. */
-export function goingOn(before: readonly DrawnSeries[], after: readonly DrawnSeries[]): (number | undefined)[] {
+/** For each new series, the index of the earlier series that it continues and whose format it keeps. */
+export function continuedSeries(before: readonly DrawnSeries[], after: readonly DrawnSeries[]): (number | undefined)[] {
   const found: (number | undefined)[] = after.map(() => undefined);
   for (const markOf of SERIES_MARKS)
     for (const [at, one] of after.entries()) {
@@ -165,8 +168,8 @@ export function goingOn(before: readonly DrawnSeries[], after: readonly DrawnSer
   return found;
 }
 
-/** A series that is new in its place becomes one of the same kind, on the same axes, as this. */
-export function likenessOf<Series>(before: readonly Series[], place: number): Series | undefined {
+/** The series whose type and axes a new series at this index takes over. */
+export function modelForNewSeries<Series>(before: readonly Series[], place: number): Series | undefined {
   return before[place] ?? before.at(-1);
 }
 
@@ -174,12 +177,12 @@ const chartSummarySchema = z.strictObject({
   chartTypes: z.array(z.string()),
   barDirection: optionalText,
   title: z.string(),
-  /** The cell that holds the title. */
+  /** The cell with the title. */
   titleRef: optionalText,
-  /** The title is the name of the only series, and follows it. */
+  /** The title is the name of the only series, and changes with it. */
   autoTitle: optionalFlag,
   series: z.array(chartSeriesSchema),
-  /** What else it takes from cells than its title and its series, in the file's order. */
+  /** Further references of the chart, in addition to its title and its series, in the order of the file. */
   furtherRefs: z.array(z.string()).optional(),
   legend: legendSchema.optional(),
   axisTitles: z.strictObject({ category: z.string().nullish(), value: z.string().nullish() }).optional(),
@@ -188,7 +191,7 @@ const chartSummarySchema = z.strictObject({
   gridlines: optionalFlag,
   valueAxis: axisBoundsSchema.optional(),
   categoryAxisFormat: optionalText,
-  /** Rankings have their first category at the top of lying bars. */
+  /** Bar charts have their first category at the top, as in rankings. */
   categoriesReversed: optionalFlag,
   gapWidthPct: optionalNumber,
   holeSizePct: optionalNumber,
@@ -197,17 +200,17 @@ const chartSummarySchema = z.strictObject({
   secondaryYAxis: chartAxisInfoSchema.optional(),
   scatterStyle: optionalText,
   radarStyle: optionalText,
-  /** Percent of the usual size. */
+  /** The size of bubbles in percent. */
   bubbleScale: optionalNumber,
-  /** The figures stand below the plot, with or without the colours of their series. */
+  /** The chart has a data table below the plot. `hasKeys` tells whether it shows the colours of the series. */
   dataTable: z.strictObject({ hasKeys: z.boolean() }).optional(),
-  /** Joins what lines have at a category, as in charts of stock prices: the lowest to the highest, the first to the last. */
+  /** The high-low lines and the up-down bars of the line series, as in stock charts. */
   ranges: z.strictObject({ hasLines: z.boolean(), hasBoxes: z.boolean() }).optional(),
-  /** What stands for empty cells, instead of a gap. */
+  /** How empty cells are drawn, if not as gaps. */
   blanks: z.enum(["zero", "span"]).optional(),
-  /** Hidden rows and columns are drawn, too. */
+  /** Hidden rows and columns are also drawn. */
   drawsHidden: optionalFlag,
-  /** It belongs to a pivot table, whose totals it leaves out. */
+  /** The chart belongs to a pivot table, and leaves out its totals. */
   isPivotChart: optionalFlag,
   titleStyle: z.strictObject({ size: optionalNumber, bold: optionalFlag, color: optionalText }).optional(),
 });
@@ -229,15 +232,18 @@ export const visualObjectSchema = z.strictObject({
   sheetId: nonEmpty,
   kind: z.enum(["chart", "image", "shape"]),
   anchor: drawingAnchorSchema,
-  /** EMU. Absent for one that grows and shrinks with its cells. */
+  /** The size in EMU. Missing if the drawing changes its size with the cells. */
   ownSize: z.strictObject({ width: length, height: length }).optional(),
   chart: chartSummarySchema.optional(),
   chartPath: optionalText,
   mediaPath: optionalText,
   mediaType: optionalText,
-  /** Only within the view, for a picture that is not saved yet. */
+  /** The data of a picture that is not saved yet. Only used within the view. */
   mediaDataUrl: optionalText,
-  /** Only within the view, for a copy that is not saved yet: the id of the file's shape or chart whose looks it takes. */
+  /**
+   * For a copy that is not saved yet: the id of the shape or chart in the file from which it was copied. Only used
+   * within the view.
+   */
   copyOf: optionalText,
   name: optionalText,
   shapeType: optionalText,
@@ -250,7 +256,7 @@ export const visualObjectSchema = z.strictObject({
   lineWidth: optionalNumber,
   lineDash: optionalText,
   lineCap: optionalText,
-  /** The heads of an arrow, by the names of their forms. */
+  /** The types of the arrowheads. */
   lineStart: optionalText,
   lineEnd: optionalText,
   flipH: optionalFlag,
@@ -262,11 +268,11 @@ export const visualObjectSchema = z.strictObject({
     z.strictObject({ align: optionalText, runs: z.array(textRun) }),
   ).optional(),
   text: optionalText,
-  /** Degrees, clockwise. */
+  /** The rotation in degrees, clockwise. */
   rotation: optionalNumber,
   frameWidth: length.optional(),
   frameHeight: length.optional(),
-  /** It may be changed although its sheet is protected. */
+  /** The drawing can be changed even if its sheet is protected. */
   unlocked: optionalFlag,
   drawingPath: drawingPathSchema.optional(),
   drawingIndex: integer(0, MAX_DRAWING_INDEX).optional(),

@@ -32,9 +32,9 @@ export interface OpenedWorkbook extends WorkbookReads {
 export interface OpenOptions {
   /** The system's pattern for short dates. */
   readonly shortDateFormat?: string;
-  /** Of the file before the save that this one comes from. */
+  /** The parts of the file before the save from which this one results. */
   readonly former?: FormerParts;
-  /** For a look at the beginning of a long text. */
+  /** The maximum number of lines, for a preview of a long text. */
   readonly maxLines?: number;
 }
 
@@ -97,7 +97,7 @@ function withRemoved(reads: WorkbookReads, { parts }: WorkbookPackage, { sheets 
 const IMPORTED = new Set(["xls", "csv", "tsv"]);
 const ZIP_SIGNATURE = "504b0304";
 const COMPOUND_SIGNATURE = "d0cf11e0";
-/** Before files had folders inside, they began with the record that opens a sheet. */
+/** Matches the oldest format, in which files begin with the first record of a sheet. */
 const OLDEST_XLS = /^09(00|02|04|08)/;
 
 type Converter = (bytes: Uint8Array, maxLines?: number) => Promise<Uint8Array>;

@@ -1,4 +1,4 @@
-/** What pages may load of this folder: it pulls in nothing of Node. They inflate a file's entries by themselves. */
+/** Exports for pages, which don't depend on Node.js. Pages decompress the entries of a file themselves. */
 export { separatedRows } from "./converting/separated-text.ts";
 export {
   openPackage,

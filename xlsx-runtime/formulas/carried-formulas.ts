@@ -8,7 +8,10 @@ import {
   sheetNameMatches,
 } from "./tokens.ts";
 
-/** Without the name of its own sheet. Undefined where it reads another sheet, or what is no cell. */
+/**
+ * Removes the name of the formula's own sheet. Undefined if the formula refers to another sheet or has an invalid
+ * reference.
+ */
 export function withinItsSheet(formula: string, sheetName: string): string | undefined {
   if (!formula.includes("!")) return formula;
   let isWithin = true;

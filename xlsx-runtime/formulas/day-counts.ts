@@ -12,7 +12,7 @@ export function showsDays(pattern: string): boolean {
   return /^date/.test(getFormatInfo(pattern).type);
 }
 
-/** Of a day, or how long something took. */
+/** Whether a format shows the time of day or a duration. */
 export function showsTimes(pattern: string): boolean {
   return getFormatInfo(pattern).type === "time";
 }

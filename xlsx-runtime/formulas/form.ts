@@ -6,8 +6,9 @@ import { ARGUMENT_COUNTS } from "./argument-counts.ts";
 import { rewriteCode, splitFormulaText } from "./segments.ts";
 
 /**
- * What is wrong first: `sign` is missing, is one too many, doesn't belong there, or lacks what it joins; or it is the
- * function that has too few or too many arguments, or another workbook. Of those, a file has numbers in place of names.
+ * The first error in a formula. `sign` is missing, superfluous, in the wrong place, or lacks an operand. Otherwise, a
+ * function has too few or too many arguments, or the formula refers to another workbook. Files have numbers instead of
+ * the names of such workbooks.
  */
 export interface FormulaFault {
   readonly kind:
@@ -182,8 +183,8 @@ const CHINESE_SIGN =
   /'(?:[^']|'')*'|[“”＂]([^“”＂"]*)[“”＂"]|[\u3000\uFF01-\uFF0F\uFF1A-\uFF20\uFF3B-\uFF40\uFF5B-\uFF5E]/gu;
 
 /**
- * What people have typed or pasted, as the formula that they mean: with signs of a Chinese keyboard turned into those
- * of formulas, and with the brackets that are missing at its end.
+ * Corrects a typed or pasted formula: characters of a Chinese keyboard are replaced, and missing brackets are added at
+ * its end.
  */
 export function mendFormula(text: string): string {
   if (!formulaFault(text)) return text;

@@ -7,7 +7,7 @@ import { cornersOf, qualifierOf, rewriteReferences } from "./tokens.ts";
 /** A formula but for the numbers of the rows that it refers to. */
 interface Pattern {
   readonly references: readonly {
-    /** What stands before the number of its row, or of its first and its last one. */
+    /** The texts before the number of each row in the formula. */
     readonly texts: readonly string[];
     readonly shifts: readonly Shift[];
   }[];
@@ -51,7 +51,7 @@ function patternOf(parts: readonly string[], rows: readonly number[], shiftsOf: 
     : undefined;
 }
 
-/** As `shiftInterval` does it, but a cleaned up list has thousands of shifts, and as many formulas. */
+/** Like `shiftInterval`, but faster for thousands of shifts and formulas. */
 function shiftRows(first: number, last: number, shifts: readonly Shift[]): Interval | undefined {
   const edge = LAST_INDEX.row;
   let [from, to] = [first, last];
@@ -73,8 +73,8 @@ function shiftRows(first: number, last: number, shifts: readonly Shift[]): Inter
 }
 
 /**
- * As `shiftFormula`, for many: a long list says the same in row after row, and only the first is taken apart. So the shifts may
- * depend on a reference's columns, but not on its rows.
+ * Like `shiftFormula`, but faster for many formulas. Those of a long list are the same in each row, so only the first
+ * one is parsed. The shifts can depend on the columns of a reference, but not on its rows.
  */
 export function formulaShifter(shiftsOf: ShiftsOf): (formula: string) => string {
   const patterns = new Map<string, Pattern | "none">();

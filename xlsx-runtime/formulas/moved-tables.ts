@@ -78,8 +78,8 @@ export function shiftTable<Table extends TableShape>(table: Table, shift: Shift)
 }
 
 /**
- * Where the source of a pivot table goes. One that has all records of a table also takes in those that come right above
- * the table's totals.
+ * Shifts the source of a pivot table. If it covers all records of a table, it also includes new ones directly above the
+ * totals.
  */
 export function shiftSource(source: CellArea, shift: Shift, tables: readonly TableShape[]): CellArea | undefined {
   const table = tables.find(

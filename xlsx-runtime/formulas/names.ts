@@ -14,7 +14,10 @@ const NAMED = new RegExp(
 );
 const COLUMN = /^[A-Za-z]{1,3}$/;
 
-/** What `meaning` leaves undefined stays as it is: it is also asked about cells, functions and sheets. */
+/**
+ * Replaces names by the result of `meaning`, which is also called for cells, functions and sheets. If it returns
+ * undefined, the name isn't changed.
+ */
 function replaceNames(
   code: string,
   meaning: (name: string, sheet: string | undefined, isCalled: boolean) => string | undefined,
@@ -68,7 +71,8 @@ const findIn = (names: readonly SheetOwnName[]) =>
   getOrCreate(bySheets, names, () => new Map(names.map((one) => [keyOf(one.sheetName, one.name), one])));
 
 /**
- * For engines that know only the names of the workbook: those of sheets are spelled out, and others lose their sheet.
+ * For engines that only support names of the workbook. Names of sheets are replaced by their meaning, and the sheet is
+ * removed from the others.
  */
 export function spellOutSheetNames(
   formula: string,
@@ -95,8 +99,8 @@ export function spellOutSheetNames(
 }
 
 /**
- * For those who know no names at all. Within what a name means, others are those of the same sheet or of the workbook,
- * wherever the formula stands. `place` is that of its cell, from which some names are seen.
+ * For engines that don't support names. Names within the meaning of a name belong to its own sheet or the workbook, not
+ * to the sheet of the formula. `place` is the formula's cell, which determines the visible names.
  */
 export function spellOutNames(
   formula: string,

@@ -18,8 +18,8 @@ export const byFunction = (places: PlacesOfFunctions): ReadonlyMap<string, Place
   new Map(places.flatMap(([isMeant, names]) => names.split(/\s+/).map((name) => [name, isMeant] as const)));
 
 /**
- * Where a single cell is a range: its text or boolean isn't added up as a written one would be, or it is asked where it
- * stands.
+ * The arguments for which a single cell counts as a range. For example, texts and Booleans in it aren't added up, or
+ * its position is needed.
  */
 const TAKING_RANGES: PlacesOfFunctions = [
   [
@@ -59,7 +59,7 @@ const TAKING_RANGES: PlacesOfFunctions = [
 
 export const RANGES_OF = byFunction(TAKING_RANGES);
 
-/** These take all cells of a range, too, each as the single value that it is. */
+/** Functions that process all cells of a range as single values. */
 const TAKING_ALL_CELLS = byFunction([
   [from(0), "CONCAT N SHEETS T"],
   [only(1), "GETPIVOTDATA"],
@@ -69,7 +69,7 @@ const TAKING_ALL_CELLS = byFunction([
 export const takesRange = (name: string, place: number): boolean =>
   (RANGES_OF.get(name)?.(place) ?? false) || (TAKING_ALL_CELLS.get(name)?.(place) ?? false);
 
-/** Where whatever stands there is computed for all cells at once, also in a formula without the mark of an array. */
+/** Functions that compute their arguments for all cells at once, even if the formula isn't an array formula. */
 const COMPUTING_ARRAYS = byFunction([
   [
     from(0),

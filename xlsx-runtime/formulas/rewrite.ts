@@ -40,8 +40,8 @@ export function offsetFormula(formula: string, rows: number, columns: number): s
 const turned = (index: number, last: number) => ((index % (last + 1)) + last + 1) % (last + 1);
 
 /**
- * What a name means to the formula of a cell. Files write its references as A1 would see them, where the cell to the
- * left is in the last column.
+ * The meaning of a name for the formula of a cell. Files write relative references as seen from A1, where the cell to
+ * the left is in the last column.
  */
 export function seenFrom(meaning: string, { row, column }: CellPosition): string {
   return rewriteReferences(meaning, {
@@ -58,8 +58,8 @@ export function seenFrom(meaning: string, { row, column }: CellPosition): string
 }
 
 /**
- * After rows, columns or sheets have changed. What a name means as seen from a cell stays as far away from that as it
- * was.
+ * Adjusts a name after changes of rows, columns or sheets. Relative references keep their distance from the formula's
+ * cell.
  */
 export function followedName(meaning: string, follow: (formula: string) => string): string {
   if (!isSeenFromCells(meaning)) return follow(meaning);
@@ -170,8 +170,8 @@ export function shiftBody(body: string, shifts: readonly Shift[]): string {
 }
 
 /**
- * Gives the shifts of the sheet that a reference names; without a name, of the formula's own. Where cells move alone,
- * they may depend on the reference itself.
+ * Returns the shifts of the sheet that a reference names, or of the formula's own sheet. If only some cells are moved,
+ * the shifts may depend on the reference itself.
  */
 export type ShiftsOf = (qualifier: string | undefined, body: string) => readonly Shift[];
 

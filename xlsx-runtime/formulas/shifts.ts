@@ -22,8 +22,8 @@ export interface Splice {
   readonly start: number;
   readonly delta: number;
   /**
-   * Where they come or go in several places, in order and as numbered while all of them are there. `start` is the
-   * first.
+   * The parts of a change that affects several places, in ascending order and numbered as if all lines existed. `start`
+   * is the first one.
    */
   readonly pieces?: readonly Piece[];
 }
@@ -87,7 +87,7 @@ export function joinShifts(shifts: readonly Shift[]): Shift[] {
     const kind = delta < 0 ? "remove" : "insert";
     const [first, last] = [start, start + Math.abs(delta) - 1];
     const before = run?.axis === axis && run.kind === kind ? run.intervals.at(-1) : undefined;
-    // Only then it is numbered as it is while all of them are there.
+    // From this condition on, lines are numbered as if all of them existed.
     if (!before || (kind === "remove" ? last >= before[0] : first <= before[1])) {
       endRun();
       run = { axis, kind, intervals: [] };
@@ -109,7 +109,7 @@ export function onePieceEach(shift: Shift): Shift[] {
   return delta < 0 ? each.reverse() : each;
 }
 
-/** Of the pieces that begin at the line or before it, the last. */
+/** The last piece that begins at or before the line. */
 function pieceAt(pieces: readonly Piece[], index: number, startOf: (piece: Piece) => number): Piece | undefined {
   let [low, high] = [0, pieces.length];
   while (low < high) {
@@ -125,7 +125,7 @@ const whileThere = ({ first }: Piece) => first;
 const onceGone = ({ first, before }: Piece) => first - before;
 const countUpTo = ({ first, last, before }: Piece) => before + last - first + 1;
 
-/** Where the gap is that a removed line leaves, or for others where they go. */
+/** The position at which removed lines were, or at which new ones are inserted. */
 export function gapAfter(index: number, { start, delta, pieces }: Splice): number {
   if (!pieces) return index < start ? index : Math.max(start, index + delta);
   const piece = pieceAt(pieces, index, whileThere);
@@ -213,7 +213,7 @@ export function shiftArea(area: CellArea, shift: Shift): CellArea | undefined {
   );
 }
 
-/** For what sticks to its cells, such as a rule: a move may leave it in several areas. */
+/** Shifts an area that belongs to its cells, such as that of a rule. A move may divide it into several areas. */
 export function shiftAreaPieces(area: CellArea, shift: Shift): CellArea[] {
   if (!("before" in shift)) return [shiftArea(area, shift) ?? []].flat();
   const [start, end] =

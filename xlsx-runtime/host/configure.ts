@@ -6,7 +6,10 @@ import { setRuntime } from "./state/runtime.ts";
 
 export const XLSX_HOST_VERSION = manifest.version;
 
-/** Once, before the first view. What it answers ends the engine, and leaves nothing registered. */
+/**
+ * Configures the engine. This must be called once, before the first view is created. The returned function shuts
+ * everything down.
+ */
 export function configureSheetsRuntime(options: SheetsRuntimeOptions): Unsubscribe {
   setRuntime({ options, views: new Map() });
   const registrations = registerRequests(options.app.messages);

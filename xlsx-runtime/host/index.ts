@@ -1,6 +1,6 @@
 /**
- * The spreadsheet engine: it makes the views that show workbooks, keeps their files open in the sidecar, and answers
- * most of what the views ask. Workbooks are known to the program by their session id, views by their page.
+ * The spreadsheet engine. It creates the views for workbooks, keeps their files open in the sidecar, and answers most
+ * requests of the views. The program identifies workbooks by their session ids, and views by their pages.
  */
 
 export {

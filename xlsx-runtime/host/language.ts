@@ -1,4 +1,4 @@
-/** The language of the views, and of what the engine itself asks people. */
+/** The language of the views, and of the engine's own questions. */
 import type { UiLanguage } from "../../shared/index.ts";
 
 let current: UiLanguage = "zh";

@@ -1,4 +1,4 @@
-/** What views ask, and who answers. */
+/** The requests of views, and their handlers. */
 import type { DesktopPage, MessageHub, Unsubscribe } from "@quorvel/desktop";
 import { z } from "zod";
 import {
@@ -35,7 +35,10 @@ type Handler = (view: SheetsView, ...args: unknown[]) => unknown;
 
 const readRange = read("readRange", parseRangeRequest);
 
-/** The program itself answers the rest: its clipboard, its theme, and whatever concerns agents. */
+/**
+ * The handlers of the engine. The program answers the other requests itself: the clipboard, the theme, and everything
+ * about agents.
+ */
 const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
   selectWorkbook: (view, reloadAfterSaveId) => selectWorkbook(view, reloadAfterSaveId),
   async hasQueuedWorkbook(view) {
@@ -89,7 +92,7 @@ const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
   captureSource,
 
   getLanguage: () => uiLang(),
-  // The program zooms whole pages, their controls among them.
+  // The program zooms whole pages, including their controls.
   getUiScale: () => 1,
 };
 
@@ -130,7 +133,7 @@ function read<Method extends ReadMethod>(
   };
 }
 
-/** The view makes the new workbook itself, and opens none. */
+/** The view creates the new workbook itself. */
 function consumeNewBlankWorkbook(view: SheetsView): boolean {
   const isWanted = view.queued === "blank";
   if (isWanted) view.queued = undefined;

@@ -1,8 +1,8 @@
-/** Agents that have been let in. What they show is good for one thread, and lapses when it is not used. */
+/** The agents that have access to the server. Their tokens are for one thread, and expire when they are not used. */
 import { randomBytes } from "node:crypto";
 import type { SeenWorkbook, XlsxAgentIdentity } from "./host.ts";
 
-/** Longer than a model may take for one step. */
+/** Longer than any step of a model. */
 const IDLE_MS = 2 * 60 * 60_000;
 
 export interface Caller {

@@ -1,4 +1,7 @@
-/** What a failure is called outside. Its own words stay inside the process: they may tell of files and of other agents. */
+/**
+ * Converts errors to codes for clients. The original messages aren't sent, since they may contain paths and information
+ * about other agents.
+ */
 import { errorMessage } from "../../shared/index.ts";
 
 interface PublicFailure {
@@ -6,7 +9,7 @@ interface PublicFailure {
   readonly code: string;
 }
 
-/** In this order: a message may fit several. */
+/** Messages may match several patterns. The first one is used. */
 const KNOWN: readonly [RegExp, number, string][] = [
   [/capability is revoked or expired|capability was revoked/i, 403, "XLSX_CAPABILITY_INVALID"],
   [/revision is stale/i, 409, "XLSX_REVISION_STALE"],
@@ -37,7 +40,7 @@ const ADVICE: Readonly<Record<string, string>> = {
   XLSX_WORKBOOK_BINDING_UNAVAILABLE: "No workbook is open for this conversation any more.",
 };
 
-/** For an agent, which can do something about some of them. */
+/** The message for an agent, which can solve some of the problems. */
 export function failureForAgent(error: unknown): string {
   const { code } = publicFailure(error);
   return `${code}: ${ADVICE[code] ?? "The workbook can't be reached now. What you asked may not have been done: read before you repeat it."}`;

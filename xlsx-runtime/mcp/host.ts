@@ -6,24 +6,24 @@ import type {
   XlsxToolProfile,
 } from "../../shared/workbook/index.ts";
 
-/** Of a page and the file in it, as their host names them. It never leaves the process. */
+/** Identifies a page and its file within the host. It is never sent to clients. */
 interface WorkbookIdentity {
   readonly handle: string;
   readonly generation: number;
 }
 
-/** For whom a request is made. */
+/** The agent that makes a request. */
 export interface XlsxAgentIdentity {
   readonly threadId: string;
   readonly clientId?: string | undefined;
-  /** Without it the workbook that the thread works on now is meant. */
+  /** The editor that the agent works in. If it is undefined, the thread's current workbook is used. */
   readonly surface?: SurfaceHandle | undefined;
-  /** Once it has one it keeps to it, whatever the person turns to meanwhile. */
+  /** The workbook that the agent works on. It doesn't change when the person opens another one. */
   readonly workbook?: WorkbookIdentity | undefined;
   readonly toolProfile: XlsxToolProfile;
 }
 
-/** The state of a workbook that an agent has seen. A plan made on it doesn't fit a workbook that has moved on. */
+/** The state of a workbook that an agent has seen. A plan for it is refused if the workbook has changed since. */
 export type SeenWorkbook = Pick<XlsxAgentReplyEnvelope, "workbookSessionId" | "rendererEpoch"> & {
   readonly revision: number;
 };
@@ -31,11 +31,11 @@ export type SeenWorkbook = Pick<XlsxAgentReplyEnvelope, "workbookSessionId" | "r
 export interface OpenWorkbookInfo {
   readonly identity: WorkbookIdentity;
   readonly title: string;
-  /** Absent for a workbook that has no file yet. */
+  /** Undefined for a workbook without a file. */
   readonly path?: string | undefined;
 }
 
-/** Whoever shows the workbooks. Refusals are thrown. */
+/** The program that shows the workbooks. Its methods throw an error if a request is refused. */
 export interface XlsxMcpHost {
   /** The workbook that the agent would work on. */
   describeWorkbook(agent: XlsxAgentIdentity): OpenWorkbookInfo;
@@ -45,9 +45,9 @@ export interface XlsxMcpHost {
     input: unknown,
     seen?: SeenWorkbook,
   ): Promise<XlsxAgentReplyEnvelope>;
-  /** Answers the file that was written. */
+  /** Returns the path of the written file. */
   saveWorkbook(agent: XlsxAgentIdentity): Promise<string>;
-  /** Shows the file beside the thread, which then works on it. */
+  /** Opens the file beside the thread, and makes it the thread's workbook. */
   openWorkbook?(path: string, threadId: string): Promise<SurfaceHandle>;
   updateTaskUsage?(usage: TaskUsageSnapshot): void;
 }

@@ -1,3 +1,3 @@
-/** The loopback server through which agents read and change the workbooks that are open. See README.md. */
+/** The local server with which agents read and change open workbooks. See README.md. */
 export type { OpenWorkbookInfo, SeenWorkbook, XlsxAgentIdentity, XlsxMcpHost } from "./host.ts";
 export { startRelayXlsxMcp, type XlsxMcpServer, type XlsxMcpServerOptions } from "./server.ts";

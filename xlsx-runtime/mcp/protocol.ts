@@ -1,6 +1,6 @@
 /**
- * One MCP message. Nothing is kept between two of a client's, so each has a server of its own. This module brings the
- * protocol, and is loaded when the first agent connects.
+ * Processes one MCP message. Nothing is stored between the messages of a client, so each has a server of its own. This
+ * module includes the protocol, and is loaded when the first agent connects.
  */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { Server } from "@modelcontextprotocol/sdk/server/index.js";

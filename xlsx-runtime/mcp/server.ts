@@ -1,4 +1,4 @@
-/** The loopback HTTP server: who is admitted, and which route answers. */
+/** The local HTTP server with its access control and its routes. */
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { headerOf, isLocalRequest, LOCAL_SERVER, readBody, tokenMatches } from "../../machine/index.ts";
@@ -14,9 +14,9 @@ const MAX_BODY_BYTES = 16 * MIB;
 
 export interface XlsxMcpServerOptions {
   readonly host: XlsxMcpHost;
-  /** 0 takes any that is free. */
+  /** The port. 0 chooses any free one. */
   readonly port: number;
-  /** Whoever has it may let agents in. */
+  /** The secret with which a program can give agents access. */
   readonly processToken: string;
 }
 
@@ -32,7 +32,7 @@ interface Server extends XlsxMcpServerOptions {
 
 type Route = (server: Server, fields: Readonly<Record<string, unknown>>) => unknown;
 
-/** For the holder of the process token. */
+/** The routes that need the process token. */
 const ROUTES = new Map<string | undefined, Route>([
   ["/bootstrap", bootstrap],
   ["/release", release],
@@ -53,7 +53,7 @@ export async function startRelayXlsxMcp(options: XlsxMcpServerOptions): Promise<
     });
   });
   await once(http.listen(options.port, "127.0.0.1"), "listening");
-  // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
+  // If a connection can't be accepted, the socket emits an error, which must not end the program.
   http.on("error", () => {});
   const address = http.address();
   const port = typeof address === "object" && address ? address.port : options.port;
@@ -92,7 +92,7 @@ function refuse(response: ServerResponse, status: number, code: string): void {
   sendJson(response, status, { error: code });
 }
 
-/** Answers what an agent shows to `/mcp`, and which workbook it gets. */
+/** Returns the token for `/mcp`, and the workbook that the agent gets. */
 function bootstrap({ host, callers }: Server, fields: Readonly<Record<string, unknown>>) {
   const agent = identityIn(fields);
   const { identity, ...workbook } = host.describeWorkbook(agent);
@@ -133,7 +133,7 @@ async function save(server: Server, fields: Readonly<Record<string, unknown>>) {
   return { path: await server.host.saveWorkbook(callerIn(server, fields).agent) };
 }
 
-/** What the agent knows of its workbook. It may begin with that when it comes again. */
+/** Returns what the agent knows about its workbook, for its next session. */
 async function remember(server: Server, fields: Readonly<Record<string, unknown>>) {
   return (await server.host.callWorkbook(callerIn(server, fields).agent, "remember", {})).result;
 }
@@ -142,7 +142,7 @@ async function recall(server: Server, { known, isCertain, ...fields }: Readonly<
   await server.host.callWorkbook(callerIn(server, fields).agent, "recall", { known, isCertain });
 }
 
-/** Here the reason is told too: the agent that asked can often do something about it. */
+/** This route also returns the reason of an error, since the agent can often solve the problem. */
 async function open({ host }: Server, { path, threadId }: Readonly<Record<string, unknown>>) {
   if (!host.openWorkbook || !isXlsxRuntimeIdentity(threadId) || typeof path !== "string")
     throw new Error("Workbooks can't be opened here");
@@ -175,7 +175,7 @@ async function updateTaskUsage({ host }: Server, request: IncomingMessage, respo
 async function serveMcp(server: Server, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const caller = server.callers.find(headerOf(request, XLSX_CAPABILITY_HEADER));
   if (!caller) return refuse(response, 401, "XLSX_CAPABILITY_INVALID");
-  // Nothing is ever pushed to a client, and no session is kept for it.
+  // The server has no sessions, and never sends messages by itself.
   if (request.method !== "POST") return void response.writeHead(405, { allow: "POST" }).end();
   const { serveCall } = await import("./protocol.ts");
   await serveCall(server.host, caller, request, response);

@@ -12,7 +12,7 @@ import { stockServer } from "./stock-server.ts";
 
 type Handler = (request: IncomingMessage, response: ServerResponse, message?: unknown) => Promise<void>;
 
-/** Answers the port. It closes with the test. */
+/** Returns the port. It closes with the test. */
 export async function listening(server: Server): Promise<number> {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   onTestFinished(() => {
@@ -22,14 +22,14 @@ export async function listening(server: Server): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-/** Behind the token "Bearer open", and either of today's protocol or of its first. */
+/** Starts a server that requires the token "Bearer open". It uses either the current protocol or the first one. */
 export async function stockSite(kind: "streamable" | "sse") {
   let handle: Handler = kind === "sse" ? firstProtocol() : todaysProtocol();
   const server = createServer((request, response) => {
     if (request.headers.authorization === "Bearer open") void handle(request, response);
     else response.writeHead(401).end();
   });
-  // One that the system hands out could be somebody else's by the time that the site is open again.
+  // A port that the system assigns could be in use by another program when the server is started again.
   const port = Number(await freePort());
   const open = () => new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve));
   await open();
@@ -42,14 +42,17 @@ export async function stockSite(kind: "streamable" | "sse") {
     url: `http://127.0.0.1:${port}/mcp`,
     close,
     reopen: open,
-    /** As a restart does. */
+    /** Forgets all sessions, as after a restart. */
     forgetSessions() {
       handle = todaysProtocol();
     },
   };
 }
 
-/** One that the person logs in to, and agrees at once. Some methods it lets anyone call. `revoke` ends all logins. */
+/**
+ * Starts a server with a login, to which the person agrees at once. The methods in `forAnyone` don't need it. `revoke`
+ * ends all logins.
+ */
 export async function stockSiteWithLogin(forAnyone: readonly string[] = []) {
   let token = randomUUID();
   const handle = todaysProtocol();

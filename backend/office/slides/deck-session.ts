@@ -320,7 +320,7 @@ export class DeckSession implements DocumentSession {
   }
 
   /**
-   * Adds a call to the run, and begins one if necessary. Answers whether the person has edited the deck during the run
+   * Adds a call to the run, and begins one if necessary. Returns whether the person has edited the deck during the run
    * since the model last looked.
    */
   async #joinRun(tool: string): Promise<boolean> {

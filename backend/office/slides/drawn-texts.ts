@@ -71,7 +71,7 @@ interface PageKind {
   readonly remarks?: LayoutPlaceholder | undefined;
 }
 
-/** Answers the slide's XML with the placeholders that it needs. It is unchanged if it has them already. */
+/** Returns the slide's XML with the placeholders that it needs. It is unchanged if it has them already. */
 export function withTextPlaces(
   xml: string,
   slide: RenderSlide,

@@ -78,7 +78,7 @@ export class SlidesServer {
     return RememberedSchema.parse(await this.#post("/remember", {}, capability));
   }
 
-  /** Restores what an agent knew. Answers whether the presentation has changed since. */
+  /** Restores what an agent knew. Returns whether the presentation has changed since. */
   async recall(capability: string, recalled: object): Promise<boolean> {
     return z.object({ isChanged: z.boolean() }).parse(await this.#post("/recall", recalled, capability)).isChanged;
   }

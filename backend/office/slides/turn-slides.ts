@@ -123,7 +123,7 @@ export class TurnSlides extends TurnDocument<DeckSession> {
 
   /**
    * Opens a presentation. Each gets a lease of its own, so nothing is carried over from the one before. The style of a
-   * new one is the person's choice, or else the model's. Answers how the model should go on.
+   * new one is the person's choice, or else the model's. Returns how the model should go on.
    */
   async open({ style: wanted, ...request }: OpenRequest, signal: AbortSignal): Promise<string> {
     const { workingPath } = request;

@@ -24,7 +24,7 @@ export async function enqueueDirectDocumentMutation<Result>(bridge: Bridge, run:
   return admit(bridge, bridge.directBarrier, run);
 }
 
-/** It stays out of the chain, since the flush that it sets off waits for the chain. */
+/** This isn't part of the chain, since it causes a flush that waits for the chain. */
 export async function runBindingChange<Result>(bridge: Bridge, run: Mutation<Result>): Promise<Result> {
   if (bridge.isChangingBinding || bridge.flush) {
     const code = bridge.isChangingBinding ? "SLIDES_DOCUMENT_SWITCH_ACTIVE" : "SLIDES_RENDERER_FLUSH_ACTIVE";
@@ -38,7 +38,7 @@ export async function runBindingChange<Result>(bridge: Bridge, run: Mutation<Res
   }
 }
 
-/** Has all that is admitted from here on wait for `end`. Answers when all from before has settled. */
+/** Has all that is admitted from here on wait for `end`. Resolves when all from before has settled. */
 export function holdMutations(bridge: Bridge, end: Promise<unknown>): Promise<unknown> {
   const earlier = bridge.mutationTail;
   bridge.mutationTail = Promise.all([earlier, end]);
@@ -53,7 +53,7 @@ function assertNotSwitching(isSwitching: boolean): void {
 function admit<Result>(bridge: Bridge, turn: Promise<unknown>, run: Mutation<Result>): Promise<Result> {
   const result = turn.then(captureDocumentBinding(bridge)).then(run);
   bridge.mutationTail = bridge.mutationTail.then(() => ended(result));
-  // Its failure is the caller's, who may be slow to ask.
+  // The error is reported to the caller, who may start waiting for it later.
   void ended(result);
   return result;
 }

@@ -73,7 +73,7 @@ async function send<Answer>(
       throw new CodedError("SLIDES_BINDING_STALE", "The direct Slides acknowledgement binding is invalid");
     }
     if (ack) observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
-    // From here on the version held says as much as this edit does, and also knows of what others do next.
+    // The held version now includes this edit and all later ones of others.
     if (run.latestId === clientMutationId) endRun();
     return value;
   } catch (error) {

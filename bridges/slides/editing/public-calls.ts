@@ -43,7 +43,7 @@ export async function invokePublicApi(bridge: Bridge, method: SlidesMethod, args
   if (bridge.start.contractHash !== PHASE3_PUBLIC_CONTRACT_HASH || !isViewEpoch(bridge.start.viewEpoch)) {
     throw new CodedError("SLIDES_RUNTIME_BOOTSTRAP_INVALID", "The native Slides runtime bootstrap is invalid");
   }
-  // Under its handle a flush takes only what is being typed, and nothing from before or after it.
+  // While the page is flushed, only edits of unfinished input are accepted.
   const isForFlush = bridge.flush?.takesEdits && RENDERER_FLUSH_MUTATION_METHODS.has(method);
   const tags = isForFlush ? { flushHandle: bridge.flush?.handle } : undefined;
   const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags);
@@ -113,7 +113,7 @@ export async function invokePublicApiNow(
   return bridge.line.forPage(envelope.value);
 }
 
-/** Of ink, only what the audience could not do without. */
+/** Whether a call can be repeated. Of ink, only what the audience needs is. */
 function isRepeatable(method: SlidesMethod, [first]: readonly unknown[]): boolean {
   if (method === "presenterInk") return isRecord(first) && (first.type === "clear" || first.type === "stroke-start");
   return hasTrait(method, "mutation");

@@ -43,6 +43,6 @@ async function commit(bridge: Bridge, binding: Binding, gestureId: string, input
   });
   assertCurrentDocumentBinding(bridge, binding);
   observeRevision(binding, receipt);
-  // Not by `getRenderSlides`: its flush would wait for this very mutation.
+  // `getRenderSlides` can't be used, since its flush would wait for this mutation.
   return (await querySlide(bridge, slideIndex)).slide;
 }

@@ -19,7 +19,7 @@ export function apiEventListener(bridge: Bridge, message: unknown): void {
 
   const followsGap = isGap(last, eventSequence);
   if (name === "onDeckChanged") {
-    // It is only the news that the deck must be read again.
+    // The event only means that the deck must be read again.
     requestFullSync(bridge, binding, followsGap ? "public-api-event-sequence-gap" : "public-api-deck-unversioned");
   } else if (followsGap) {
     if (name === "onShowInk") notifyHost(bridge, "requestInkResync", { afterSequence: last });

@@ -1,4 +1,4 @@
-/** What the host asks of the bridge itself. An event after a gap is handled all the same. */
+/** Handles the host's requests to the bridge itself. An event after a gap is also processed. */
 import {
   type InternalRequest,
   parseInternalEvent,

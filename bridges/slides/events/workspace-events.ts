@@ -1,4 +1,4 @@
-/** What the workspace says of the bound document. */
+/** Handles the workspace's events for the bound document. */
 
 import {
   isSameBinding,

@@ -33,7 +33,7 @@ type Send<Result> = <Method extends InternalMethod<"send">>(
   request: InternalRequest<Method>,
 ) => Result;
 
-/** At once: for reports that must get out although the bootstrap never came. */
+/** Sends a report at once, even if the bootstrap never arrived. */
 export const dispatchInternalSend: Send<void> = (bridge, method, request) => {
   const clientSequence = nextSequence(bridge.internalSendSequences, method);
   bridge.line.host.send(SLIDES_CHANNELS.internalSend, { ...bridge.stamp, clientSequence, method, request });
@@ -45,7 +45,7 @@ export const sendInternalBridge: Send<Promise<void>> = async (bridge, method, re
   dispatchInternalSend(bridge, method, request);
 };
 
-/** For a message whose fate is of no concern to the sender. */
+/** Sends a message whose result doesn't matter. */
 export const notifyHost: Send<void> = (bridge, method, request) => {
   void ended(sendInternalBridge(bridge, method, request));
 };

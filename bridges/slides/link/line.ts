@@ -16,7 +16,7 @@ export type Host = Pick<BridgeHost, "startArguments" | "invoke" | "send" | "on" 
 export class Line {
   readonly host: Host;
   readonly #addresses = new Map<string, string>();
-  /** By address. */
+  /** The pictures by their addresses. */
   readonly #pictures = new Map<string, { readonly reference: string; readonly blob: Blob }>();
   readonly #slides = new SentSlides();
   /** A page that listens keeps the slides itself, since what crosses from here to the page is copied. */

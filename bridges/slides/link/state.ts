@@ -1,4 +1,4 @@
-/** What the bridge knows, for one load of the page. */
+/** The state of the bridge for one load of the page. */
 
 import {
   type BindingIdentity,
@@ -21,7 +21,7 @@ import { type Deferred, deferred, getOrCreate } from "../../../shared/index.ts";
 import { type Host, Line } from "./line.ts";
 import { HandlerSlot, Listeners } from "./listeners.ts";
 
-/** What the page shows that the document no longer holds. */
+/** The parts of the page that don't match the document any more. */
 export interface Staleness {
   readonly slideIndices: readonly number[];
   readonly wholeDeck?: boolean;
@@ -29,7 +29,10 @@ export interface Staleness {
   readonly fullSyncReason?: string;
 }
 
-/** One binding of the view. Another takes its place at a switch, and work that holds the old record is stale. */
+/**
+ * A binding of the view to a document. It is replaced when the document is switched. Work that refers to the old record
+ * is then outdated.
+ */
 export interface Binding {
   readonly identity: BindingIdentity;
   /** The newest that has been seen; it never goes back. */
@@ -67,7 +70,7 @@ export interface Bridge {
 
   /** Settles when every admitted mutation has; never rejects. */
   mutationTail: Promise<unknown>;
-  /** What a run of direct edits starts after. Absent when the last mutation admitted was of another kind. */
+  /** The promise that a run of direct edits waits for. Undefined if the last mutation was of another kind. */
   directBarrier?: Promise<unknown>;
   isChangingBinding: boolean;
   /** While it `takesEdits`, it waits for those that are offered. Later ones wait for its end. */

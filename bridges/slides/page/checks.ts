@@ -1,4 +1,4 @@
-/** What the page gives is checked before anything is sent; the main process checks it all again. */
+/** Validates what the page sends. The main process does so again. */
 import type { z } from "zod";
 import { CodedError } from "../../../shared/index.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";

@@ -20,7 +20,7 @@ export function createRelays(
   SlidesPageRuntime,
   "requestFactCheck" | "requestSelectionEdit" | "requestAiPreset" | "requestAssistant" | "requestModel"
 > {
-  /** By channel. Asking again for what was never confirmed repeats its id, so that it is carried out once. */
+  /** Unconfirmed requests by channel. Repeating one uses the same id, so that it is only carried out once. */
   const unconfirmed = new Map<string, { binding: Binding; instruction?: string; requestId: string }>();
 
   async function currentBinding(): Promise<Binding> {

@@ -103,7 +103,7 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
 }
 
 /**
- * The main process has a slide painted by the page, for an agent to look at. Answers the function by which the page
+ * The main process has a slide painted by the page, for an agent to look at. Returns the function by which the page
  * registers its handler.
  */
 function serveSnapshots({ line }: Bridge) {

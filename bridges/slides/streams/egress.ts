@@ -24,7 +24,7 @@ const readyRecord = z.object({
   stateId: z.string().optional(),
 });
 
-/** For an editor the main process first flushes what is being typed. */
+/** For an editor, the main process first flushes unfinished input. */
 export async function readRenderSlidesEgress(bridge: Bridge): Promise<RenderSlide[]> {
   const { role } = await getRuntimeBootstrap(bridge);
   if (role === "audience") return [...(await readFullState(bridge)).slides];

@@ -65,7 +65,7 @@ export function testLine(main: MainEnd, startArguments: readonly string[]) {
     traffic,
     toPage: (channel: string, message: unknown) =>
       cross("page", channel, message, (received) => listeners.get(channel)?.(received)),
-    /** For the next request on the channel. */
+    /** Intercepts the next request on the channel. */
     intercept: (channel: string, interceptor: Interceptor) => void interceptors.set(channel, interceptor),
   };
 }

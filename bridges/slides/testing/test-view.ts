@@ -44,7 +44,7 @@ interface Options {
   readonly resume?: boolean;
 }
 
-/** By default the deck's pages have the edges 10, 20 and 30. */
+/** By default, the pages of the deck have the edges 10, 20 and 30. */
 export async function testView({ deck = deckWithEdges(10, 20, 30), role = "editor", resume = false }: Options = {}) {
   const renderResources = { ready: async () => {}, metrics: () => new HeuristicMetrics(), media: createMediaResolver };
   const { workspace, folder, put } = testHost({ renderResources });
@@ -139,7 +139,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
     if (call.method === "requestResync") sendApiEvent("onDeckChanged", { slides: [] });
   }
 
-  /** Answers the channels of the AI panel. */
+  /** Returns the channels of the AI panel. */
   const panel = vi.fn<(channel: string, ...args: unknown[]) => unknown>();
   const line = testLine(
     {
@@ -183,7 +183,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
   await api.open({ fitWidthPx: FIT_WIDTH });
   await runtime.getRuntimeBootstrap();
 
-  /** What a page that follows the events has on its screen. */
+  /** The slides that a page which follows the events would show. */
   let screen: readonly RenderSlide[] = workspace.querySnapshot(token()).slides;
   api.onDeckChanged(({ slides }) => {
     screen = slides;

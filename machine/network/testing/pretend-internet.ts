@@ -12,7 +12,7 @@ export async function pretendInternet(serve: RequestListener, hosts: Record<stri
   await once(server, "listening");
   onTestFinished(() => void server.close().closeAllConnections());
   const { port } = server.address() as AddressInfo;
-  /** Each as its address, a blank and its URL. */
+  /** The requests. Each is written as its address, a space and its URL. */
   const requests: string[] = [];
   const network: PinnedNetwork = {
     resolve: async (host) => hosts[host] ?? [PUBLIC_ADDRESS],

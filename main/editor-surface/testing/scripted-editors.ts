@@ -19,7 +19,7 @@ class ScriptedEditor {
   bounds?: SurfaceBounds;
   cutouts?: readonly SurfaceCutout[];
   activity: HostedEditorActivity = { lastActivityAt: 0, busy: false, canAutoClose: true, isInUse: false };
-  /** What has been done to its document and its view, in order. */
+  /** The actions on the document and its view, in order. */
   readonly history: string[] = [];
   readonly subscribers = new Set<(delivery: HostedEditorDelivery) => void>();
 

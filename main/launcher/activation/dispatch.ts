@@ -5,7 +5,7 @@ import type { DesktopActivation } from "../../base/index.ts";
 import type { MainWindow } from "../../window/index.ts";
 import { logMain } from "../log.ts";
 
-/** One launch may arrive in two ways, and a login code can be exchanged only once. */
+/** A launch may be reported in two ways, but a login code can only be used once. */
 const ACTIVATION_DEDUP_MS = 5000;
 
 interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFront"> {

@@ -57,7 +57,7 @@ export function reportXlsxOpenFailure({ app, mainWindow }: Launcher, code: strin
   app
     .start()
     .then(() => {
-      // Without an owner it would come up behind the window.
+      // Without an owner, the dialog would appear behind the window.
       const box = { type: "warning", title: "无法打开工作簿", message } as const;
       return app.dialogs.showMessageBox(box, mainWindow.getMainWindow());
     })

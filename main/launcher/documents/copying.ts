@@ -4,7 +4,7 @@ import { basename, extname } from "node:path";
 import type { Launcher } from "../state.ts";
 import { fileOfThread } from "./recent.ts";
 
-/** Answers false when the person cancels the picker. */
+/** Returns false when the person cancels the picker. */
 export async function saveCopy({ app, mainWindow }: Launcher, named: string): Promise<boolean> {
   const path = await fileOfThread(named);
   if (path === undefined) throw new Error("文件已被移动或删除。");

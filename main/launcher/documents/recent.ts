@@ -56,7 +56,7 @@ export async function listRecent(launcher: Launcher): Promise<DesktopData<"docum
   return documents.flat().sort((one, other) => other.modifiedAt - one.modifiedAt);
 }
 
-/** Answers false when the file has gone, or isn't a recent one. */
+/** Returns false when the file has gone, or isn't a recent one. */
 export async function openRecent(launcher: Launcher, named: DesktopPayload<"documents.openRecent">): Promise<boolean> {
   const path = await findRecent(launcher, named);
   // However long its server takes: this one is wanted.

@@ -4,7 +4,7 @@ import { threadOfFile } from "./recent.ts";
 
 /**
  * Has the page open the file beside its conversation, whose agents and panel would otherwise take up the one on disk.
- * Answers whether it has a conversation.
+ * Returns whether it has a conversation.
  */
 export async function showInThread({ activations }: Launcher, path: string): Promise<boolean> {
   const threadId = await threadOfFile(path);

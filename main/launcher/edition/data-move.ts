@@ -104,7 +104,7 @@ function carryOut(marker: MoveMarker): DataMoveResult {
   return result;
 }
 
-/** Answers the number of files moved. */
+/** Returns the number of files moved. */
 function move(from: string, to: string): number {
   const [moving, existing] = [examine(from), examine(to)];
   if (!moving) throw new Error(`待迁移文件已改变，请重试：${from}`);

@@ -10,7 +10,7 @@ import type { Roots } from "./roots.ts";
 import { copyRedisDumpIfEmpty, removeStaleAofDir } from "./store.ts";
 import { carryTree, summarize } from "./trees.ts";
 
-/** Answers what was done, if anything was. */
+/** Returns what was done, if anything was. */
 export async function prepareMacosLegacyDataForStartup(roots: Roots): Promise<string | undefined> {
   const { legacyRoot, dataRoot } = roots;
   const steps = {

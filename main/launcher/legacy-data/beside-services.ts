@@ -17,7 +17,7 @@ const SYNCED_SUBTREES = ["skills", ".quorvel/skills", "data"];
 const SYNC_CURSOR_FILE = "macos-legacy-sync-cursor.json";
 const MAX_MIGRATION_ERRORS = 20;
 
-/** Answers what was copied. Until a pass has gone without a failure, each start makes another. */
+/** Returns what was copied. Until a pass has gone without a failure, each start makes another. */
 export function migrateMacosLegacyDataInBackground(
   { legacyRoot, dataRoot, runtimeRoot }: Roots,
   onProgress: (progress: MirrorProgress) => void,

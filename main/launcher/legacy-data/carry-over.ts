@@ -11,7 +11,7 @@ import type { Launcher } from "../state.ts";
 import type { MirrorProgress } from "./beside-services.ts";
 import { legacyRoots } from "./roots.ts";
 
-/** Answers when the services may start. The rest comes in the meantime. */
+/** Resolves when the services may start. The rest comes in the meantime. */
 export async function carryLegacyDataOver({ installation, startupState }: Launcher): Promise<void> {
   if (!existsSync(legacyRoots().legacyRoot)) return;
   const prepared = deferred();

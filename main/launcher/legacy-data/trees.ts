@@ -18,7 +18,7 @@ export interface Tally {
   readonly failures: string[];
 }
 
-/** Answers whether it wrote the target. */
+/** Returns whether it wrote the target. */
 export type CarryFile = (source: string, target: string) => boolean;
 
 interface Survey {
@@ -38,7 +38,7 @@ export function carryTree(
   noteFailure(tally, () => {
     const entries = readdirSync(source, { withFileTypes: true });
     mkdirSync(target, { recursive: true, mode: 0o700 });
-    // By name, a database comes before its journals.
+    // In alphabetical order, a database comes before its journals.
     for (const entry of entries.sort((one, other) => (one.name < other.name ? -1 : 1))) {
       const [from, to] = [join(source, entry.name), join(target, entry.name)];
       if (entry.isDirectory()) carryTree(from, to, carryFile, tally);

@@ -16,7 +16,7 @@ import { MIB } from "../../../shared/index.ts";
 const LARGE_FILE_THRESHOLD_BYTES = 8 * MIB;
 const COPY_CHUNK_BYTES = 4 * MIB;
 
-/** The copy has its source's time, which tells later whether either has changed. Answers true: it has written. */
+/** The copy has its source's time, which tells later whether either has changed. Returns true: it has written. */
 export function atomicCopy(source: string, target: string): true {
   replace(target, (temporary) => {
     const { size, mtimeMs, mtime, mode } = statSync(source);

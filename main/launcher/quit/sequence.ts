@@ -102,7 +102,7 @@ async function quit(launcher: Launcher): Promise<Refusal> {
 async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> {
   const { workbooks, slides, osShutdownOnly } = launcher;
   try {
-    // There is no time for a question. What was not saved is offered when the workbook is next opened.
+    // There is no time for a question. Unsaved changes are offered when the workbook is opened again.
     await (osShutdownOnly ? workbooks?.host.abandon() : workbooks?.quit.stop(await decideOnWorkbooks(launcher)));
     workbooks?.surfaces.dispose();
     launcher.workbooks = undefined;

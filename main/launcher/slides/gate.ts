@@ -62,7 +62,7 @@ export class SlidesGate {
     return this.#running;
   }
 
-  /** Gives the documents back. When that fails the permit stays held, and the next run begins with this. */
+  /** Releases the documents. If that fails, the permit is kept, and the next attempt begins with this step. */
   async cancelPrepared(): Promise<void> {
     if (!this.#prepared) return;
     this.#prepared.isRollingBack = true;

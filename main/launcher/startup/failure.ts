@@ -33,7 +33,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   await attempt("startup crash report", () => writeCrashReport(error, { phase: "1b-i startup" }), "ERROR");
   const logPath = resolveRuntimeStatePath(installation);
   const verdict = classify(launcher, error, logPath);
-  // Only the error's own message counts: the logs may hold an earlier launch's.
+  // Only the error's own message is used, since the logs may contain that of an earlier start.
   const { code, message } = hasWindow && error.message.includes(ORLET_PELLIX_NOT_INSTALLED) ? PELLIX_GUIDANCE : verdict;
   recordLauncherStartupFailure({ ...launchIdentity(launcher), causeCode: code, suggestion: message, logPath });
   if (hasWindow) {
@@ -48,7 +48,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   const showBox = () => app.dialogs.showMessageBox({ type: "error", title: "Lumaro 启动失败", message: text });
   const shown = app.start().then(showBox);
   await attempt("startup error dialog", () => shown.catch(() => showWithoutWindow(app, message)), "ERROR");
-  // At once, so that the next launch is not refused by an instance with nothing to show.
+  // The program exits at once. Otherwise the next start would be refused by an instance without a window.
   await app.exit(1);
 }
 

@@ -53,7 +53,8 @@ export async function startUp(
   await browserStarted;
   logMain("app.whenReady fired");
   await openMainWindow(launcher);
-  // Not earlier: until a browser has shown a window, another may take its place, and has other cookies.
+  // This must not happen earlier. Until a browser has shown a window, it may be replaced by another one with different
+  // cookies.
   const cookieInjected = servicesStarted.then(({ frontendUrl }) => injectMigratedSessionCookie(launcher, frontendUrl));
   void ended(cookieInjected);
   const showSplash = () => mainWindow.showSplash(pellixDownloadUrl(installation));
@@ -70,7 +71,7 @@ export async function startUp(
     }
   }
 
-  // Not before the splash page has come: this thread serves it.
+  // This must not happen before the splash page has loaded, since this thread serves it.
   await mainWindow.splash?.arrived;
   const { startSlides } = await import("../slides/start.ts");
   await launcher.quitting;

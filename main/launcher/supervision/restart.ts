@@ -84,7 +84,7 @@ async function recoverInPlace(launcher: Launcher, plan: ServicePlan, signal: Abo
     return false;
   }
   if (result.outcome === "controlled-succeeded") {
-    // With random ports the rebuilt API may listen elsewhere.
+    // With random ports, the restarted API may have another address.
     await attempt("post-controlled-recovery URL refresh", async () => {
       const { apiUrl } = await resolveServiceUrls(handle, { timeoutMs: plan.serviceReadyTimeoutMs, signal });
       adoptUrls(launcher, { ...urls, apiUrl });

@@ -1,4 +1,4 @@
-/** Two hosts would fight over the ports and the store, so each start first makes sure that the last one has gone. */
+/** Makes sure that the previous host has ended. Two hosts would use the same ports and the same database. */
 import { existsSync } from "node:fs";
 import { uptime } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";

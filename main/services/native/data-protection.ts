@@ -16,7 +16,7 @@ interface DpapiRequest {
 const failure = (what: string, options?: ErrorOptions) =>
   new NativeServiceHostError("NATIVE_DPAPI_HELPER_FAILED", `Native DPAPI helper ${what}`, options);
 
-/** Answers base64. */
+/** Returns base64. */
 export async function runNativeDpapiHelper(request: DpapiRequest): Promise<string> {
   const { installation, mode, inputBase64, timeoutMs = 5000 } = request;
   if (!isNativeHostSupported(installation)) throw failure("is only supported on Windows");

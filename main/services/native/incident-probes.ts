@@ -24,7 +24,7 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 const literal = (text: string) => `'${text.replace(/['\u2018-\u201b]/g, "$&$&")}'`;
 
 export async function runPowerShell(pipeline: string, env?: NodeJS.ProcessEnv): Promise<Row[]> {
-  // In the system's old code page, a Chinese word would break the JSON.
+  // In the system's old encoding, Chinese text would make the JSON invalid.
   const preparation = "$ErrorActionPreference='SilentlyContinue'; [Console]::OutputEncoding=[Text.Encoding]::UTF8";
   const command = `${preparation}; ${pipeline} | ConvertTo-Json -Compress`;
   const args = ["-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-Command", command];

@@ -42,7 +42,7 @@ interface IncidentSnapshotOptions extends Omit<ServiceHostDeath, "isExternal"> {
 
 const warn = (text: string) => appendLog(`[incident] ${text}`, "WARN", "incident");
 
-/** Answers the file's path, or null. It never fails. */
+/** Returns the file's path, or null. It never fails. */
 export async function captureIncidentSnapshot(options: IncidentSnapshotOptions): Promise<string | null> {
   const { installation, phase, deathKind, exitCode, uptimeSec } = options;
   warn(`capturing snapshot: phase=${phase} deathKind=${deathKind} exit=${exitCode} uptime=${uptimeSec}s`);

@@ -44,7 +44,7 @@ export async function installedSite(env?: NodeJS.ProcessEnv) {
   const state = (): { State: string; HostPid: number; ApiPid: number; ApiPort?: number; PipeName: string } =>
     readJson("run/runtime-state.json");
 
-  /** Its host ends with the test. */
+  /** The host is ended with the test. */
   const adopt = (handle: ServiceHostHandle) => {
     onTestFinished(async () => {
       handle.child.stdin.destroy();

@@ -2,7 +2,7 @@
 import { createRequire } from "node:module";
 import { Language, type Node, Parser } from "web-tree-sitter";
 
-/** Answers the function that parses a text. What is no program `hasError`. */
+/** Returns the function that parses a text. What is no program `hasError`. */
 export async function loadPowerShellGrammar(): Promise<(text: string) => Node> {
   await Parser.init();
   const grammar = createRequire(import.meta.url).resolve("tree-sitter-powershell/tree-sitter-powershell.wasm");

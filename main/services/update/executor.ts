@@ -64,7 +64,7 @@ function startExecutor(effect: DeferredUpdateEffect, commitment: UpdateCommitmen
   return startDetached(effect.executable, [...effect.args, ...permission], true);
 }
 
-/** Starts an executor that may install as soon as this process has ended. Answers its process id. */
+/** Starts an executor that may install as soon as this process has ended. Returns its process id. */
 export async function spawnDeferredUpdateExecutor(launch: UpdateExecutorLaunch): Promise<number | undefined> {
   const commitment = createCommitment(launch.scriptPath);
   await publishCommitMarker(commitment);
@@ -127,7 +127,7 @@ export class DeferredUpdateController {
 /** The executor's permission to install. It waits for this file, and installs nothing without it. */
 interface UpdateCommitment {
   readonly effectId: string;
-  /** Tells the marker that we write from one that somebody else has put there. */
+  /** Distinguishes our own marker from one that another program has written. */
   readonly nonce: string;
   readonly markerPath: string;
 }

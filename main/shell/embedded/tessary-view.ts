@@ -46,7 +46,7 @@ export class TessaryView {
     return isTessaryUrl(text, this.#hosts);
   }
 
-  /** Answers before the load has run; its outcome is told as state. */
+  /** Returns before the load has run; its outcome is told as state. */
   openTessaryView({ url, rect, visible = true, force }: DesktopPayload<"tessary.open">): BridgeResult<void> {
     const refused = (reason: string) => failure("TESSARY_OPEN_FAILED", reason);
     if (!this.isTessaryUrl(url)) return refused(`refused non-tessary url: ${withoutQueries(url)}`);

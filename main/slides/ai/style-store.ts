@@ -22,7 +22,7 @@ const INVALID_NAME = { ok: false, error: "Invalid template name" } as const;
 
 type Style = SlidesArgs<"saveStyleSidecar">[0];
 
-/** Tells no reason when it fails. */
+/** Returns no reason if it fails. */
 export async function saveStyleSidecar(deckPath: string, style: Style): Promise<{ ok: boolean }> {
   try {
     if (!DECK_ENDING.test(deckPath) || !(await lstat(deckPath)).isFile()) return { ok: false };

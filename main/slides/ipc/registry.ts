@@ -89,7 +89,7 @@ export class WebContentsRegistry {
     throw new WebContentsRegistryError("IPC_PATH_GRANT_REJECTED", message);
   }
 
-  /** Answers the binding's generation. */
+  /** Returns the binding's generation. */
   bindAccess(entry: WebContentsEntry, accessToken: string): number {
     if (entry.accessToken !== undefined) throw new Error("The Slides WebContents already has document access");
     return this.#bind(entry, accessToken);

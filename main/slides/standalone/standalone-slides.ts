@@ -19,7 +19,7 @@ import {
 } from "../../base/index.ts";
 import { loadNativeHost, type PptxNativeHost } from "../host/index.ts";
 
-/** Answers when the decks of this launch are open; the program then lives until it is quit. */
+/** Resolves when the decks of this launch are open; the program then lives until it is quit. */
 export async function runStandaloneSlides(installation: Installation): Promise<void> {
   bootstrap();
   const app = createDesktopApp();

@@ -64,7 +64,7 @@ export class PptxSurfaces {
   }
 
   /**
-   * A path that the main process holds itself, as from the command line. Answers once an editor shows the file: nobody
+   * A path that the main process holds itself, as from the command line. Resolves once an editor shows the file: nobody
    * else would tell the person of one that can't be opened.
    */
   async openPath(path: string): Promise<SurfaceHandle> {
@@ -75,7 +75,7 @@ export class PptxSurfaces {
     return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) });
   }
 
-  /** For a file that the conversation's page was asked to open. Answers whether an editor has come to show it. */
+  /** For a file that the conversation's page was asked to open. Returns whether an editor has come to show it. */
   async pageOpens(path: string): Promise<boolean> {
     const find = (surfaces: Surfaces) => surfaces.find((surface) => surface.path === path)?.surfaceId;
     const surfaceId = await untilSeen(this.#shell, find, PAGE_OPENS_MS);
@@ -104,7 +104,7 @@ export class PptxSurfaces {
   }
 }
 
-/** Answers what `find` first finds among the editors, or nothing once the time is over. */
+/** Returns what `find` first finds among the editors, or nothing once the time is over. */
 async function untilSeen<Found>(
   { manager }: Shell,
   find: (surfaces: Surfaces) => Found | undefined,

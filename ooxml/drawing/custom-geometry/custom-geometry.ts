@@ -12,9 +12,9 @@ import { type PathCommand, toAbsCmds } from "./path-commands.ts";
 export interface CustomGeometryModel {
   /** Filled and stroked. */
   path?: string;
-  /** Only filled. */
+  /** A path that is only filled. */
   fillPath?: string;
-  /** Only stroked. */
+  /** A path that is only stroked. */
   strokePath?: string;
   /** Faces of the filled area that look lit or shaded, as of a cube. Read only: no edit states them. */
   litPath?: string;

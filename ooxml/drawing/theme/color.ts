@@ -14,7 +14,7 @@ const FULL_TURN = 360 * ANGLE_UNITS_PER_DEGREE;
 /** All that resolving a colour takes. */
 export interface ColorContext {
   readonly theme?: ThemeModel;
-  /** What "phClr" stands for while a theme style is read. */
+  /** The colour for "phClr" while a theme style is read. */
   readonly phClr?: string;
 }
 

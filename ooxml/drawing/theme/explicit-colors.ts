@@ -29,7 +29,7 @@ export function hueDist(a: number, b: number): number {
   return distance > 180 ? 360 - distance : distance;
 }
 
-/** Too grey, too light or too dark for its hue to matter. */
+/** Whether a colour is so grey, light or dark that its hue isn't visible. */
 export function isNeutral([, saturation, lightness]: Hsl): boolean {
   return saturation < 0.15 || lightness > 0.95 || lightness < 0.07;
 }

@@ -83,7 +83,7 @@ export function linkAccentShades(xml: string, theme: ThemeModel | undefined, tol
   });
 }
 
-/** In percent of the way to white, or to black if negative. */
+/** The shade in percent towards white, or towards black if negative. */
 function shadeOf(accent: Rgb, color: Rgb, tolerance: number): number | undefined {
   for (const end of [255, 0]) {
     const ways = accent.map((channel) => end - channel);

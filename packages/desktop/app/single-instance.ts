@@ -24,7 +24,7 @@ const MAX_SOCKET_PATH_BYTES = 100;
 const ANSWER_LIMIT_MS = 10_000;
 const ATTEMPTS = 5;
 
-/** Answers the lock, or nothing when another instance holds it and has been told of `launch`. */
+/** Returns the lock, or nothing when another instance holds it and has been told of `launch`. */
 export async function lockOrHandOver(folder: string, launch: Launch, heard: (launch: Launch) => void) {
   const address = await socketAddress(folder);
   for (let attempt = 1; ; attempt++) {

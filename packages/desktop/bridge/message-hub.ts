@@ -20,7 +20,7 @@ export class MessageHub<Page> {
   readonly #portHandlers = new Map<string, PortHandler<Page>>();
   readonly #listeners = new Emitter<Record<`on:${string}`, [Sender<Page>, ...unknown[]]>>();
 
-  /** Answers a channel's requests. Of a thrown error the page learns the name, the message and the code. */
+  /** Returns a channel's requests. Of a thrown error the page learns the name, the message and the code. */
   handle(channel: string, handler: RequestHandler<Page>): Unsubscribe {
     return occupy(this.#requestHandlers, channel, handler);
   }

@@ -148,7 +148,7 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
 /**
  * Outside Windows a running browser listens on a socket, linked from its profile, for the command lines of later
  * starts. The socket lies in a temporary folder of its own. Does what a second start would do, without the cost of one.
- * Answers whether the browser took the command line.
+ * Returns whether the browser took the command line.
  */
 function handOverCommandLine(profileFolder: string, commandLine: readonly string[]): Promise<boolean> {
   const path = socketPath(profileFolder);

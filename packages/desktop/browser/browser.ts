@@ -24,7 +24,7 @@ export interface FrameOwner {
   /** Takes a paused target that is one of its frames, or a window that one of them opened. */
   adoptFrame?(target: Target): void;
   adoptPopup?(target: Target): void;
-  /** Answers where to save a download. Without it, no download is refused. */
+  /** Returns where to save a download. Without it, no download is refused. */
   placeDownload?(download: DownloadRequest): Promise<string | undefined>;
   crashed?(crash: Protocol.Target.TargetCrashedEvent): void;
 }

@@ -120,7 +120,7 @@ export class FilePicker {
     };
   }
 
-  /** Answers the outcome, or nothing when the picker goes on. */
+  /** Returns the outcome, or nothing when the picker goes on. */
   async #act(answer: Exclude<FormAnswer, { kind: "dismissed" }>, entries: readonly FolderEntry[]) {
     const { folder = "", name = "", filter = "0" } = answer.values;
     this.#name = name;

@@ -3,7 +3,7 @@
 export function createSystemPicker() {
   let files: FileList | null = null;
 
-  /** Needs a user's gesture. Answers how many were chosen, and how long the dialog stood open. */
+  /** Needs a user's gesture. Returns how many were chosen, and how long the dialog stood open. */
   function pickFiles(accept: string, multiple: boolean): Promise<{ count: number; openMs: number }> {
     return new Promise((answer) => {
       const input = document.createElement("input");

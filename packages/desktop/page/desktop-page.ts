@@ -236,7 +236,7 @@ export class DesktopPage extends Observable<PageEvents> {
     this.#allowsWindow?.({ url, isPopup: false });
   }
 
-  /** Runs an edit command as an edit menu would. Answers false, having done nothing, unless the page has the focus. */
+  /** Runs an edit command as an edit menu would. Returns false, having done nothing, unless the page has the focus. */
   async edit(command: "cut" | "copy" | "paste" | "selectAll" | "undo" | "redo"): Promise<boolean> {
     this.#liveChannel();
     if (!this.#isFocused) return false;

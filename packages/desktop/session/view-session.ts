@@ -26,7 +26,7 @@ export type RequestFilter = (request: PageRequest) => RequestDecision | Promise<
 /** Changes the response's headers in place. */
 export type ResponseHeadersFilter = (headers: Headers, request: PageRequest) => void;
 export type SchemeHandler = (request: Request, pageId: number) => Response | Promise<Response>;
-/** Answers the path to save to, or nothing to refuse. */
+/** Returns the path to save to, or nothing to refuse. */
 export type DownloadHandler = (
   download: DownloadRequest,
   pageId: number,

@@ -43,7 +43,7 @@ export class Clipboard {
       this.#written.set(type, { data, digest: createHash("sha256").update(data).digest("base64") });
   }
 
-  /** Answers what tells later whether that which was written last is still there, in less time than it takes to read it. */
+  /** Returns a function that tells whether the last written data is still there. It is faster than reading the data. */
   watchWritten(): () => Promise<boolean> {
     const digests = [...this.#written].map(([type, { digest }]) => [browserType(type), digest] as const);
     return async () => this.#page.call("clipboardHolds", digests);

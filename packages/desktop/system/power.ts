@@ -134,7 +134,7 @@ export class Power extends Observable<PowerEvents> {
 
 /**
  * The screen saver of a Linux desktop. Most of them blank the display whatever the login manager has been asked. Holds
- * it off, where the desktop has one that listens. Answers what lets it go again.
+ * it off, where the desktop has one that listens. Returns what lets it go again.
  */
 function inhibitScreenSaver(program: string, reason: string): () => void {
   const connecting = connectSessionBus(process.env.DBUS_SESSION_BUS_ADDRESS).catch(ignore);

@@ -43,7 +43,7 @@ export async function connectSessionBus(address: string | undefined): Promise<Me
   return callBus(bus, { ...BUS_ITSELF, member: "GetId" }).then(() => bus, ignore);
 }
 
-/** Answers the call's first result. */
+/** Returns the first result of the call. */
 export function callBus(bus: MessageBus, call: BusCall): Promise<unknown> {
   const { stream } = bus.connection;
   return new Promise((resolve, reject) => {

@@ -19,7 +19,7 @@ export function recordingTools() {
   return {
     home,
     bin,
-    /** The tool notes its arguments, and then runs the shell script in the home folder. Answers its path. */
+    /** The tool notes its arguments, and then runs the shell script in the home folder. Returns its path. */
     install(name: string, script = ""): string {
       const note = `(IFS='|'; printf '%s\\n' "$*") >> '${name}.calls'`;
       writeFileSync(join(bin, name), `#!/bin/sh\ncd '${home}'\n${note}\n${script}\n`, { mode: 0o755 });

@@ -13,7 +13,7 @@ export const hasSessionBus =
 
 const WATCHER = "org.kde.StatusNotifierWatcher";
 
-/** Answers its address. It starts no services, and ends with the test. */
+/** Returns its address. It starts no services, and ends with the test. */
 export async function startSessionBus(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), "bus-"));
   const rules = '<allow own="*"/><allow send_destination="*"/><allow receive_sender="*"/>';

@@ -19,7 +19,7 @@ const MENU: BusInterface = {
   properties: { Version: "u", Status: "s", TextDirection: "s" },
 };
 
-/** Answers what replaces the items. */
+/** Returns what replaces the items. */
 export function serveMenu(bus: MessageBus, first: readonly TrayMenuItem[]): (items: readonly TrayMenuItem[]) => void {
   let items = first;
   let revision = 1;

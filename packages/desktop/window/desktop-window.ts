@@ -236,7 +236,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return isDone ? { ok: true } : lack("always-on-top");
   }
 
-  /** Shows a menu within the window. Answers the index of the chosen item, or nothing. */
+  /** Shows a menu within the window. Returns the index of the chosen item, or nothing. */
   async showMenu(items: readonly MenuItem[], at: Point): Promise<number | undefined> {
     return (await this.#shell.call("showMenu", items, at).catch(ignore)) ?? undefined;
   }

@@ -28,7 +28,7 @@ export function replaceJsonFile(path: string, record: JsonRecord): void {
   renameSync(`${path}.tmp`, path);
 }
 
-/** Answers whether the file is gone. */
+/** Returns whether the file is gone. */
 export function removeFile(path: string): boolean {
   try {
     retryWhileHeldSync(() => rmSync(path, { force: true }));

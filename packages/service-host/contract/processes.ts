@@ -28,7 +28,7 @@ function isZombie(pid: number): boolean {
   }
 }
 
-/** Answers whether the process has gone in time. */
+/** Returns whether the process has gone in time. */
 export async function waitForPidExit(pid: number, timeoutMs: number): Promise<boolean> {
   const deadline = Date.now() + timeoutMs;
   while (isPidAlive(pid) && Date.now() < deadline) await sleep(POLL_MS);

@@ -50,7 +50,7 @@ export function startBackend({ settings, errorLog, pipeName, kept }: BackendStar
     cwd: settings.root,
     env: { ...settings.backendEnv, ...ports },
     stdio: ["ignore", "pipe", errors, "ipc"],
-    // In a group of its own, out of the reach of a terminal's Ctrl+C.
+    // A separate process group, which a Ctrl+C in the terminal doesn't reach.
     detached: settings.system !== "win32",
     windowsHide: true,
   });

@@ -11,7 +11,7 @@ export interface Controlled {
   obey(command: string, reason: string): Verdict;
 }
 
-/** Answers the pipe's name. Only who can read the runtime state knows the instance id that every request needs. */
+/** Returns the pipe's name. Only who can read the runtime state knows the instance id that every request needs. */
 export async function openControlPipe(system: NodeJS.Platform, host: Controlled): Promise<string> {
   const pipeName = createPipeName(system);
   const server = createServer((socket) => {

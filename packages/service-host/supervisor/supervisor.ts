@@ -1,4 +1,4 @@
-/** The life of a host: it starts the backend, rebuilds it on request, and ends when either side does. */
+/** Starts the backend, restarts it on request, and ends with it or with the launcher. */
 import { existsSync } from "node:fs";
 import { isPipeGone, recoveryIdIn, type Verdict } from "../contract/control.ts";
 import { removeFile } from "../contract/json-file.ts";
@@ -19,7 +19,7 @@ const RESTART_WINDOW_MS = 600_000;
 
 type State = "starting" | "ready" | "restarting" | "stopping" | "stopped" | "failed";
 
-/** Answers the exit code. */
+/** Returns the exit code. */
 export function supervise(settings: Settings): Promise<number> {
   return new Promise((exit) => {
     const supervisor = new Supervisor(settings, exit);
@@ -118,7 +118,7 @@ class Supervisor implements Controlled {
     }
   }
 
-  /** Whether to start again is for the launcher's watchdog to decide. */
+  /** The host ends with the backend. The launcher's watchdog decides about a restart. */
   #onBackendExit({ message }: HostFailure): void {
     if (this.state !== "ready") return;
     console.error(`[service-host] ${message}`);
@@ -149,7 +149,7 @@ class Supervisor implements Controlled {
     });
   }
 
-  /** Addresses stand in the file only while they answer: a script's launcher takes them without reading the state. */
+  /** The file only has the addresses while they can be reached, since scripts use them without checking the state. */
   #enter(state: State): void {
     this.state = state;
     if (!this.#pipeName) return;

@@ -202,7 +202,7 @@ export interface SlidesPageRuntime {
    * they typed on the way there follows in a second request.
    */
   requestAssistant(typed?: string): Promise<RelayAnswer>;
-  /** Answers whether the conversation has a model to lend. Without one, the person is asked there to add one first. */
+  /** Returns whether the conversation has a model to lend. Without one, the person is asked there to add one first. */
   requestModel(): Promise<RelayAnswer>;
 
   openResourceIngress(manifest: ResourceStreamManifest): Promise<ResourceIngressHandle>;

@@ -56,7 +56,7 @@ export const CLIPBOARD = {
   pasteSlide: edit({ afterIndex: indexOrMinusOne, ...atFitWidth, mode: pasteMode.optional() }, pastedSlide),
   /** Replaces the paste just made by one in another mode. */
   repasteSlide: edit({ mode: pasteMode, ...atFitWidth }, pastedSlide),
-  /** Answers how many were copied. */
+  /** Returns how many were copied. */
   copyElements: method(args(record({ ...onSlide, sourceIds })), index),
   pasteElements: edit({ ...onSlide, ...atFitWidth }, slideAndSources),
   duplicateElements: edit(

@@ -12,7 +12,7 @@ export interface HierConstraints {
   readonly trunkOff: number;
   /** The distance from the parent's centre to the centres of its hanging children. */
   readonly hangIndent: number;
-  /** In points. */
+  /** The maximum font size in points. */
   readonly fontMax: number;
 }
 

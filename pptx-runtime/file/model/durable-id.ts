@@ -45,7 +45,7 @@ export function slideDurableId({ path }: Pick<SlideModel, "path">): string {
 }
 
 /**
- * Answers for any child of the group, after one pass over its XML: a child has none of its own, so its creation id is
+ * Returns for any child of the group, after one pass over its XML: a child has none of its own, so its creation id is
  * looked for there.
  */
 export function groupChildDurableIds(group: SlideElement): (child: SlideElement) => string | null {

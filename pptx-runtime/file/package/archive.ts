@@ -36,7 +36,7 @@ export class PackageArchive extends PartStore {
    */
   #lastSlideNumber = 0;
 
-  /** Where the slides are now that were cut and pasted again: their new paths by the old ones. */
+  /** The current paths of slides that were cut and pasted, by their old ones. */
   movedSlides: ReadonlyMap<string, string> = new Map();
 
   constructor(

@@ -77,7 +77,7 @@ export function missingFonts(adapter: Adapter, capability: string, families: rea
 }
 
 /**
- * Notes that a tool has shown the agent the texts of a page, or of all. Answers whether the person has written some of
+ * Notes that a tool has shown the agent the texts of a page, or of all. Returns whether the person has written some of
  * them since.
  */
 export function noteTextsRead(adapter: Adapter, capability: string, slideIndex?: number): boolean {

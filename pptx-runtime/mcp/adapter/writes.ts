@@ -22,7 +22,7 @@ export interface Written<Receipt = BatchReceipt> {
   readonly snapshot: DeckSnapshot;
 }
 
-/** In place of the document's revision, a write may depend on that of one page. */
+/** The required revision of a page. It replaces that of the whole document. */
 export interface PagePrecondition {
   readonly slideId: string;
   readonly expectedSlideRevision: number;

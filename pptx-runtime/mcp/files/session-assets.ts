@@ -19,7 +19,7 @@ export class SessionAssets {
     this.#budgetBytes = budgetBytes;
   }
 
-  /** Answers its id, which is the same for the same content in the same document. */
+  /** Returns its id, which is the same for the same content in the same document. */
   register(asset: Asset, overBudgetMessage: string): string {
     const { documentId, ext, bytes, kind } = asset;
     for (const [id, held] of this.#assets) if (held.documentId !== documentId) this.#assets.delete(id);

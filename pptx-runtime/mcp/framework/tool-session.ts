@@ -23,7 +23,7 @@ interface SlideImage {
 }
 
 export interface ToolServices {
-  /** Has the document's editor draw a page. */
+  /** Renders a page in the document's editor. */
   readonly snapshotSlide?: (page: {
     documentId: string;
     slideIndex: number;

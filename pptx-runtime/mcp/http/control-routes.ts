@@ -44,7 +44,7 @@ export async function taskUsage(server: Server, request: IncomingMessage): Promi
   }
 }
 
-/** Answers a lease, or a capability for the document of a surface or of an earlier binding. */
+/** Returns a lease, or a capability for the document of a surface or of an earlier binding. */
 export async function bootstrap(server: Server, request: IncomingMessage): Promise<object> {
   assertProcessToken(server, request);
   const body = await readFields(request);

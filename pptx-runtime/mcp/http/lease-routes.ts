@@ -27,7 +27,7 @@ export async function release(server: Server, request: IncomingMessage): Promise
   return { released: true };
 }
 
-/** Answers what the lease's agent knows of its document, which a later lease can restore. */
+/** Returns what the lease's agent knows of its document, which a later lease can restore. */
 export async function remember(server: Server, request: IncomingMessage): Promise<object> {
   const { leases, lease } = presentedLease(server, request);
   return leases.adapter.rememberTexts(documentCapabilityOf(leases, lease));
@@ -42,7 +42,7 @@ export async function recall(server: Server, request: IncomingMessage): Promise<
 }
 
 /**
- * Answers what the person has done that the agent doesn't know of yet. The agent may replace any text that it has been
+ * Returns what the person has done that the agent doesn't know of yet. The agent may replace any text that it has been
  * told of, so one that doesn't stop to read is only told of pages.
  */
 export async function tellNews(server: Server, request: IncomingMessage): Promise<object> {

@@ -16,7 +16,7 @@ function assertCopyPath(path: string): void {
   }
 }
 
-/** Answers the canonical path. */
+/** Returns the canonical path. */
 export async function validateCopy(lease: Lease, workingPath: string, requestId: string): Promise<string> {
   assertCopyPath(workingPath);
   const status = await lstat(workingPath);
@@ -55,7 +55,7 @@ function receiptProblem(text: string, path: string, wantedRequestId: string | un
   return `: 该副本的复制回执 requestId 为 \`${requestId}\`，请用同一 requestId 调用 open_pptx。`;
 }
 
-/** Answers the canonical path of the new deck, or nothing when something has that name already. */
+/** Returns the canonical path of the new deck, or nothing when something has that name already. */
 export async function createMissingCopy(lease: Lease, workingPath: string, slideCount?: number) {
   assertCopyPath(workingPath);
   if (await unlessMissing(lstat(workingPath))) return undefined;

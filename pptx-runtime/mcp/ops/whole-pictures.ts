@@ -12,7 +12,7 @@ const ALIGNED = 0.05;
 /** A picture's caption goes with it. */
 export function withWholePictures(ops: readonly OpRecord[], notices: string[]): OpRecord[] {
   const moved: { readonly from: PxRect; readonly to: PxRect }[] = [];
-  // Beside running text, both begin at the top.
+  // Next to text, the picture is aligned with its top.
   const isBesideText = ops.some(({ op, target }) => op === "setText" && isRecord(target) && target.el === "@body");
   const pictures = ops.map((op, index) => {
     const { whole, notice } = withWholePicture(op, isBesideText ? "top" : "middle");
@@ -42,7 +42,7 @@ function isCentred({ paragraphs }: OpRecord): boolean {
   return Array.isArray(paragraphs) && paragraphs.some((one) => isRecord(one) && one.align === "center");
 }
 
-/** In its box, unless the op says by a crop what is to be seen there. */
+/** Shows the whole picture in its frame, unless the operation has a crop. */
 export function withWholePicture(
   op: OpRecord,
   place: "top" | "middle" = "middle",

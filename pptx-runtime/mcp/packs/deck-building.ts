@@ -17,7 +17,7 @@ interface BuildProgress {
   readonly isUnread?: boolean;
 }
 
-/** In order, and as few as possible without splitting a group. */
+/** Divides the operations into as few batches as possible, in order and without splitting a group. */
 export function inBatches(groups: readonly (readonly OpRecord[])[]): OpRecord[][] {
   const batches: OpRecord[][] = [];
   for (const group of groups.filter(({ length }) => length > 0)) {

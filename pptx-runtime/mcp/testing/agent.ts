@@ -10,7 +10,7 @@ type Wire = ReturnType<typeof JSON.parse>;
 
 export interface ToolAnswer {
   readonly isError: boolean;
-  /** Without the session-meta block. */
+  /** The text without the session-meta block. */
   readonly text: string;
   /** The text, where it is JSON. */
   readonly json: Wire;
@@ -50,7 +50,7 @@ export async function connectAgent(url: string, capability?: string) {
     transport,
     call,
     succeeded,
-    /** Fails unless the tool does. Answers the text of its refusal. */
+    /** Fails unless the tool does. Returns the text of its refusal. */
     async refusal(name: string, args?: object): Promise<string> {
       const { isError, text } = await tryTool(name, args);
       if (!isError) throw new Error(`${name} was not refused: ${text}`);

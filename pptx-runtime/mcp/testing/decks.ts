@@ -54,7 +54,7 @@ export function reportDeck(): Uint8Array {
   });
 }
 
-/** Each page says which role it stands for, and carries the marker. */
+/** Each page names its role and contains the marker. */
 export function templateDeck(...roles: string[]): Uint8Array {
   const marker = shapeXml({ id: 3, box: px(1100, 680, 150, 36), text: "AI生成" });
   return buildDeck({ slides: roles.map((text) => shapeXml({ id: 2, box: px(60, 680, 300, 36), text }) + marker) });

@@ -24,7 +24,7 @@ export async function testServer({ adapterOptions, ...options }: Options = {}) {
   const host = testHost();
   const { workspace, folder } = host;
   const workspaceRoot = join(folder, "work");
-  /** By surface id, which is the file's path; the last has the focus. */
+  /** The editors by surface id, which is the path of the file. The last one has the focus. */
   const editors = new Map<string, OpenedCopyAccess>();
 
   async function show(workingPath: string): Promise<OpenedCopyAccess> {

@@ -15,7 +15,7 @@ async function put(folder: string, name: string, content: Uint8Array | string): 
   return path;
 }
 
-/** For an agent with a lease on `folder` that has opened `reportDeck`. It ends by saving. */
+/** Edits and saves a report. The agent has a lease for `folder` and has opened `reportDeck`. */
 export async function editReport(agent: Agent, folder: string): Promise<void> {
   await look(agent);
   await agent.callAtRevision("begin_ai_run");
@@ -147,7 +147,10 @@ async function goBackAndForth(agent: Agent): Promise<void> {
   expect(await slideIdsOf(agent)).toEqual(pages);
 }
 
-/** For two agents with leases on `folder` that have opened nothing yet. Answers the paths that they saved. */
+/**
+ * Builds a deck with two agents that have leases for `folder` and no open document. Returns the paths of the saved
+ * files.
+ */
 export async function buildFromTemplate(
   [composer, preparer]: readonly [Agent, Agent],
   folder: string,

@@ -25,7 +25,7 @@ import { createTemplateFamilyTool, installTemplateTool } from "./template-tools.
 import * as text from "./text-tools.ts";
 
 /** All tools, in the order in which agents see them. */
-const TOOLS: readonly Tool[] = [
+export const TOOLS: readonly Tool[] = [
   openPptxTool,
   switchFileTool,
   pingTool,

@@ -5,6 +5,7 @@ import { corpusDecks, newPackageProblems, packageProblems, TINY_PNG } from "../.
 import { reportDeck, textBox } from "../testing/decks.ts";
 import { agentOn, testServer } from "../testing/test-server.ts";
 import { buildFromTemplate, editReport } from "../testing/tool-tour.ts";
+import { TOOLS } from "./build-server.ts";
 
 test("an agent calls every tool, and what it saves is a sound package", async () => {
   const pngBase64 = Buffer.from(TINY_PNG).toString("base64");
@@ -21,7 +22,7 @@ test("an agent calls every tool, and what it saves is a sound package", async ()
   await agent.callAtRevision("switch_file", { ...next, requestId: "switch", expectedDocumentId: documentId });
 
   const offered = (await agent.tools()).map(({ name }) => name);
-  expect(offered).toHaveLength(49);
+  expect(offered).toEqual(TOOLS.map(({ name }) => name));
   expect(offered.filter((name) => ![agent, ...builders].some(({ succeeded }) => succeeded.has(name)))).toEqual([]);
   for (const path of [report, ...built]) expect(await packageProblems(await readFile(path))).toEqual([]);
 });

@@ -94,7 +94,8 @@ export const replaceImageTool = defineTool({
   async run({ slideIndex, el, url, keepSrcRect, expectedRevision }, call) {
     const before = call.readSnapshot();
     const image = await pictureFrom(url, call);
-    // By its id: pages may have moved during the download, and another page may well have a picture of this id.
+    // The slide is found by its id, since pages may have moved during the download, and another page may have a picture
+    // with the same id.
     const slide = before.slideIds[slideIndex] ?? slideIndex;
     const page = before.slides[slideIndex];
     const frame = page && findNodeInfo(collectNodeInfos(page), el);

@@ -190,7 +190,7 @@ async function keptReadable(call: ToolCall, before: DeckSnapshot, snapshot: Deck
     expectedRevision: snapshot.revision,
     continuesLastStep: true,
   } as const;
-  // Not `commit`: the theme is applied, even where none of these is.
+  // This isn't a `commit`, since the theme stays even if none of these changes was possible.
   return (await call.mutate(request)).snapshot;
 }
 

@@ -189,7 +189,7 @@ function mergeRun(source: RunModel, edit: EditRun): RunModel {
   };
   if (strike === false) delete run.strikeStyle;
   if (underline === false) delete run.underlineStyle;
-  // With its mark, an underline that is switched off is written as off; a link would else go on showing one.
+  // The flag writes an underline that was switched off explicitly. Otherwise links would still be underlined.
   if (run.underline && !source.underline) delete run.underlineImplicit;
   if (run.fontSize !== source.fontSize) delete run.fontSizeImplicit;
   // A gradient would be written in place of the new colour.

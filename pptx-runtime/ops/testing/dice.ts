@@ -6,7 +6,7 @@ export class Dice {
     this.#state = seed;
   }
 
-  /** From 0 to just under `count`. */
+  /** A number from 0 to just below `count`. */
   below(count: number): number {
     this.#state = (this.#state + 0x9e3779b9) | 0;
     const once = Math.imul(this.#state ^ (this.#state >>> 16), 0x21f0aaad);
@@ -26,12 +26,12 @@ export class Dice {
     return choices[this.below(choices.length)] as T;
   }
 
-  /** One of the words of a list. */
+  /** A random word of the list. */
   word(list: string): string {
     return this.pick(list.split(" ")) ?? "";
   }
 
-  /** From one to `most` values. */
+  /** A list with 1 to `most` values. */
   list<T>(most: number, make: () => T): T[] {
     return Array.from({ length: 1 + this.below(most) }, make);
   }

@@ -13,7 +13,7 @@ const theme = { name: "Plum", colors: { accent1: "#663399", lt1: "#FFFFF0" } };
 
 const GROUP_TARGETS: Partial<Record<OpGroup, string>> = { text: EL.text, element: EL.text, table: EL.table };
 
-/** Where the element of the op's group won't do. */
+/** Other targets for operations that can't use the element of their group. */
 const TARGETS: Partial<Record<OpName, string>> = {
   setConnectorEndpoints: EL.connector,
   setPictureSrcRect: EL.picture,

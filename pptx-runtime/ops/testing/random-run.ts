@@ -41,7 +41,7 @@ export async function* randomRun(original: Uint8Array, donor: Donor, seed: numbe
       ...(await newPackageProblems(saved, file)),
     ];
     yield { ops, saved: file, breaches };
-    // After a breach the run goes on from the file, so that one fault is reported once.
+    // After a violation, the run continues with the saved file, so that each error is reported only once.
     state = breaches.length > 0 ? freezeDeck(reopened) : edited;
     saved = file;
   }

@@ -42,7 +42,7 @@ export type LabelAnchor = "start" | "middle" | "end";
 /** Fills the canvas's node; false, with the node untouched, when the chart holds nothing to draw. */
 export type ChartLayout = (canvas: ChartCanvas) => boolean;
 
-/** In ems: the distance from a label's top to the height at which it looks centred. */
+/** The distance from a label's top to its visual centre, in font sizes. */
 export const LABEL_MIDDLE = 0.55;
 
 const DEFAULT_TEXT_PT = 10;

@@ -3,7 +3,7 @@ import type { Point } from "../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import type { PxRect } from "../tree/index.ts";
 
-/** In pixels; a value that is exactly an axis's end may be plotted a hair beyond it. */
+/** A tolerance in pixels, since a value at the end of an axis may be plotted slightly beyond it. */
 const TOLERANCE = 1e-6;
 
 export function isInside(rect: PxRect, [x, y]: Point): boolean {

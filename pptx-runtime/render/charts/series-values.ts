@@ -11,7 +11,7 @@ export function viewApart(model: ChartModel, onSecondary: boolean): ChartModel {
   return { ...view, valAxis: model.valAxis2, catAxis };
 }
 
-/** One entry for each point, which is undefined for a gap. */
+/** The values of all points. Undefined for gaps. */
 export type Values = readonly (number | undefined)[];
 
 export function isStacked({ grouping }: ChartModel): boolean {

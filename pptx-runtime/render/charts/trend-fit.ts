@@ -23,7 +23,7 @@ const SCALES: Record<Fit, { logX?: true; logY?: true } | undefined> = {
 };
 const SUPERSCRIPTS = ["", "", "²", "³", "⁴", "⁵", "⁶"];
 
-/** Nothing when the points are too few, or have no logarithm where the curve needs one. */
+/** Undefined if there are too few points, or if the curve needs logarithms of values without one. */
 export function fitTrend({ fit, order, intercept }: ChartTrendline, samples: readonly Sample[]): Trend | undefined {
   const scales = SCALES[fit];
   if (!scales) return undefined;
@@ -63,7 +63,9 @@ function mean(values: readonly number[]): number {
   return sumOf(values) / values.length;
 }
 
-/** Without a format, as a chart's own program does: with five digits, of which no more than four are decimals. */
+/**
+ * Formats a number. Without a format, it gets five digits, of which at most four are decimals, as in other programs.
+ */
 export function writeNumber(value: number, numFmt?: string): string {
   if (numFmt) return fmtDataLabel(value, numFmt);
   const size = Math.abs(value);

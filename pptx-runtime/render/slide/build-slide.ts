@@ -15,7 +15,7 @@ import { type MediaResolver, makeViewport, type RenderNode, type RenderSlide, re
 import { buildNode } from "./build-node.ts";
 import { withBackgroundFill, withDateOf, withSlideNum } from "./substitutions.ts";
 
-/** In page areas; something larger is artwork that bleeds over the edges. */
+/** The maximum area relative to the page. Larger pictures are decorations that extend beyond the edges. */
 const MAX_COVER_AREA = 1.5;
 
 export interface RenderSlideOptions {

@@ -18,7 +18,7 @@ import {
 } from "../tree/index.ts";
 
 const ARROW_TYPES: readonly RenderArrowEnd["type"][] = ["triangle", "stealth", "diamond", "oval", "arrow"];
-/** In line widths. */
+/** The sizes of arrowheads in line widths. */
 const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
 const MIN_ARROW_PX = 4;
 /** The heads of a thinner line are those of a line this wide. */

@@ -65,7 +65,7 @@ export function buildTable(table: TableElement, box: RenderBox, context: NodeCon
   });
 }
 
-/** In pixels, stretched as the frame is by a group around it. */
+/** The lengths of columns or rows in pixels. If the frame was resized by its group, they are stretched with it. */
 function gridLengths(lengths: readonly number[], frameEmu: number, framePx: number, { scale }: Viewport): number[] {
   const stretch = frameEmu === 0 ? 1 : framePx / emuToPx(frameEmu, scale);
   return lengths.map((length) => emuToPx(length, scale) * stretch);

@@ -68,7 +68,7 @@ export interface ChartLabel {
 
 export interface ChartRect extends PxRect {
   color: string;
-  /** In place of the colour. */
+  /** A fill that replaces the colour. */
   fill?: RenderFill;
   outline?: { color: string; widthPx: number; dash?: number[] };
 }
@@ -81,7 +81,7 @@ export interface ChartPolyline {
   smooth?: boolean;
   closed?: boolean;
   fill?: string;
-  /** In place of that colour. */
+  /** A fill that replaces this colour. */
   areaFill?: RenderFill;
   dash?: number[];
   /** Painted before the bars. */
@@ -94,7 +94,7 @@ export interface ChartMarker {
   y: number;
   r: number;
   color: string;
-  /** In place of the colour. */
+  /** A fill that replaces the colour. */
   fill?: RenderFill;
   outline?: { color: string; widthPx: number };
 }
@@ -118,7 +118,7 @@ export interface ChartWedge {
   startDeg: number;
   sweepDeg: number;
   color: string;
-  /** In place of the colour. */
+  /** A fill that replaces the colour. */
   fill?: RenderFill;
   /** A thin white line where it isn't stated. */
   outline?: { color: string; widthPx: number };

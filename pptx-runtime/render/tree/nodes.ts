@@ -22,7 +22,7 @@ export interface RenderSlide extends Viewport {
   bgOwn?: true;
   /** The slide hides the master's shapes. */
   bgGraphicsHidden?: true;
-  /** In painting order. */
+  /** The nodes in painting order. */
   nodes: RenderNode[];
   /** Left out of the show. */
   hidden?: true;
@@ -95,7 +95,7 @@ export interface RenderArrowEnd {
 }
 
 export interface RenderExtrusion {
-  /** In painting order. */
+  /** The faces in painting order. */
   faces: ExtrusionFace[];
   wireframe?: true;
 }

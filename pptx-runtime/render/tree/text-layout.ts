@@ -39,7 +39,7 @@ export interface TurnedArea extends PxRect {
 }
 
 export interface TextLine {
-  /** In visual order. */
+  /** The runs in visual order. */
   runs: GlyphRun[];
   /** The looks that text would have in an empty paragraph, in horizontal frames only. */
   emptyLook?: { bold?: boolean; italic?: boolean; color?: string };
@@ -83,7 +83,7 @@ export interface GlyphEffects {
 
 /** One drawn piece of text: a word, a space, a full-width character or a bullet. */
 export interface GlyphRun extends GlyphEffects {
-  /** In logical order, also when `rtl`. */
+  /** The text in logical order, even if `rtl` is set. */
   text: string;
   x: number;
   baselineY: number;

@@ -14,7 +14,7 @@ const LISTED = 40;
 const MAX_LENGTH = 200;
 
 /**
- * Notes that an agent has read one page, or all of them. Answers whether the person has written something there that is
+ * Notes that an agent has read one page, or all of them. Returns whether the person has written something there that is
  * new to it.
  */
 export function noteTextsRead(workspace: Workspace, accessToken: string, slideIndex?: number): boolean {

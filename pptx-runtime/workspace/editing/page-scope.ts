@@ -42,7 +42,7 @@ export function validatePageMutation(
 }
 
 /**
- * Answers the revision on which to write a person's edit of one slide, which was planned on what the page showed while
+ * Returns the revision on which to write a person's edit of one slide, which was planned on what the page showed while
  * others went on editing. That is the present revision if the edit still means the same there. Otherwise it is the old
  * one, which will be refused. Ops that place or remove a whole element need only the slide to exist; all others need it
  * unchanged.

@@ -17,7 +17,7 @@ export type RememberedDeck = Page[];
 
 export const recalledDeckSchema = z.object({
   known: deckSchema,
-  /** What the agent knew before a run in which it was interrupted, and which may have been taken back. */
+  /** What the agent knew before an interrupted run, which may have been undone. */
   knownBeforeRun: deckSchema.optional(),
   isCertain: z.boolean(),
 });
@@ -93,7 +93,7 @@ function differenceOf(deck: RememberedDeck, other: RememberedDeck): number {
 }
 
 /**
- * Sets what the agent knows to what was stored. Answers whether the presentation has changed since. If the file may be
+ * Sets what the agent knows to what was stored. Returns whether the presentation has changed since. If the file may be
  * a different one, the stored texts only count if half of the pages are still there.
  */
 export function recallTexts(

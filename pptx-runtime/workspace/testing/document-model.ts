@@ -1,6 +1,6 @@
 /**
- * What one opening of a file must hold, worked out from the receipts that its actors got and from nothing else. Its
- * content is the list of its pages' edges; a version is that list's identity.
+ * Computes the expected state of an open file only from the receipts that its actors received. The content is the list
+ * of its pages' edges, and a version is identified by this list.
  */
 
 export type Edges = readonly number[];
@@ -16,7 +16,7 @@ export class DocumentModel {
   readonly redoStack: Edges[] = [];
   /** How it was closed, if that took a decision. */
   decision: "save" | "discard" | undefined;
-  /** By revision. */
+  /** The versions by their revisions. */
   readonly #versions: Edges[] = [];
   #pending: { readonly revision: number; readonly change: Change }[] = [];
   #runStart: Edges | undefined;
@@ -47,7 +47,7 @@ export class DocumentModel {
     this.#savedRevision = Math.max(this.#savedRevision, sourceRevision);
   }
 
-  /** Once nothing is under way. Fails if a revision was given out twice, or never accounted for. */
+  /** Checks the revisions when no work is in progress. Throws an error if one was assigned twice or is missing. */
   catchUp(contentAtOpen: Edges): void {
     if (this.#versions.length === 0) this.#versions.push(contentAtOpen);
     for (const { revision, change } of this.#pending.sort((a, b) => a.revision - b.revision)) {

@@ -5,7 +5,7 @@ import type { OpRecord } from "../../ops/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
 import type { Actor, DocumentSnapshot, Permission } from "../index.ts";
 
-/** At this width a pixel of a test deck is `EMU_PER_PX`. */
+/** With this width, a pixel of a test deck is `EMU_PER_PX`. */
 export const FIT_WIDTH = 1280;
 
 export function person(actorId = "ada", ...permissions: Permission[]): Actor {
@@ -35,7 +35,7 @@ export function retype(slide: number | string, text: string, el = "e_2"): OpReco
   };
 }
 
-/** As rendered, so that a stale cache shows. */
+/** The edges in the rendered slides, so that outdated caches are found. */
 export function edgesShown({ slides }: Pick<DocumentSnapshot, "slides">): number[] {
   return slides.map(({ nodes }) => Math.round(nodes.find((node) => !node.decoration)?.box.x ?? -1));
 }

@@ -6,7 +6,7 @@ import type { CloseStatus, NativeSlidesWorkspace, WorkspaceEvent } from "../inde
 import { DocumentModel, type Edges } from "./document-model.ts";
 import { agent, FIT_WIDTH, move, person } from "./edits.ts";
 
-/** What one may be told for no other reason than that somebody else was faster. */
+/** Refusals that can occur only because another actor was faster. */
 const EXPECTED_REFUSALS = new Set([
   "ACCESS_CLOSING",
   "ACCESS_NOT_FOUND",
@@ -27,7 +27,7 @@ export interface World {
   readonly workspace: NativeSlidesWorkspace;
   readonly paths: readonly string[];
   readonly actors: RandomActor[];
-  /** For each path, its openings by document id, oldest first. */
+  /** For each path, the openings by document id, the oldest first. */
   readonly openings: Map<string, Map<string, DocumentModel>>;
   /** How often each action went through. */
   readonly tally: Map<string, number>;
@@ -57,7 +57,7 @@ export class RandomActor {
   readonly #name: string;
   readonly #random: (bound: number) => number;
 
-  /** Each with its weight. */
+  /** The actions with their weights. */
   readonly #actions: [name: string, weight: number, act: (seat: Seat) => Promise<unknown>][] = [
     ["edit", 12, (seat) => this.#edit(seat)],
     ["undo", 5, (seat) => this.#travel(seat, "undo")],
@@ -117,7 +117,7 @@ export class RandomActor {
     seat.view = { token: viewToken, events };
   }
 
-  /** Answers the revision that it made, if it made one. */
+  /** Returns the new revision, if there is one. */
   async #edit({ token, model }: Seat, runId?: string): Promise<number | undefined> {
     const { slideCount, revision } = this.#workspace.documentMetrics(token);
     const [command, apply, isStructural] = this.#someEdit(slideCount);
@@ -181,7 +181,7 @@ export class RandomActor {
   async #unblock({ handle, operations, documentId }: CloseStatus & { status: "blocked" }): Promise<CloseStatus> {
     const operationIds = operations.filter(({ cancellable }) => cancellable).map(({ operationId }) => operationId);
     const proceed = this.#workspace.continueAccessClose;
-    // What was listed may have ended by now, and the close itself may have gone with another's.
+    // The listed run may have ended, and the access may have been closed together with another one.
     if (this.#random(2))
       await orRefused(proceed(handle, { kind: "cancel-operations", operationIds }), "INVALID_REQUEST");
     const status = await orRefused(proceed(handle, { kind: "wait", timeoutMs: 50 }), "INVALID_REQUEST");

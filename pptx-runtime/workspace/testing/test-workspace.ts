@@ -75,7 +75,7 @@ export function testHost(options: Partial<WorkspaceOptions> = {}, folder = scrat
       });
       return { reached: reached.promise, release: () => released.resolve() };
     },
-    /** What the next start would find of each opening, once this process's locks are gone. */
+    /** Returns what the next start would recover for each document after this process has released its locks. */
     async recoverAll() {
       await ownership.dispose();
       const coordinator = new RecoveryCoordinator({ rootDirectory, ownership, owner: OWNER });

@@ -68,7 +68,7 @@ export function openMaster(
   });
 }
 
-/** Ends master editing. Answers the deck's slides under the edited masters, and makes every view draw them again. */
+/** Ends master editing. Returns the deck's slides under the edited masters, and makes every view draw them again. */
 export function closeMaster(
   workspace: Workspace,
   accessToken: string,

@@ -12,7 +12,7 @@ const BOUNDS = 16;
 const SOURCE_CONTEXT = 32;
 const AC_SRC_ALPHA = 1;
 
-/** From the four fields that say where in the record a bitmap's header and its bits lie. */
+/** Reads a bitmap. Four fields of the record have the positions of its header and its pixels. */
 export function readRecordDib(data: Reader): Dib | undefined {
   const [infoOffset = 0, infoSize = 0, bitsOffset = 0, bitsSize = 0] = data.list("u32", 4);
   if (!infoOffset || !infoSize || !bitsOffset || !bitsSize) return undefined;

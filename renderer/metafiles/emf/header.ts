@@ -3,7 +3,7 @@ import type { Rect } from "../outline.ts";
 import type { Reader } from "../reader.ts";
 
 interface EmfHeader {
-  /** What the picture shows, in the pixels of the device that it was recorded for. */
+  /** The visible area, in pixels of the device for which the picture was recorded. */
   readonly frame: Rect;
   readonly pixelsPerMm: Pair;
 }

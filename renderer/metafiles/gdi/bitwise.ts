@@ -31,7 +31,7 @@ export function combineBits(
   const { data } = image;
   for (let at = 0; at < data.length; at += 4) {
     if ((from[at + 3] ?? 0) < 128) continue;
-    // Where nothing has been drawn yet, the paper is white.
+    // Areas without any drawing count as white.
     const old = (data[at + 3] ?? 0) < 128 ? WHITE : colorAt(data, at);
     const color = mix(colorAt(from, at), old);
     if (color === old) continue;

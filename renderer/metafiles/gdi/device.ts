@@ -36,7 +36,7 @@ export interface MetafileState {
   polyFillMode: number;
   textAlign: number;
   arcsClockwise: boolean;
-  /** In logical units. */
+  /** The position in logical units. */
   position: Pair;
   mapMode: number;
   windowOrg: Pair;
@@ -51,7 +51,7 @@ export interface MetafileState {
 
 export interface Device {
   readonly target: Target;
-  /** From the pixels of the device that the file was recorded for to those of the canvas. */
+  /** Converts the pixels of the recording device to those of the canvas. */
   readonly deviceToCanvas: Matrix;
   readonly pixelsPerMm: Pair;
   readonly objects: Map<number, GdiObject>;

@@ -18,7 +18,7 @@ export interface Dib {
   readonly compression: number;
   /** 0xRRGGBB */
   readonly palette: readonly number[];
-  /** Of red, green and blue. */
+  /** The masks for red, green and blue. */
   readonly masks: readonly number[];
   readonly bits: Uint8Array;
 }
@@ -27,7 +27,7 @@ const [BI_RLE8, BI_RLE4, BI_BITFIELDS, BI_JPEG, BI_PNG] = [1, 2, 3, 4, 5];
 const CORE_HEADER_SIZE = 12;
 const MAX_PIXELS = 2 ** 26;
 
-/** Without `bits`, they follow the header and its colour table. */
+/** If there are no `bits`, the pixels follow the header and its colour table. */
 export function readDib(info: Reader, bits?: Reader): Dib {
   const headerSize = info.u32();
   const isCore = headerSize === CORE_HEADER_SIZE;
@@ -48,7 +48,7 @@ export function readDib(info: Reader, bits?: Reader): Dib {
   return { width, height: Math.abs(height), bottomUp: height > 0, depth, compression, palette, masks, bits: rest };
 }
 
-/** Only blending takes the fourth byte of a pixel for alpha, by which the colours are then already multiplied. */
+/** The fourth byte of a pixel is only used as alpha for blending. The colours are then already multiplied by it. */
 export function decodeDib(dib: Dib, withAlpha = false): Pixels | undefined {
   const { width, height, depth, compression, bits, palette } = dib;
   const isRle = compression === BI_RLE8 || compression === BI_RLE4;
@@ -126,7 +126,7 @@ export function toBitmap(host: MetafileHost, { width, height, data }: Pixels): B
   return canvas;
 }
 
-/** Also of one whose bits are a whole JPEG or PNG file; nothing for one that cannot be decoded. */
+/** Also decodes bitmaps that contain a JPEG or PNG file. Undefined if decoding fails. */
 export async function dibBitmap(host: MetafileHost, dib: Dib, withAlpha = false): Promise<Bitmap | undefined> {
   if (dib.compression === BI_JPEG || dib.compression === BI_PNG)
     return host.decodeImage(dib.bits).catch(() => undefined);

@@ -72,14 +72,14 @@ export function fillRuleOf({ state }: Device): CanvasFillRule {
   return state.polyFillMode === 2 ? "nonzero" : "evenodd";
 }
 
-/** In logical units. Within a path bracket it only joins the path. */
+/** Draws an outline in logical units. Within a path bracket, it is only added to the path. */
 export function drawShape(device: Device, outline: Outline, ink: Ink): void {
   const mapped = mapOutline(logicalToCanvas(device), outline);
   if (!device.inPath) paintOutline(device, mapped, ink);
   else for (const command of mapped) device.path.push(command);
 }
 
-/** In logical units, with another brush than the selected one. */
+/** Fills an outline in logical units with another brush than the selected one. */
 export function fillWith(device: Device, outline: Outline, brush: Brush): void {
   paintOutline(device, mapOutline(logicalToCanvas(device), outline), "fill", brush);
 }
@@ -121,7 +121,7 @@ export function arcBetween(device: Device, box: Rect, [x1 = 0, y1 = 0, x2 = 0, y
   return arcPoints(box, start, turnsForwards ? forwards || FULL_TURN : forwards - FULL_TURN);
 }
 
-/** In canvas pixels. */
+/** Draws an outline in canvas pixels. */
 export function paintOutline(device: Device, outline: Outline, ink: Ink, brush: Brush = device.state.brush): void {
   const { target, state } = device;
   if (state.rop2 === R2_NOP) return;
@@ -167,7 +167,7 @@ function applyPen(device: Device, ctx: Context2D): void {
   if (dash) ctx.setLineDash(dash);
 }
 
-/** For bitwise operations: a bitmap brush with its own pixels, one to each of the canvas. */
+/** The brush for bitwise operations. The pixels of a bitmap brush are drawn without scaling. */
 export function exactBrushStyle({ target }: Device, { color = BLACK, pattern }: Brush): string | CanvasPattern {
   return (pattern && target.ctx.createPattern(toBitmap(target.job.host, pattern), "repeat")) ?? cssColor(color);
 }

@@ -14,7 +14,7 @@ export interface Pen {
   readonly kind: "pen";
   /** The dash style in the low four bits; above them cap and join. */
   readonly style: number;
-  /** In logical units; 0 is the thinnest line. */
+  /** The width in logical units. 0 is the thinnest line. */
   readonly width: number;
   readonly color: Color;
   /** Dash and gap in turn, in logical units. */
@@ -26,13 +26,13 @@ export interface Brush {
   /** Absent on the null brush. */
   readonly color?: Color;
   readonly hatch?: number;
-  /** Of a bitmap brush, whose `color` is its mean. */
+  /** The pixels of a bitmap brush, whose `color` is their average. */
   readonly pattern?: Pixels;
 }
 
 export interface Font extends Typeface {
   readonly kind: "font";
-  /** In logical units: of the em when negative, of the whole cell when positive. */
+  /** The height in logical units. A negative value is the font size, and a positive one the line height. */
   readonly height: number;
   /** Tenths of a degree, counter-clockwise. */
   readonly escapement: number;

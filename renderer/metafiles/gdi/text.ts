@@ -9,7 +9,7 @@ import { cssColor } from "./objects.ts";
 
 interface SpacedText {
   readonly text: string;
-  /** For each UTF-16 unit, the way to the next, in logical units. */
+  /** The distance to the next character for each UTF-16 unit, in logical units. */
   readonly advances?: readonly number[] | undefined;
 }
 
@@ -17,7 +17,10 @@ export const ETO_OPAQUE = 0x2;
 export const ETO_CLIPPED = 0x4;
 const TA_UPDATECP = 1;
 const [TA_RIGHT, TA_CENTER, TA_BOTTOM, TA_BASELINE] = [2, 6, 8, 24];
-/** Of a typical face, in ems. The family is often missing, and its stand-in's own values would move the text. */
+/**
+ * The values of a typical font, relative to the font size. The font is often missing, and the values of its replacement
+ * would move the text.
+ */
 const [ASCENT, DESCENT] = [0.905, 0.212];
 /** Letters that join or stack cannot be placed one by one. */
 const SHAPED_RE = /[\p{M}\u0590-\u0eff\ud800-\udfff\u{10000}-\u{10ffff}]/u;

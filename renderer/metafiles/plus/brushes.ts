@@ -23,9 +23,9 @@ export interface PlusBrush {
 export interface PlusPen {
   readonly kind: "plus-pen";
   readonly color: string;
-  /** In world units. */
+  /** The width in world units. */
   readonly width: number;
-  /** In pen widths. */
+  /** The lengths of dashes and gaps in pen widths. */
   readonly dashes: readonly number[];
   readonly cap: CanvasLineCap;
   readonly join: CanvasLineJoin;
@@ -79,7 +79,7 @@ function pathGradient(data: Reader): PlusBrush {
     0,
   );
   const transform = flags & HAS_TRANSFORM ? readMatrix(data) : IDENTITY;
-  // Its positions count from the rim inwards.
+  // The positions are measured from the edge to the centre.
   const stops = readStops(data, flags, rim, center).map(({ offset, argb }) => ({ offset: 1 - offset, argb }));
   return { ...solidBrush(center), gradient: { type: "radial", cx, cy, r, stops: stops.reverse(), transform } };
 }

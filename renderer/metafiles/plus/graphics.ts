@@ -1,4 +1,4 @@
-/** What EMF+ records play on. It shares the canvas with the classic records, and nothing else. */
+/** The state for EMF+ records. Only the canvas is shared with the classic records. */
 import { type ClipRegion, combineClipRegions } from "../clip.ts";
 import { chain, type Matrix, scaling } from "../matrix.ts";
 import type { Reader } from "../reader.ts";
@@ -10,7 +10,7 @@ export interface PlusState {
   /** Device pixels for each unit of the page. */
   readonly pageScale: number;
   readonly clip: ClipRegion;
-  /** Of the containers that are open: from their page to the canvas, and their clip. */
+  /** The saved state of an open container: the transformation from its page to the canvas, and its clip. */
   readonly outer: Matrix;
   readonly outerClip: ClipRegion;
 }
@@ -29,7 +29,7 @@ export interface Graphics {
 
 export type PlusSteps = Readonly<Record<number, (graphics: Graphics, data: Reader, flags: number) => unknown>>;
 
-/** Of points, inches, document units and millimetres; the others are pixels. */
+/** Points, inches, document units and millimetres. All other units are pixels. */
 const UNITS_PER_INCH: Readonly<Record<number, number>> = { 3: 72, 4: 1, 5: 300, 6: 25.4 };
 
 export function pixelsPerUnit({ dpi }: Graphics, unit: number): number {

@@ -33,7 +33,7 @@ const PIXEL_FORMATS: Readonly<Record<number, readonly [size: number, alpha?: "st
   925707: [4, "premultiplied"],
 };
 
-/** Nothing for a type that drawing has no use for. */
+/** Undefined for types that aren't needed for drawing. */
 export function parseEmfPlusObject(job: Job, type: number, data: Reader): PlusObject | undefined {
   switch (type) {
     case 1:

@@ -32,7 +32,7 @@ async function playRecords(graphics: Graphics, records: Reader): Promise<void> {
     if (size < 0 || size > records.skip(4).left) return;
     const data = records.take(size);
     if (type === PLUS.Header) graphics.dpi = leniently(() => data.skip(8).u32()) || graphics.dpi;
-    // After this record, and until the next of EMF+, the classic records are part of the picture.
+    // After this record, the classic records are also drawn until the next EMF+ record.
     graphics.hasTheCanvas = type !== PLUS.GetDC;
     const pending = leniently(() => STEPS[type]?.(graphics, data, flags));
     if (pending instanceof Promise) await pending;

@@ -37,7 +37,7 @@ function withFont(
   });
 }
 
-/** With a little slack, since the face at hand may be wider than the one that the box was made for. */
+/** Wraps a text with some tolerance, since the available font may be wider than the original one. */
 function wrapped(ctx: Context2D, paragraph: string, width: number): string[] {
   const lines: string[] = [];
   for (const word of paragraph.split(/(?<= )/)) {

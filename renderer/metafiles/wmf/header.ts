@@ -5,9 +5,9 @@ import { META } from "./record-types.ts";
 import { readArguments, readPair } from "./state-records.ts";
 
 interface WmfHeader {
-  /** Where the first record starts. */
+  /** The position of the first record. */
   readonly headerSize: number;
-  /** In logical units. */
+  /** The bounds in logical units. */
   readonly bounds: Rect;
   readonly unitsPerInch: number;
 }
@@ -65,7 +65,7 @@ function firstWindow(records: Reader): Rect {
   return w && h ? { x, y, w: Math.abs(w), h: Math.abs(h) } : drawnBounds(records);
 }
 
-/** For each record that draws: the points that it reaches, as x and y in turn. */
+/** The points of each record that draws something, as alternating x and y values. */
 const REACHES: Readonly<Record<number, (data: Reader) => readonly number[]>> = {
   [META.MOVETO]: readPair,
   [META.LINETO]: readPair,

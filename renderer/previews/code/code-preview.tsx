@@ -10,7 +10,7 @@ import { CodeView } from "./code-view.tsx";
 export const CodePreview = (props: PreviewProps) => <TextPreview {...props} language={props.source.name} />;
 export const PlainPreview = (props: PreviewProps) => <TextPreview {...props} language="" />;
 
-/** `language` is a file name that tells it. */
+/** `language` is a file name whose extension determines the language. */
 function TextPreview({ source, language }: PreviewProps & { readonly language: string }) {
   const host = usePreviewHost();
   const text = usePreviewText(source);

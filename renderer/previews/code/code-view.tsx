@@ -47,13 +47,13 @@ const found = Decoration.mark({ class: "found" });
 const shown = Decoration.mark({ class: "found", attributes: { "aria-current": "true" } });
 
 interface CodeViewProps {
-  /** Of a file, whose ending tells the language. */
+  /** The name of the file. Its extension determines the language. */
   readonly name: string;
   readonly text: string;
   readonly label?: string;
 }
 
-/** Draws only the lines in sight. It can be walked and selected by keyboard, but not changed. */
+/** A read-only text viewer that renders only the visible lines. It supports the keyboard for moving and selecting. */
 export function CodeView({ name, text, label = name }: CodeViewProps) {
   const parent = useRef<HTMLDivElement>(null);
   const [view, setView] = useState<EditorView>();
@@ -84,7 +84,7 @@ export function CodeView({ name, text, label = name }: CodeViewProps) {
     });
     return () => made.destroy();
   }, [name, label]);
-  // Before the find bar marks what it found there.
+  // A layout effect, so that it runs before the find bar marks its matches.
   useLayoutEffect(() => {
     const changes = { from: 0, to: view?.state.doc.length ?? 0, insert: content };
     view?.dispatch({ changes, effects: view.scrollSnapshot() });
@@ -98,7 +98,7 @@ export function CodeView({ name, text, label = name }: CodeViewProps) {
   );
 }
 
-/** Only the lines in sight are in the page, so what is found is marked in the viewer's own document. */
+/** Only the visible lines are in the page, so matches are marked in the document of the viewer. */
 interface Passage {
   readonly from: number;
   readonly to: number;
@@ -112,7 +112,7 @@ function findPassages(document: Text, sought: string): Passage[] {
   return passages;
 }
 
-/** Marks all, and brings one into sight. */
+/** Marks all matches, and scrolls to one of them. */
 function showPassage(view: EditorView, passage: Passage, all: readonly Passage[]): () => void {
   const ranges = all.map((one) => (one === passage ? shown : found).range(one.from, one.to));
   const effects = [setMarks.of(Decoration.set(ranges)), EditorView.scrollIntoView(passage.from, { y: "center" })];
@@ -120,7 +120,7 @@ function showPassage(view: EditorView, passage: Passage, all: readonly Passage[]
   return () => view.dispatch({ effects: setMarks.of(Decoration.none) });
 }
 
-/** Nothing for plain text. */
+/** Undefined for plain text. */
 async function codeLanguageForFile(name: string): Promise<LanguageSupport | undefined> {
   const extension = extensionOf(name);
   return Object.entries(LANGUAGES).find(([extensions]) => extensions.split(" ").includes(extension))?.[1]();

@@ -1,7 +1,9 @@
 import { lazy } from "react";
 
-/** Any text, line by line. */
+/** Shows any text with syntax highlighting. */
 export const CodePreview = lazy(async () => ({ default: (await import("./code-preview.tsx")).CodePreview }));
 
-/** For what can't be shown as what it is: colouring it might take as long. */
+/**
+ * Shows texts that can't be displayed in their own format. They aren't highlighted, since that could take just as long.
+ */
 export const PlainPreview = lazy(async () => ({ default: (await import("./code-preview.tsx")).PlainPreview }));

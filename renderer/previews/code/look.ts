@@ -1,4 +1,4 @@
-/** The viewer in the kit's tokens, so that it follows every theme. */
+/** The theme of the viewer, made of the kit's design tokens. */
 import { HighlightStyle, syntaxHighlighting } from "@codemirror/language";
 import { EditorView } from "@codemirror/view";
 import { tags } from "@lezer/highlight";

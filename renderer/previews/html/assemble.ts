@@ -1,4 +1,4 @@
-/** A page with its pictures, styles and scripts inside it, for a frame that can reach no file. */
+/** Puts the pictures, styles and scripts of a page into its HTML, for a frame that can't load any files. */
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { CodedError, toProjectRelativePath } from "../../../shared/index.ts";
 import type { CallBackend } from "../host.ts";
@@ -9,10 +9,13 @@ import { pageResources, type Resources } from "./resources.ts";
 import { inlineCssImports } from "./style-sheets.ts";
 import { type WebReader, webReader } from "./web.ts";
 
-/** The browser's parser goes over all open elements again for each that stands within them, in the page's own time. */
+/**
+ * The maximum nesting of elements. The browser's parser checks all open elements for each new one, and blocks the page
+ * meanwhile.
+ */
 const MAX_OPEN = 2000;
 
-/** The parser closes these by itself, or they hold nothing. */
+/** Elements that have no content, or that the parser closes by itself. */
 const SELF_CLOSED = new Set(
   `area base br col embed hr img input link meta source track wbr
    html head body p li dt dd tr td th thead tbody tfoot colgroup option optgroup rp rt`.split(/\s+/),
@@ -21,10 +24,10 @@ const SELF_CLOSED = new Set(
 export const NESTED_ENDLESSLY = "NESTED_ENDLESSLY";
 
 export interface AssembledPage {
-  /** As it was written. */
+  /** The original HTML. */
   readonly text: string;
   readonly html: string;
-  /** Where its links start. An attachment has no files beside it. */
+  /** The base for the page's links. Missing for attachments, which have no files beside them. */
   readonly place: Place | undefined;
 }
 
@@ -61,7 +64,10 @@ async function rewriteInlinedResources(page: Document, place: Place, resources: 
   ]);
 }
 
-/** Hints for a network that the page doesn't have, and pictures in other sizes than the one that is put inside. */
+/**
+ * Removes hints for network requests, which are not possible, and alternative sizes of pictures, of which only one is
+ * embedded.
+ */
 function dropAlternatives(page: Document): void {
   const hints = ["preload", "modulepreload", "prefetch", "preconnect", "dns-prefetch"];
   for (const hint of page.querySelectorAll(hints.map((rel) => `link[rel~="${rel}" i]`).join())) hint.remove();
@@ -69,7 +75,7 @@ function dropAlternatives(page: Document): void {
   for (const picture of page.querySelectorAll("img[src][srcset]")) picture.removeAttribute("srcset");
 }
 
-/** A framed text would take our own address as its base, and ask the backend for whatever was not found. */
+/** Without a base, the page in the frame would use our own address, and request missing files from the backend. */
 function injectBaseHref(page: Document): void {
   if (/^https?:\/\//i.test(page.querySelector("base[href]")?.getAttribute("href") ?? "")) return;
   page.head.prepend(Object.assign(page.createElement("base"), { href: "about:blank" }));
@@ -82,7 +88,7 @@ export async function assemblePage(
 ): Promise<AssembledPage> {
   const { content: text } = await call("readText", { body: { path, projectPath } }, { signal });
   if (isNestedEndlessly(text)) throw new CodedError(NESTED_ENDLESSLY, t.tooLarge());
-  // Such a document runs and fetches nothing.
+  // A document created by `DOMParser` runs no scripts and loads nothing.
   const page = new DOMParser().parseFromString(text, "text/html");
   const inProject = toProjectRelativePath(path, projectPath);
   const base = page.querySelector("base[href]")?.getAttribute("href") ?? "";

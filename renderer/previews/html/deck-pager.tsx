@@ -9,12 +9,12 @@ import { t } from "../texts.ts";
 const besidePage = (path: string, step: number) =>
   path.replace(/(\d+)(\.html?)$/i, (_, number: string, extension: string) => `${Number(number) + step}${extension}`);
 
-/** From page to page of a deck that is written as HTML, also where nothing else is in sight. */
+/** Buttons for the previous and the next page of a deck written as HTML. */
 export function DeckPager({ source: { path, projectPath } }: { readonly source: PreviewSource }) {
   const { call, turnPage } = usePreviewHost();
   const { projectRevision } = usePreviewSession();
   const [there, setThere] = useState<readonly string[]>([]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an agent may have written another page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an agent may have written another page meanwhile
   useEffect(() => {
     const request = new AbortController();
     const { signal } = request;

@@ -1,4 +1,4 @@
-/** What a page of a deck looks like: its boxes, texts and pictures, so that a presentation can be made of them. */
+/** Describes the boxes, texts and pictures of an HTML page, from which a slide is made. */
 
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { askPage } from "../../rich-content/index.ts";
@@ -8,7 +8,10 @@ import { scriptUrl } from "./page-scripts.ts";
 
 const [WIDTH, HEIGHT] = [1280, 720];
 
-/** Runs in the page itself, so it may use nothing from outside. In px of the page, and in painting order. */
+/**
+ * This function is executed within the page, so it can't use anything from this module. Positions are in px of the
+ * page, and the result is in painting order.
+ */
 function describePage() {
   const GENERIC_FONT =
     /^(system-ui|-apple-system|BlinkMacSystemFont|ui-.*|sans-serif|serif|monospace|cursive|fantasy)$/i;
@@ -22,7 +25,7 @@ function describePage() {
   const drawn: { readonly layer: number; readonly element: Drawn | Promise<Drawn | undefined> }[] = [];
 
   const palette = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
-  /** However it is written. Absent for none. */
+  /** Converts any CSS colour. Undefined if it is transparent. */
   function colorOf(css: string, opacity: number): string | undefined {
     if (!palette) return undefined;
     palette.canvas.width = 1;
@@ -34,7 +37,10 @@ function describePage() {
     return shown > 0 ? `#${[red, green, blue].map(hex).join("")}${shown < 255 ? hex(shown) : ""}` : undefined;
   }
 
-  /** As PNG, or as JPEG where nothing shines through: a photograph would be many times as large. */
+  /**
+   * Draws a picture as a PNG, or as a JPEG if it has no transparency, since a PNG of a photo would be many times
+   * larger.
+   */
   async function picture(url: string, place: Place): Promise<Drawn | undefined> {
     const image = new Image();
     image.src = url;
@@ -51,12 +57,12 @@ function describePage() {
         /^data:image\/jpe?g/i.test(url) || (corner === 255 && place.w >= innerWidth && place.h >= innerHeight);
       return { type: "image", ...place, url: canvas.toDataURL(isPhotograph ? "image/jpeg" : "image/png", 0.9) };
     } catch {
-      // What can't be read is missing here as it would be in a copy of the page.
+      // A picture that can't be read is left out.
       return undefined;
     }
   }
 
-  /** Gradients, pictures and their cut: the browser draws them anew, by themselves. */
+  /** Draws the background of an element, with gradients, pictures and rounded corners, in a canvas of its own. */
   function painted(style: CSSStyleDeclaration, place: Place, opacity: number): Promise<Drawn | undefined> {
     const looks = [
       "background-image",
@@ -109,7 +115,7 @@ function describePage() {
     }
   }
 
-  /** What a page adds to an element by its style: bars and dots, mostly, which stand at a place of their own. */
+  /** Draws the pseudo-elements of an element. These are mostly bars and dots with absolute positions. */
   function drawAdded(element: Element, which: "::before" | "::after", opacity: number, layer: number): string {
     const style = getComputedStyle(element, which);
     if (style.content === "none" || style.content === "normal" || style.display === "none") return "";
@@ -144,7 +150,7 @@ function describePage() {
     };
   }
 
-  /** The nodes follow each other in a line of text of `block`. */
+  /** Draws adjacent nodes of a line of text in `block`. */
   function drawText(block: Element, nodes: readonly Node[], opacity: number, layer: number, added: string): void {
     const style = getComputedStyle(block);
     const lines: Run[][] = [[]];
@@ -165,7 +171,7 @@ function describePage() {
     const lineHeight = Number.parseFloat(style.lineHeight) || size * 1.2;
     const isOneLine = said.height < lineHeight * 1.6 && lines.length === 1;
     const align = { center: "center", right: "right", end: "right", justify: "justify" }[style.textAlign] ?? "left";
-    // Other programs set the same words a little wider.
+    // Other programs may set the same text a little wider.
     const room = isOneLine ? said.width * 0.12 + size / 2 : said.width * 0.02 + 2;
     const width = isOneLine
       ? said.width
@@ -202,7 +208,7 @@ function describePage() {
     });
   }
 
-  /** It flows with the text, and has nothing to draw but that. */
+  /** Whether a node is part of the text around it, without a box of its own. */
   function isInline(node: Node): boolean {
     if (node instanceof Text) return true;
     if (!(node instanceof HTMLElement) || node instanceof HTMLImageElement || node instanceof HTMLCanvasElement)
@@ -263,7 +269,7 @@ function describePage() {
     await document.fonts.ready;
     for (const animation of document.getAnimations())
       if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish();
-    // Charts draw themselves in their own time.
+    // Charts need some time for drawing themselves.
     const pause = document.querySelector("canvas") ? 1500 : 100;
     await new Promise((resolve) => setTimeout(resolve, pause));
     walk(document.documentElement, 0, 1);
@@ -280,11 +286,14 @@ function describePage() {
   );
 }
 
-const LONGEST_MS = 20_000;
+const TIMEOUT_MS = 20_000;
 
-/** The page is drawn out of sight. Its description goes into a presentation as it is; null for one that can't be drawn. */
+/**
+ * Renders the page in an invisible frame, and returns its description, which becomes a slide unchanged. Null for a page
+ * that can't be drawn.
+ */
 export async function drawnPage(call: CallBackend, file: LocalFile): Promise<unknown> {
   const { html } = await assemblePage(call, file);
   const script = `<script src="${scriptUrl(`addEventListener("load", ${describePage});`)}"></script>`;
-  return (await askPage(`${html}${script}`, { width: WIDTH, height: HEIGHT }, LONGEST_MS)) ?? null;
+  return (await askPage(`${html}${script}`, { width: WIDTH, height: HEIGHT }, TIMEOUT_MS)) ?? null;
 }

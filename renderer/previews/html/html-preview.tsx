@@ -25,7 +25,7 @@ const NONE = { hosts: [] };
 interface PageFrameProps {
   readonly page: AssembledPage;
   readonly title: string;
-  /** The page wanted something of the web while it ran. */
+  /** Called when the page has tried to load an address from the web. */
   readonly onRefused: (address: string) => void;
   readonly onHalfFilled: (isHalfFilled: boolean) => void;
 }
@@ -42,7 +42,7 @@ function PageFrame({ page: { html, place }, title, onRefused, onHalfFilled }: Pa
       if (source !== frame.current?.contentWindow || !isRecord(data)) return;
       takeMessage(data);
       if (typeof data.refusedAddress === "string") onRefused(data.refusedAddress);
-      // The page's own scripts can say these too, without anybody having clicked in it.
+      // The page's scripts could also send these messages without any action of the person.
       if (!navigator.userActivation.isActive || document.activeElement !== frame.current) return;
       if (typeof data.saveFile === "string" && data.content instanceof Blob) saveFile(data.saveFile, data.content);
       if (typeof data.followLink !== "string") return;
@@ -80,7 +80,7 @@ interface RefusedNoticeProps {
   readonly load: () => void;
 }
 
-/** Says why something on the page may be missing, and gets what can be put into it. */
+/** Explains why parts of the page may be missing, and offers to load them. */
 function RefusedNotice({ hosts, load }: RefusedNoticeProps) {
   if (hosts.length === 0) return null;
   return (
@@ -94,7 +94,7 @@ function RefusedNotice({ hosts, load }: RefusedNoticeProps) {
   );
 }
 
-/** The person is filling in an older version. */
+/** Tells the person that the page they are filling in has a newer version. */
 function UpdatedNotice() {
   const { refresh } = usePreviewSession();
   return (
@@ -115,7 +115,7 @@ export function HtmlPreview({ source }: PreviewProps) {
   const [wishes, setWishes] = useState(0);
   const wishesMet = useRef(0);
   const read = useLoaded(
-    // biome-ignore lint/correctness/useExhaustiveDependencies: its styles or pictures may have changed without it
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the page's styles or pictures may have changed
     useCallback(
       (signal) => {
         const assemble = () => assemblePage(host.call, source, { signal, web });

@@ -1,4 +1,4 @@
-/** `alert`, `confirm` and `prompt` for a page in a frame, where the browser has them do nothing. */
+/** Provides `alert`, `confirm` and `prompt` for a page in a frame, in which the browser's own have no effect. */
 import { t } from "../texts.ts";
 
 const LOOK = `dialog { width: min(360px, 80vw); padding: 20px; border: 0; border-radius: 12px; color: #1f2329; background: #fff; box-shadow: 0 8px 32px #0004; font: 14px/1.6 system-ui, sans-serif }
@@ -7,9 +7,10 @@ input { box-sizing: border-box; width: 100%; height: 32px; margin: 0 0 16px; pad
 button { min-width: 64px; height: 32px; border: 1px solid #c9ced6; border-radius: 6px; color: inherit; background: none; font: inherit } button[value=ok] { border: 0; color: #fff; background: #0b62db }`;
 
 /**
- * No script can wait here as these have it wait. So a question breaks off the handler that asks it, and once it is
- * answered, the same event comes again: the handler then gets its answer at once. The answer is no where nobody has done
- * anything, as at a page's start, and where the handler has changed the page by then, which it would do twice.
+ * In the browser, these functions block the script until there is an answer, which isn't possible here. So a question
+ * interrupts the event handler by throwing an error. After the answer, the same event is dispatched again, and this
+ * time the question returns the answer at once. The answer is no if there was no action of the person, as when the page
+ * is loaded, or if the handler has already changed the page, which would happen twice.
  */
 export function dialogsScript(): string {
   return `if (parent !== window) {
@@ -30,7 +31,7 @@ export function dialogsScript(): string {
     for (const button of [cancel, ok]) button.onclick = () => dialog.close(button.value);
     input.onkeydown = (event) => {
       if (event.key !== "Enter" || event.isComposing) return;
-      // Else the key would go on to press the button that the focus returns to.
+      // Otherwise the key would also press the button that gets the focus back.
       event.preventDefault();
       dialog.close("ok");
     };
@@ -73,7 +74,7 @@ export function dialogsScript(): string {
   addEventListener("unhandledrejection", isOurs);
   window.confirm = (message) => ask("confirm", message);
   window.prompt = (message, initial) => ask("prompt", message, initial);
-  // One that stands before a question was seen when that was asked.
+  // When an event is repeated, alerts before an answered question are not shown again.
   window.alert = (message = "") => void (asked < answers.length || show("alert", message));
 }`;
 }

@@ -1,15 +1,18 @@
-/** What the preview adds to a page. */
+/** Scripts that the preview adds to a page. */
 import { isChartLibrary } from "../../../shared/conversation/index.ts";
 import { dialogsScript } from "./page-dialogs.ts";
 
 const CHART_PAGE = /echarts|chart-(box|container|demo|full)|chartDemo/i;
 
-/** The panel's width changes far more often than a window's, for which the page was written. */
+/**
+ * Redraws charts when the panel's width changes. That happens much more often than with a window, for which the page
+ * was written.
+ */
 const RESIZE_CHARTS = `addEventListener("resize", () => {
   for (const box of document.querySelectorAll("[_echarts_instance_]")) echarts.getInstanceByDom(box)?.resize();
 });`;
 
-/** The frame only jumps to its own anchors. Else it names the link, and the preview decides. */
+/** Reports clicked links to the preview, which decides what to do. The frame itself only scrolls to its own anchors. */
 const REPORT_LINKS = `addEventListener("click", (event) => {
   const href = event.target.closest?.("a[href], area[href]")?.getAttribute("href");
   if (!href || event.defaultPrevented || /^\\s*javascript:/i.test(href)) return;
@@ -22,7 +25,10 @@ const REPORT_REFUSALS = `addEventListener("securitypolicyviolation", ({ blockedU
   if (/^(https?|wss?):/i.test(blockedURI)) parent.postMessage({ refusedAddress: blockedURI }, "*");
 });`;
 
-/** The frame may send no form anywhere, and so its pages would never hear that one was submitted. */
+/**
+ * Dispatches the submit events of forms. The frame isn't allowed to submit forms, so its scripts would never receive
+ * them.
+ */
 const SUBMIT_FORMS = `{
   const submit = (form, submitter) => {
     if (!form.noValidate && !submitter?.formNoValidate && !form.reportValidity()) return;
@@ -45,8 +51,8 @@ const SUBMIT_FORMS = `{
 }`;
 
 /**
- * The frame may download nothing. What its page has made for the person to keep goes to the preview, which saves it. Pages
- * often press a link for that which stands nowhere in them.
+ * Passes downloads to the preview, which saves the files, since the frame isn't allowed to download anything. Pages
+ * often click a link that isn't part of the document.
  */
 const SAVE_FILES = `{
   const made = new Map();
@@ -84,7 +90,7 @@ const SAVE_FILES = `{
   };
 }`;
 
-/** The frame may not use the clipboard's own interface, but may copy as an editor does. */
+/** Replaces the clipboard API, which the frame isn't allowed to use, by the older copy command. */
 const COPY_TEXTS = `Object.defineProperty(navigator, "clipboard", { value: {
   async writeText(text) {
     const fill = (event) => {
@@ -107,12 +113,15 @@ function prependScripts(page: Document, ...sources: string[]): void {
   );
 }
 
-/** The frame tells the preview where its links lead, and what it wanted of the web. Forms, copying, downloads and dialogs work within it. */
+/**
+ * Adds the scripts with which a page reports its links and its requests to the web, and with which forms, copying,
+ * downloads and dialogs work.
+ */
 export function injectHelpers(page: Document): void {
   prependScripts(page, SAVE_FILES, REPORT_LINKS, REPORT_REFUSALS, SUBMIT_FORMS, COPY_TEXTS, dialogsScript());
 }
 
-/** Charts are drawn without the network, by the library that we carry. */
+/** Adds the program's copy of the chart library, so that charts are drawn without the network. */
 export async function injectChartRuntime(page: Document, text: string): Promise<void> {
   if (!CHART_PAGE.test(text)) return;
   const { default: runtime } = await import("echarts/dist/echarts.min.js?raw");

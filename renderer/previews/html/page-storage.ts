@@ -1,4 +1,7 @@
-/** What a page keeps. Its frame has no storage of its own, so it is given its entries, and tells of each change. */
+/**
+ * The stored data of a page. Its frame has no storage of its own, so the page receives its entries, and reports each
+ * change.
+ */
 import { useCallback, useState } from "react";
 import { framedStorageScript } from "../../../shared/conversation/index.ts";
 import { scriptUrl } from "./page-scripts.ts";
@@ -6,22 +9,23 @@ import { scriptUrl } from "./page-scripts.ts";
 type Entries = readonly (readonly [key: string, value: string])[];
 
 export interface PageStorage {
-  /** As they are after every change so far. */
+  /** Returns the entries with all changes so far. */
   readonly entries: () => Promise<Entries>;
-  /** Without a value, the entry goes. Nothing of it is checked yet. */
+  /** Stores an entry, or removes it if there is no value. The value isn't validated yet. */
   readonly change: (key: string, value: unknown) => void;
 }
 
-/** As it is shown: with a `localStorage` that holds these entries. */
+/** Adds a `localStorage` with these entries to a page. */
 export function withEntries(page: string, entries: Entries, token = ""): string {
   const script = scriptUrl(framedStorageScript(token, entries));
   return page.replace(/<head[^>]*>/i, (head) => `${head}<script src="${script}"></script>`);
 }
 
 /**
- * What gives a page its entries whenever it loads, and what takes its messages. Without a `storage`, they last until it
- * loads again. The token tells this page from another one that its frame may have gone on to. `onHalfFilled` hears whether
- * the page holds what somebody has entered, and would lose it by loading again.
+ * Returns the function that gives a page its entries whenever it is loaded, and the one that receives its messages.
+ * Without a `storage`, entries are lost when the page is loaded again. The token identifies the page, since the frame
+ * may have loaded another one. `onHalfFilled` receives whether the page contains input that would be lost if it was
+ * loaded again.
  */
 export function usePageStorage(storage: PageStorage | undefined, onHalfFilled: (isHalfFilled: boolean) => void) {
   const [token] = useState(() => crypto.randomUUID());

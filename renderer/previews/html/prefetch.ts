@@ -1,4 +1,6 @@
-/** A page is assembled while the pointer rests on its name, and shown until the preview has read it for itself. */
+/**
+ * Prepares a page while the pointer is over its name. The result is shown until the preview has read the page itself.
+ */
 import { useEffect, useRef } from "react";
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
@@ -21,7 +23,7 @@ async function prefetchHtmlResources(call: CallBackend, file: LocalFile): Promis
   setTimeout(() => prefetched.delete(file.path), KEPT_MS);
 }
 
-/** Handlers for an item of a file list. */
+/** Event handlers for an item in a list of files. */
 export function useHtmlHoverPrefetch(call: CallBackend, file: LocalFile) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);

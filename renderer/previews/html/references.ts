@@ -1,15 +1,18 @@
-/** Which files of the project a page may mean by what it writes. */
+/** Finds the files of a project that a page refers to. */
 import { folderOf, isAbsolutePath, toProjectRelativePath } from "../../../shared/index.ts";
 
-/** Paths in this folder are relative to the project, with "/" between their parts; "" is the project itself. */
+/**
+ * The base of references. Its path is relative to the project, with "/" between its parts, and is empty for the
+ * project's own folder.
+ */
 export interface Place {
   readonly projectPath: string;
   readonly folder: string;
-  /** Of a style sheet from the web. */
+  /** The address of a style sheet from the web. */
   readonly address?: string;
 }
 
-/** An address with a scheme, or of another machine. A drive letter is no scheme. */
+/** Matches addresses with a scheme and those of other computers. A drive letter isn't a scheme. */
 const ELSEWHERE = /^([a-z][a-z\d+.-]+:|[\\/]{2})/i;
 
 function decoded(text: string): string {
@@ -20,7 +23,7 @@ function decoded(text: string): string {
   }
 }
 
-/** Nothing when it climbs out of the project. */
+/** Undefined if the path leads out of the project. */
 function joined(folder: string, path: string): string | undefined {
   const parts: string[] = [];
   for (const part of `${folder}/${path}`.split(/[\\/]/)) {
@@ -30,7 +33,10 @@ function joined(folder: string, path: string): string | undefined {
   return parts.join("/");
 }
 
-/** The likelier one first. Agents often write a path as seen from the folder above their page. */
+/**
+ * The possible paths of a reference, the more probable one first. Agents often write paths relative to the folder above
+ * their page.
+ */
 export function candidatesFor(reference: string, { projectPath, folder }: Place): string[] {
   const path = decoded(reference.trim().replace(/[?#].*/s, ""))
     .replace(/^file:\/\/(?=\/)/i, "")
@@ -41,7 +47,7 @@ export function candidatesFor(reference: string, { projectPath, folder }: Place)
   return [...new Set(paths)].flatMap((one) => (one && !one.includes("\0") && toProjectRelativePath(one)) || []);
 }
 
-/** What a reference means on the web, if it does. */
+/** The web address that a reference leads to, if any. */
 export function webAddressOf(reference: string, { address }: Pick<Place, "address">): string | undefined {
   const written = reference.trim();
   if (!address && !/^(https?:)?\/\//i.test(written)) return undefined;
@@ -50,12 +56,12 @@ export function webAddressOf(reference: string, { address }: Pick<Place, "addres
   return url && /^https?:$/.test(url.protocol) ? url.href : undefined;
 }
 
-/** Where the references in a file start, or in a style sheet from the web. */
+/** The base of the references in a file. */
 export function placeOf(path: string, projectPath: string): Place {
   return webAddressOf(path, {}) ? { projectPath, folder: "", address: path } : { projectPath, folder: folderOf(path) };
 }
 
-/** Where they start under a `base` element; nowhere in the project, if that names the web. */
+/** The base of references if the page has a `base` element. Undefined if that leads to the web. */
 export function placeUnder(base: string, place: Place): Place | undefined {
   if (!base || base.endsWith("..")) return base ? placeUnder(`${base}/`, place) : place;
   const [path] = candidatesFor(base.replace(/[^/]*$/, "index.html"), place);

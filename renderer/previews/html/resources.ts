@@ -1,4 +1,4 @@
-/** The files that one assembly of a page reads. Nothing outlives it, so the next one sees them as they then are. */
+/** The files that are read for one page. They are not cached any longer, so the next time they are read again. */
 import { FILE_BATCH_MAX_LENGTH } from "../../../shared/conversation/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
@@ -11,7 +11,7 @@ export interface Found {
   readonly content: string;
 }
 
-/** Each gives nothing for a reference that is outside the project, or unreadable. */
+/** Each function returns undefined for a reference that leads out of the project or can't be read. */
 export interface Resources {
   text(reference: string, place: Place): Promise<Found | undefined>;
   dataUrl(reference: string, place: Place): Promise<Found | undefined>;
@@ -19,7 +19,7 @@ export interface Resources {
 
 type ReadMany = (paths: string[]) => Promise<readonly Found[]>;
 
-/** What is asked for in one go is read by one request, and no file twice. */
+/** References that are requested at the same time are read with a single request, and each file only once. */
 function finder(readMany: ReadMany): Resources["text"] {
   const reads = new Map<string, Promise<Found | undefined>>();
   let open: { readonly paths: string[]; readonly found: Promise<readonly Found[]> } | undefined;
@@ -42,10 +42,10 @@ function finder(readMany: ReadMany): Resources["text"] {
   };
 }
 
-/** Pictures, fonts and sounds are known by their bytes, all but SVG. */
+/** Browsers recognise pictures, fonts and sounds by their content, except for SVG. */
 const mediaTypeOf = (path: string) => (extensionOf(path) === "svg" ? "image/svg+xml" : "application/octet-stream");
 
-/** What the page names on the web comes from there, since the page itself gets no network. */
+/** Reads references to the web here, since the page itself has no network access. */
 function alsoFromWeb(inProject: Resources["text"], read: (address: string) => Promise<string | undefined>) {
   const reads = new Map<string, Promise<string | undefined>>();
   return async (reference: string, place: Place): Promise<Found | undefined> => {
@@ -56,7 +56,7 @@ function alsoFromWeb(inProject: Resources["text"], read: (address: string) => Pr
   };
 }
 
-/** An attachment has no project. */
+/** `projectPath` is missing for attachments. */
 export function pageResources(call: CallBackend, projectPath: string, web: WebReader, signal?: AbortSignal): Resources {
   const files = projectPath ? projectResources(call, projectPath, signal) : { text: nothing, dataUrl: nothing };
   return {

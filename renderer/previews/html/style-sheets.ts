@@ -1,4 +1,4 @@
-/** A style sheet with all that it names inside it. What can't be read stays as it was written. */
+/** Embeds everything that a style sheet refers to. References that can't be read stay as they are. */
 import { type Place, placeOf } from "./references.ts";
 import type { Resources } from "./resources.ts";
 
@@ -6,14 +6,14 @@ const MAX_IMPORT_DEPTH = 8;
 
 const STRING = `"([^"\\n]*)"|'([^'\\n]*)'`;
 const ADDRESS = `url\\(\\s*(?:${STRING}|([^"'()\\s]+))\\s*\\)`;
-/** Comments are matched only to be passed over. */
+/** Comments are also matched, so that references in them are skipped. */
 const REFERENCE = new RegExp(`/\\*[^]*?(?:\\*/|$)|@import\\s*(?:${ADDRESS}|${STRING})([^;{}@]*);|${ADDRESS}`, "gi");
 
 const dataUrlOf = (css: string) => `data:text/css;charset=utf-8,${encodeURIComponent(css)}`;
 
 /**
- * An import stays a rule, with its sheet as the address: its media list then still holds, and so does the import of a
- * remote sheet after it. `inlined` holds the sheets that this one has taken in, each of which is taken once.
+ * An import remains a rule, with the imported sheet as a data URL. So its media query still applies, and a later import
+ * from the web remains valid. `inlined` has the sheets that were already imported, since each is only embedded once.
  */
 export async function inlineCssImports(
   css: string,

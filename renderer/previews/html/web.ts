@@ -1,13 +1,17 @@
 /**
- * What a previewed page names on the web. The page may say in an address what it knows, so hosts are asked only for
- * what the person wants; the backend asks those that they have allowed for good.
+ * Files from the web that a previewed page refers to. An address could reveal data of the page, so files are only
+ * requested if the person wants them. For hosts that they have allowed permanently, the backend does that without
+ * asking.
  */
 import type { CallBackend } from "../host.ts";
 
 export interface WebReader {
   text(address: string, signal?: AbortSignal): Promise<string | undefined>;
   dataUrl(address: string, signal?: AbortSignal): Promise<string | undefined>;
-  /** The person wants whatever is named until `work` has ended. Later that stays loaded, and nothing joins it. */
+  /**
+   * Allows all requests until `work` has ended. The loaded files remain available afterwards, but no others are
+   * requested.
+   */
   whileWanted<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 

@@ -8,7 +8,7 @@ import { assertPreviewable, readPreviewBytes, useLoaded } from "../reading.ts";
 import { fileUrl, type PreviewProps, type PreviewSource } from "../source.ts";
 import { t } from "../texts.ts";
 
-/** It is only ever given to an `img`, in which an SVG runs and fetches nothing. */
+/** The picture is only shown in an `img`, in which an SVG can't run scripts or load files. */
 async function pictureUrl(host: PreviewHost, source: PreviewSource, signal: AbortSignal): Promise<string> {
   assertPreviewable(source.size);
   const tiff = /\.tiff?$/i.test(source.name) ? await readPreviewBytes(host, source, signal) : undefined;
@@ -27,7 +27,7 @@ export function ImagePreview({ source }: PreviewProps) {
   const isDrawing = /\.svg$/i.test(source.name);
   const [isEnlarged, setEnlarged] = useState(false);
   const enlarge = () => setEnlarged(true);
-  // One that would take for ever, or that has a fault, can still be read.
+  // An SVG that takes too long to draw or is invalid is shown as text.
   if (isDrawing && picture.status === "error") return <PlainPreview source={source} />;
   const item = { id: "fullscreen", title: t.fullscreen(), icon: "fullscreen", onClick: enlarge } as const;
   return (

@@ -1,12 +1,12 @@
 import UTIF from "utif2";
 import { t } from "../texts.ts";
 
-/** A few bytes can declare any size. */
+/** The maximum size. A file of a few bytes can declare any size. */
 const MAX_PIXELS = 64_000_000;
 
 const sideOf = (tag: unknown) => (Array.isArray(tag) ? Number(tag[0]) : 0);
 
-/** Its first page, as the address of a picture that a browser can show. */
+/** Converts the first page of a TIFF file to a PNG, and returns its data URL. */
 export function tiffAsPng(bytes: ArrayBuffer): string {
   const [page] = UTIF.decode(bytes);
   const pixels = sideOf(page?.t256) * sideOf(page?.t257);

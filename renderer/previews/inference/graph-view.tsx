@@ -18,7 +18,7 @@ function pan(press: PointerEvent<HTMLElement>): void {
   followPointer(press, ({ clientX, clientY }) => stage.scrollTo(x - clientX, y - clientY));
 }
 
-/** What is in the middle of the stage stays there. */
+/** Keeps the centre of the visible area in place while the size changes. */
 function aroundCentre(stage: HTMLElement, resize: () => void): void {
   const x = (stage.scrollLeft + stage.clientWidth / 2) / stage.scrollWidth;
   const y = (stage.scrollTop + stage.clientHeight / 2) / stage.scrollHeight;

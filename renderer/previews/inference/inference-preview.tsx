@@ -27,7 +27,7 @@ function useInferenceGraph(source: PreviewSource) {
   );
 }
 
-/** The page of an inference, as a graph. Whenever that is missing or doubtful, the page itself is shown. */
+/** Shows the page of an inference as a graph. If the graph is missing or invalid, the page itself is shown. */
 export function InferencePreview({ source }: PreviewProps) {
   const state = useInferenceGraph(source);
   if (state.status === "loading") {

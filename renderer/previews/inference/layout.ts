@@ -2,13 +2,13 @@ import { type EdgeLabel, Graph, type GraphLabel, layout, type NodeLabel, type Po
 import { clamp, sumOf } from "../../../shared/index.ts";
 import type { InferenceEdge, InferenceGraph, InferenceNode } from "../../../shared/reports/index.ts";
 
-/** These go with the style sheet. */
+/** These values must match the style sheet. */
 const NODE = { width: 220, padding: 12, citationHeight: 68, fontSize: 13, lineHeight: 20, maxLines: 8 };
 const LABELS = { nearX: 96, nearY: 20, step: 22 };
 
 interface PlacedNode {
   readonly node: InferenceNode;
-  /** Its top left corner. */
+  /** The position of the top left corner. */
   readonly position: Point;
   readonly width: number;
   readonly height: number;
@@ -33,7 +33,7 @@ function heightOf({ type, label }: InferenceNode): number {
   return clamp(Math.ceil(ems / emsInLine), 1, NODE.maxLines) * NODE.lineHeight + 2 * NODE.padding;
 }
 
-/** Labels that would lie on one another are moved apart, around their common height. */
+/** Moves overlapping labels apart vertically, around their average position. */
 function spreadEdgeLabels(edges: readonly PlacedEdge[]): PlacedEdge[] {
   const groups: PlacedEdge[][] = [];
   for (const edge of edges.filter(({ label }) => label)) {
@@ -61,7 +61,7 @@ function curveThrough(points: readonly Point[]): string {
 export function layoutInferenceGraph({ nodes, edges }: InferenceGraph): GraphLayout {
   const graph = new Graph<GraphLabel, NodeLabel, EdgeLabel>({ multigraph: true });
   graph.setGraph({ rankdir: "TB", nodesep: 52, ranksep: 80, edgesep: 24, marginx: 32, marginy: 32 });
-  // The engine keeps nodes in plain objects, where an id such as "constructor" is taken.
+  // The layout library stores nodes in plain objects, in which ids such as "constructor" have a meaning.
   const key = (id: string) => `node ${id}`;
   for (const node of nodes) graph.setNode(key(node.id), { width: NODE.width, height: heightOf(node) });
   for (const { id, source, target } of edges) graph.setEdge(key(source), key(target), {}, id);

@@ -5,7 +5,7 @@ import styles from "./markdown.module.css";
 import { t } from "./texts.ts";
 
 const INDENT = 14;
-/** A heading this near the top is the one being read. */
+/** The distance from the top at which a heading counts as the current one. */
 const READING_LINE = 48;
 
 interface ContentsProps {
@@ -13,7 +13,7 @@ interface ContentsProps {
   readonly scroller: HTMLElement;
 }
 
-/** Only the list moves. It has its height once the pop-up is placed. */
+/** Scrolls only the list itself. It has its height when the pop-up has been positioned. */
 function centreInList(entry: HTMLElement | null) {
   const list = entry?.parentElement;
   if (!list) return;

@@ -11,7 +11,7 @@ function textOf(node: ElementContent): string {
   return node.type === "element" ? node.children.map(textOf).join("") : "";
 }
 
-/** Gives each heading the id by which authors link to it, behind the prefix that keeps it apart from the page's own. */
+/** Gives each heading an id for links. A prefix keeps these ids apart from those of the page. */
 export function nameHeadings(tree: Root): Heading[] {
   const seen = new Map<string, number>();
   return tree.children.flatMap((node) => {

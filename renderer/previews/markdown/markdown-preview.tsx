@@ -29,12 +29,12 @@ import { useReport } from "./use-report.ts";
 const LOADING = { status: "loading" } as const;
 const ELEMENTS = { ...MARKDOWN_ELEMENTS, a: ReportLink, img: ReportInlineImage };
 
-/** The texts of the provenance and the citations, as far as they can be read. Nothing until that is known. */
+/** The provenance and citations files of a report, if they exist. Undefined until that is known. */
 function useCompanions(source: PreviewSource): readonly (string | undefined)[] | undefined {
   const { call } = usePreviewHost();
   const { projectRevision } = usePreviewSession();
   const read = useLoaded(
-    // biome-ignore lint/correctness/useExhaustiveDependencies: they may be written after the report
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the files may be written after the report
     useCallback(
       async (signal) => {
         const { path, projectPath } = source;
@@ -49,14 +49,14 @@ function useCompanions(source: PreviewSource): readonly (string | undefined)[] |
   return read.status === "ok" ? read.value : [];
 }
 
-/** Agents often write a path as seen from the project, also in a report that lies in one of its folders. */
+/** Resolves a path. Agents often write it relative to the project, even if the report is in one of its folders. */
 function pathMeant(path: string, projectPath: string | undefined): string {
   const place = toProjectRelativePath(path, projectPath) ?? "";
   const [, seenFromProject] = /^(?:input|output)\/((?:input|output)\/.+)$/.exec(place) ?? [];
   return (seenFromProject && resolveInProject(seenFromProject, projectPath)) || path;
 }
 
-/** Links and pictures start from the file's own folder. */
+/** Resolves links and pictures relative to the file's own folder. */
 function useLinkHost({ path, projectPath, revision }: PreviewSource): RichContentHost {
   const { copyText, openFile, openLink, webFiles } = usePreviewHost();
   return useMemo(
@@ -72,7 +72,7 @@ function useLinkHost({ path, projectPath, revision }: PreviewSource): RichConten
   );
 }
 
-/** The browser would take the conversation along. */
+/** Selects only the report. The browser would also select the conversation. */
 function selectAllOfReport(press: KeyboardEvent<HTMLElement>): void {
   if (press.key.toLowerCase() !== "a" || !(IS_MAC ? press.metaKey : press.ctrlKey)) return;
   press.preventDefault();
@@ -114,7 +114,7 @@ export function MarkdownPreview({ source }: PreviewProps) {
         {(report) => (
           <article
             ref={setScroller}
-            // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by keyboard
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus is needed for scrolling with the keyboard
             tabIndex={0}
             aria-label={source.name}
             className={styles.scroller}
@@ -144,7 +144,7 @@ function ReportInlineImage({ src = "", alt = "", title }: InlineImageProps) {
   const media = useMedia(src);
   const url = media.status === "ready" ? media.src : undefined;
   const [outcome, setOutcome] = useState<{ readonly url: string; readonly ok: boolean }>();
-  // Each revision of the report asks for it anew. The one that is there stays meanwhile, and the text with it.
+  // The text is requested for each revision of the report. Until it arrives, the previous one remains visible.
   const isLoading = !outcome?.ok && outcome?.url !== url;
   if (media.status === "unasked") return <WebFileOffer media={media} label={alt} />;
   if (!url || (!isLoading && !outcome?.ok)) {

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from "react";
 import { LruCache } from "../../../shared/index.ts";
 
-/** The first block that begins in sight, and how far down. */
+/** The first block that begins in the visible area, and its distance from the top. */
 interface Place {
   readonly block: number;
   readonly offset: number;
@@ -20,7 +20,7 @@ function placeIn(scroller: HTMLElement): Place {
   return { block, offset: offsets[block] ?? 0 };
 }
 
-/** Pictures and diagrams take their room only later, so the place is held until the reader moves on. */
+/** Keeps the place until the reader scrolls, since pictures and diagrams change their size when they are loaded. */
 function hold(scroller: HTMLElement, place: Place): () => void {
   const observer = new ResizeObserver(() => {
     const block = blocksOf(scroller)[place.block];
@@ -37,7 +37,10 @@ function hold(scroller: HTMLElement, place: Place): () => void {
   return release;
 }
 
-/** A report's sources and inferences open in other tabs. Whoever comes back from one reads on where they were. */
+/**
+ * Restores the reading position of a report when the reader returns from a source or an inference, which open in other
+ * tabs.
+ */
 export function useReadingPlace(scroller: HTMLElement | null, path: string): void {
   useLayoutEffect(() => {
     if (!scroller) return;

@@ -16,7 +16,7 @@ function prepared(source: string, ranges: object[] = []) {
   return prepareReport(source, JSON.stringify(provenance));
 }
 
-/** The text without its ⟦ and ⟧, and the bytes between them. */
+/** Returns the text without ⟦ and ⟧, and the range of bytes between them. */
 function selected(marked: string) {
   const [before = "", inside = "", after = ""] = marked.split(/[⟦⟧]/);
   return {

@@ -7,7 +7,7 @@ import { buildReportSourceMap } from "./rewrite/source-map.ts";
 
 export type Report = ReturnType<typeof prepareReport>;
 
-/** Plain Markdown is a report without companions: it has no `citations`, and no `map` to rewrite by. */
+/** Plain Markdown is handled as a report without companion files. It has no `citations`, and no `map` for rewriting. */
 export function prepareReport(
   source: string,
   provenanceText = "",

@@ -3,7 +3,7 @@ import { CHAT_DIALECT, isDrawable, parseApart, READ_AT_ONCE, withHeaderAsCode } 
 import { type Loaded, useLoaded } from "../reading.ts";
 import { prepareReport, type Report } from "./report.ts";
 
-/** Nothing as its value for a text that is better shown as it was written. */
+/** The value is undefined for a text that should be shown as it was written. */
 export function useReport(source: string, provenance?: string, citations?: string): Loaded<Report | undefined> {
   const isShort = source.length <= READ_AT_ONCE;
   const atOnce = useMemo(() => {
@@ -23,6 +23,6 @@ export function useReport(source: string, provenance?: string, citations?: strin
   if (isShort) return { status: "ok", value: atOnce };
   if (apart.status === "error") return apart;
   const found = apart.status === "ok" ? apart.value : undefined;
-  // A report stays until its next revision has been read.
+  // The previous revision remains visible until the next one has been read.
   return found?.report || found?.source === source ? { status: "ok", value: found.report } : { status: "loading" };
 }

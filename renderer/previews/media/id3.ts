@@ -1,4 +1,4 @@
-/** The lyrics in an ID3 tag of version 2.3 or 2.4. */
+/** Reads lyrics from ID3 tags of the versions 2.3 and 2.4. */
 import { type LyricLine, type Lyrics, linesOf, parseLyrics, synchronized } from "./lyrics.ts";
 
 export const HEADER_LENGTH = 10;
@@ -16,12 +16,12 @@ const asciiAt = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length));
 const resynchronised = (bytes: Uint8Array) => bytes.filter((byte, at) => byte !== 0 || bytes[at - 1] !== 0xff);
 
-/** With its header, by which it is told. 0 when the file begins with no tag. */
+/** The length of the tag with its header. 0 if the file doesn't begin with a tag. */
 export function tagLength(head: Uint8Array): number {
   return asciiAt(head, 0, 3) === "ID3" ? HEADER_LENGTH + integerAt(head, 6, 128) : 0;
 }
 
-/** The text that starts at `from`, and where what follows its terminator starts. A body's first byte is its encoding. */
+/** The text at `from`, and the position after its terminator. The first byte of `body` determines the encoding. */
 function textAt(body: Uint8Array, from: number): [text: string, next: number] {
   const [encoding] = body;
   const width = encoding === 1 || encoding === 2 ? 2 : 1;
@@ -49,7 +49,7 @@ function parseUsltFrame(body: Uint8Array): Lyrics | undefined {
   return parseLyrics(textAt(body, afterDescriptor)[0]);
 }
 
-/** A malformed tag ends with the frames before the fault. */
+/** The frames with lyrics. If the tag is invalid, those before the error are returned. */
 function* lyricsFramesOf(file: Uint8Array): Generator<{ id: string; body: Uint8Array }> {
   const [, , , version, , tagFlags = 0] = file;
   if (version !== 3 && version !== 4) return;
@@ -69,7 +69,7 @@ function* lyricsFramesOf(file: Uint8Array): Generator<{ id: string; body: Uint8A
   }
 }
 
-/** Timed lyrics go before plain ones. */
+/** Lyrics with times are preferred to those without. */
 export function readId3Lyrics(file: Uint8Array): Lyrics | undefined {
   let plain: Lyrics | undefined;
   for (const { id, body } of lyricsFramesOf(file)) {

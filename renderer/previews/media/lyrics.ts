@@ -1,13 +1,13 @@
 export interface LyricLine {
-  /** In seconds. */
+  /** The time in seconds. */
   readonly time: number;
   readonly text: string;
 }
 
 export interface Lyrics {
-  /** In order of time. */
+  /** The lines in the order of their times. */
   readonly lines: readonly LyricLine[];
-  /** Whether the times mean anything. */
+  /** Whether the lines have times. */
   readonly synchronized: boolean;
 }
 
@@ -36,13 +36,13 @@ export function parseLrc(lrc: string): Lyrics | undefined {
   );
 }
 
-/** LRC, or else lines without times. */
+/** Parses LRC files, and other texts as lines without times. */
 export function parseLyrics(text: string): Lyrics | undefined {
   const lines = linesOf(text).map((line) => ({ time: 0, text: line }));
   return parseLrc(text) ?? (lines.length > 0 ? { lines, synchronized: false } : undefined);
 }
 
-/** -1 when there is none. */
+/** The index of the current line, or -1. */
 export function currentLineIndex(lyrics: Lyrics | undefined, time: number): number {
   return lyrics?.synchronized ? lyrics.lines.findLastIndex((line) => line.time <= time) : -1;
 }

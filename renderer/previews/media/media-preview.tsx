@@ -9,7 +9,8 @@ import { t } from "./texts.ts";
 function Player({ source }: PreviewProps) {
   const [hasFailed, setFailed] = useState(false);
   const [src, setSrc] = useState<string>();
-  // Not before the element is on the page: React drops what it reports until then, be it its duration or its failure.
+  // The address is set only when the element is on the page. React would miss earlier events, such as the duration or
+  // an error.
   useEffect(() => setSrc(fileUrl(source)), [source]);
   const fail = () => setFailed(true);
   if (hasFailed) return <PreviewFailure message={t.cannotPlay()} />;
@@ -22,7 +23,7 @@ function Player({ source }: PreviewProps) {
   );
 }
 
-/** The browser streams the file, so it may be of any size. */
+/** Plays audio and video. The browser streams the file, so its size isn't limited. */
 export function MediaPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame>

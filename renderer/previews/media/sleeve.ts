@@ -1,4 +1,4 @@
-/** The cover and the lyrics of a piece of audio. It plays without them, so whatever can't be read is left out. */
+/** The cover and the lyrics of an audio file. They are optional, so errors are ignored. */
 import { type ProjectEntry, UPLOAD_PREFIX } from "../../../shared/conversation/index.ts";
 import { folderOf, MIB, stemOf } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
@@ -20,7 +20,10 @@ async function filesBeside({ call }: PreviewHost, { path }: PreviewSource, signa
   return (await call("listFiles", { query: { path: folderOf(path), maxDepth: 1 } }, { signal })).entries;
 }
 
-/** The closest namesake ("song1" is none of "song"), or else the only one beside the folder's only audio. */
+/**
+ * The file with the most similar name ("song1" doesn't belong to "song"). If the folder has only one audio file, its
+ * only picture or lyrics file is used.
+ */
 function companionOf(audio: string, files: readonly ProjectEntry[], fits: (name: string) => boolean) {
   const stem = stemOf(audio).toLowerCase();
   const fitting = files.filter(({ name }) => fits(name));
@@ -31,7 +34,7 @@ function companionOf(audio: string, files: readonly ProjectEntry[], fits: (name:
   return namesake ?? (isAlone && fitting.length === 1 ? fitting[0] : undefined);
 }
 
-/** Reads no further than the tag reaches. */
+/** Reads only the part of the file that contains the tag. */
 async function embeddedLyrics({ fetch }: PreviewHost, source: PreviewSource, signal: AbortSignal) {
   const response = await fetch(fileUrl(source), { signal });
   if (!response.ok || !response.body) return undefined;

@@ -4,7 +4,7 @@ import { IconButton, Slider } from "../../ui-kit/index.ts";
 import styles from "./media.module.css";
 import { t } from "./texts.ts";
 
-/** In seconds. The slider's own step is too fine to be heard. */
+/** Steps of the arrow keys in seconds. The slider's own step would be too small. */
 const SKIPS: Partial<Record<string, number>> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5 };
 
 export interface PlayerSnapshot {

@@ -1,4 +1,4 @@
-/** What a preview's toolbar offers. */
+/** The items in the toolbar of a preview. */
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { type IconName, toast } from "../../ui-kit/index.ts";
@@ -9,7 +9,7 @@ export interface ToolbarItem {
   readonly id: string;
   readonly title: string;
   readonly icon: IconName;
-  /** Stays in the row when the others go into the menu. */
+  /** The item remains in the toolbar when there is only room for some, and the others move to the menu. */
   readonly pinned?: boolean;
   readonly disabled?: boolean;
   readonly onClick: () => unknown;

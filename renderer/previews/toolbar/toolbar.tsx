@@ -22,9 +22,9 @@ function fileItems(host: PreviewHost, { file, refresh }: PreviewSession, own: re
 }
 
 export interface ToolbarProps {
-  /** The preview's own, besides those that every file has. */
+  /** The items of this preview. Those for all files are added. */
   readonly items?: readonly ToolbarItem[];
-  /** Controls that are no plain buttons. */
+  /** Controls other than simple buttons. */
   readonly tools?: ReactNode;
 }
 

@@ -1,15 +1,17 @@
-/** Draws a Word document that has been spelled out. What the library leaves to others is done here. */
+/** Renders a prepared Word document, and corrects what the library can't do. */
 import { renderAsync } from "docx-preview";
 import { COUNTED_STYLE, FLOATING_MARK, type Floating, LABEL_STYLE } from "../../../ooxml/word/portable.ts";
 import { PAPER_COLORS } from "../../rich-content/index.ts";
 import { markComments, nameProposers } from "./reviewing.ts";
 
-/** A table of contents is a field that a word processor fills. A document that none has opened has only its heading. */
 const CLASS_PREFIX = "docx-qv-preview";
 const ENTRY_CLASS_PREFIX = `${CLASS_PREFIX}-toc-`;
 
 const CONTENTS_TITLE = /^(目\s*录|目\s*次|(table of )?contents)$/i;
-/** What generators leave in the empty field. */
+/**
+ * The placeholder that programs write into a table of contents. Such a table is only filled when a word processor opens
+ * the document.
+ */
 const CONTENTS_MARKER = /更新(域|目录)|update (the )?(field|table of contents)/i;
 const HEADING_CLASS = new RegExp(`${CLASS_PREFIX}_heading([1-6])\\b`);
 const ENTRY = `[class*="${ENTRY_CLASS_PREFIX}"], [class*="${CLASS_PREFIX}_toc"], a[href^="#"]`;
@@ -24,31 +26,31 @@ const NON_BREAKING_HYPHEN = "\u2011";
 
 const OPTIONS = {
   className: CLASS_PREFIX,
-  // Proposed insertions and deletions stand in the text, as the word processor shows them.
+  // Suggested insertions and deletions are shown in the text, as in word processors.
   renderChanges: true,
   renderComments: true,
-  // An alt chunk is a whole web page, scripts included.
+  // An alt chunk is a complete web page with scripts.
   renderAltChunks: false,
-  // Object URLs would never be given back.
+  // Object URLs would never be released.
   useBase64URL: true,
 };
 
 const MARGIN = 16;
-/** Of changes that nobody has signed. */
+/** The colour of changes without an author. */
 const CHANGE_COLOR = "#c00000";
 
 const ENTRY_INDENTS = [2, 3, 4, 5, 6].map(
   (level) => `body p.${ENTRY_CLASS_PREFIX}${level} { padding-left: ${level - 1}.5em }`,
 );
 
-/** In points, as Word takes them where a document tells none. */
+/** The default margin of word processors, in points. */
 const USUAL_MARGIN = 72;
 const CELL_MARGIN = 5.4;
 
-/** For documents that tell no size, as those that programs write often don't. Word takes these. */
+/** The default page format of word processors, for documents without one. Those written by programs often have none. */
 const USUAL_PAPER = "width: 8.5in; min-height: 11in; padding: 1in";
 
-/** The page that documents are drawn on. */
+/** The empty HTML document into which the pages are rendered. */
 export const EMPTY_PAGE = `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">
 <style>
@@ -59,7 +61,7 @@ export const EMPTY_PAGE = `<!doctype html>
   body .${CLASS_PREFIX}-wrapper { padding: 0; background: none }
   body .${CLASS_PREFIX}-wrapper > section.${CLASS_PREFIX} { ${USUAL_PAPER}; margin-bottom: 24px; box-shadow: 0 1px 4px #0002 }
   body ${LABEL}[style*="min-width"] { display: inline-block; text-indent: 0 }
-  /* This is the tab behind the label. */
+  /* This element is the tab after a list label. */
   body ${LABEL}[style*="min-width"] > span { display: inline-block; width: 0.25em; height: 0; overflow: hidden }
   body :is(ins, ins *, del, del *) { color: var(--change, ${CHANGE_COLOR}) !important }
   body ins ${LABEL} { text-decoration: underline }
@@ -73,20 +75,23 @@ export const EMPTY_PAGE = `<!doctype html>
   ${ENTRY_INDENTS.join("\n")}
 </style>`;
 
-/** The document's pages with their styles, in no page yet. Its links lead to its own places or to the web. */
+/**
+ * Renders the pages of a document with their styles. The result isn't part of a page yet. Its links lead to places in
+ * the document or to the web.
+ */
 export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTMLElement> {
   const root = document.createElement("main");
   await renderAsync(bytes, root, undefined, OPTIONS);
-  // The library draws a hyphen at which no line may end as a mere place to break.
+  // The library renders a non-breaking hyphen as an optional line break.
   for (const hyphen of root.querySelectorAll("wbr")) hyphen.replaceWith(NON_BREAKING_HYPHEN);
   for (const link of root.querySelectorAll("a")) {
     if (!/^(#|https?:\/\/)/i.test(link.getAttribute("href") ?? "")) link.removeAttribute("href");
   }
   for (const mark of root.querySelectorAll(`[id^="${FLOATING_MARK}"]`)) placePicture(mark);
-  // Words inside a shape are drawn only beside it.
+  // Browsers don't render text within the element of a shape, so it is moved after it.
   for (const words of root.querySelectorAll("rect > foreignObject, ellipse > foreignObject"))
     words.parentElement?.after(words);
-  // A section that ends before a paragraph with a page of its own leaves an empty one between them.
+  // If a section ends before a paragraph with a page break, there would be an empty page between them.
   for (const page of root.querySelectorAll("section")) {
     if ([...page.querySelectorAll("article")].every((article) => !article.hasChildNodes())) page.remove();
   }
@@ -97,13 +102,13 @@ export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTM
   return root;
 }
 
-/** Where a label stands out to the left of its paragraph, the words begin where the paragraph does. */
+/** A list label to the left of its paragraph must not move the text. */
 function hangLabel(label: HTMLElement): void {
   const outdent = -Number.parseFloat(label.closest("p")?.style.textIndent ?? "");
   if (outdent > 0) label.style.minWidth = `${outdent}pt`;
 }
 
-/** `mark` stands before the picture, and goes. */
+/** Positions the picture after `mark`, which is removed. */
 function placePicture(mark: Element): void {
   const { across, down, isWrapped, isBehind }: Floating = JSON.parse(mark.id.slice(FLOATING_MARK.length));
   const picture = mark.nextElementSibling?.querySelector("div");
@@ -115,7 +120,7 @@ function placePicture(mark: Element): void {
   const isFromPage = across.from === "page" || across.from === "leftMargin";
   const { style } = picture;
   if (isWrapped) {
-    // Text flows past it on one side only, which is the wider one.
+    // Text flows around the picture on one side only. This is the wider one.
     const offset = Math.max(0, across.offset - (isFromPage ? left : 0));
     const isOnRight = across.align
       ? /^(?:right|outside)$/.test(across.align)
@@ -133,7 +138,8 @@ function placePicture(mark: Element): void {
   if (across.align !== "right") style.left = `${start + across.offset}pt`;
   if (across.align === "right" || across.align === "center") style.right = `${end}pt`;
   if (across.align === "center") style.marginInline = "auto";
-  // Only of a header is it known how far down its page it stands. Elsewhere a picture keeps to its paragraph.
+  // Vertical positions relative to the page are only known for headers. Elsewhere, the picture stays with its
+  // paragraph.
   const isFromParagraph = down.from === "paragraph" || down.from === "line";
   if (isFromParagraph) style.marginTop = `${down.offset}pt`;
   else if (picture.closest("header") && !down.align) {
@@ -141,14 +147,14 @@ function placePicture(mark: Element): void {
   }
 }
 
-/** A heading's words without its number. */
+/** The text of a heading without its number. */
 function titleOf(heading: Element): string {
   return textOf(heading)
     .slice(textOf(heading.querySelector(LABEL)).length)
     .trim();
 }
 
-/** Without what somebody proposes to delete. */
+/** The text of a heading without suggested deletions. */
 function staying(heading: Element): string {
   const copy = heading.cloneNode(true) as Element;
   for (const leaving of copy.querySelectorAll(`del, .${CLASS_PREFIX}-comment-ref`)) leaving.remove();

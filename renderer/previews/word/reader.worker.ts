@@ -1,22 +1,22 @@
-/** Makes a Word document ready to be laid out, or gives its words where a person would wait too long for that. */
+/** Prepares a Word document for rendering, or returns only its text if the rendering would take too long. */
 import { zipSync } from "fflate";
 import { inflateEntry, type ListedEntry, listZip } from "../../../ooxml/portable.ts";
 import { spelledOut } from "../../../ooxml/word/portable.ts";
 import { errorCode, MIB, sumOf } from "../../../shared/index.ts";
 
-/** A document that can't be read stays as it is: its layout will say what is wrong with it. */
+/** A document that can't be read is returned unchanged. Rendering it will report the error. */
 export type ReadWord =
   | { readonly isLarge: false; readonly document?: Uint8Array<ArrayBuffer> }
   | { readonly isLarge: true; readonly text: string };
 
-/** Word on the web gives it a number. */
+/** The main part of a document. Word on the web adds a number to its name. */
 const MAIN = /^word\/document\d*\.xml$/;
 
 const MAX_XML_SIZE = 48 * MIB;
 const MAX_INFLATED_SIZE = 256 * MIB;
 const MAX_PARAGRAPHS = 20_000;
 const MAX_DEPTH = 60;
-/** So much of its beginning gives the words. */
+/** The size of the beginning from which the text is read. */
 const READ_SIZE = 8 * MIB;
 
 function depthOf(xml: string): number {
@@ -57,7 +57,7 @@ async function read(bytes: Uint8Array): Promise<ReadWord> {
   return { isLarge: true, text: content.length > READ_SIZE ? `${text}\n……` : text };
 }
 
-/** Nobody keeps it, so nothing in it is compressed. */
+/** Writes the prepared document without compression, since it isn't stored. */
 async function spelledOutFile(entries: ReadonlyMap<string, ListedEntry>): Promise<Uint8Array<ArrayBuffer>> {
   const parts = await Promise.all(
     Array.from(entries, async ([path, entry]) => [path, await inflateEntry(entry)] as const),
@@ -65,7 +65,10 @@ async function spelledOutFile(entries: ReadonlyMap<string, ListedEntry>): Promis
   return zipSync(Object.fromEntries(spelledOut(new Map(parts))), { level: 0 });
 }
 
-/** What unpacks to far more than it should must not come before a reader that would unpack it all the same. */
+/**
+ * A document that is much larger when it is decompressed must not be passed to the library, which would decompress it
+ * nevertheless.
+ */
 function withoutReading(error: unknown): ReadWord {
   return errorCode(error) === "PPTX_ARCHIVE_UNSAFE" ? { isLarge: true, text: "" } : { isLarge: false };
 }

@@ -1,10 +1,13 @@
-/** What people propose and remark. Each has a colour, as in the word processor, and their names stand above the pages. */
+/**
+ * Shows the authors of suggestions and comments. Each has a colour, as in word processors, and their names are listed
+ * above the pages.
+ */
 import { t } from "../texts.ts";
 
-/** In the order in which people come in the document. */
+/** The colours in the order in which the authors appear in the document. */
 const COLORS = ["#c00000", "#1f5fbf", "#237a3b", "#8a3ab9", "#b35c00", "#00767a"];
 
-/** The date of a change is its author. */
+/** Shows the author of each change. The library stores their name as the date. */
 export function nameProposers(root: HTMLElement): void {
   const colors = new Map<string, string>();
   for (const change of root.querySelectorAll<HTMLModElement>("ins, del")) {
@@ -27,7 +30,7 @@ export function nameProposers(root: HTMLElement): void {
   root.prepend(people);
 }
 
-/** The page runs no script that could open a comment, so it shows while the pointer rests on its mark. */
+/** Comments are shown while the pointer is over their marks, since the page can't run scripts that would open them. */
 export function markComments(root: HTMLElement, className: string): void {
   for (const mark of root.querySelectorAll<HTMLElement>(`.${className}-comment-ref`)) {
     const comment = mark.nextElementSibling;

@@ -1,10 +1,13 @@
-/** Tabs lead to their stops: page numbers of a table of contents stand at the right edge, behind their dots. */
+/**
+ * Extends tabs to their tab stops. For example, the page numbers of a table of contents are at the right edge, after a
+ * row of dots.
+ */
 import { TABS_MARK, type TabStop } from "../../../ooxml/word/portable.ts";
 
-/** As the library draws one. */
+/** The library's text for a tab. */
 const TAB = "\u2003";
-/** Smaller ones would let the words touch. */
-const NARROWEST = 2;
+/** The minimum width in pixels, so that the words don't touch. */
+const MIN_WIDTH = 2;
 
 interface Row {
   readonly paragraph: HTMLElement;
@@ -12,7 +15,10 @@ interface Row {
   readonly tabs: readonly HTMLElement[];
 }
 
-/** The pages must be in a document, at their full size. What leads to the left is wide enough already. */
+/**
+ * Sets the widths of all tabs. The pages must be in a document, at their full size. Tabs whose stop is further left
+ * keep their width.
+ */
 export function placeTabs(root: HTMLElement): void {
   const rows = Array.from(root.querySelectorAll(`[id^="${TABS_MARK}"]`), (mark): Row | undefined => {
     const paragraph = mark.closest("p");
@@ -25,14 +31,15 @@ export function placeTabs(root: HTMLElement): void {
     return { paragraph, stops, tabs };
   }).filter((row) => row !== undefined);
   const most = Math.max(0, ...rows.map(({ tabs }) => tabs.length));
-  // All that are first in their paragraph are measured together, and then widened: each measurement lays the pages out.
+  // The first tabs of all paragraphs are measured together and then changed, followed by the second ones. Each
+  // measurement recomputes the layout.
   for (let at = 0; at < most; at++) {
     const widths = rows.map((row) => widthOf(row, at));
     for (const [index, { tabs }] of rows.entries()) {
       const [tab, width] = [tabs[at], widths[index]];
       if (!tab || !width) continue;
       Object.assign(tab.style, { display: "inline-block", width: `${width.points}pt`, textIndent: "0" });
-      // A box that hides what is too large for it stands on the line, and so do its dots.
+      // A box that hides its overflow is aligned with the baseline, together with its dots.
       if (width.hasLeader)
         Object.assign(tab.style, { height: "0.7em", overflow: "hidden", borderBottom: "1px dotted" });
     }
@@ -47,7 +54,7 @@ function widthOf({ paragraph, stops, tabs }: Row, at: number) {
   const { marginLeft, paddingLeft } = getComputedStyle(paragraph);
   const origin = box.left - Number.parseFloat(marginLeft) + Number.parseFloat(paddingLeft);
   const start = (tab.getBoundingClientRect().left - origin) * POINTS;
-  const stop = stops.find((one) => one.at > start + NARROWEST);
+  const stop = stops.find((one) => one.at > start + MIN_WIDTH);
   if (!stop) return undefined;
   const behind = document.createRange();
   behind.setStartAfter(tab);
@@ -57,5 +64,5 @@ function widthOf({ paragraph, stops, tabs }: Row, at: number) {
   const words = behind.getBoundingClientRect().width * POINTS;
   const share = { left: 0, center: 0.5, right: 1 }[stop.side];
   const edge = Math.min(stop.at, (box.right - origin) * POINTS);
-  return { points: Math.max(NARROWEST, edge - start - words * share - 0.5), hasLeader: stop.hasLeader };
+  return { points: Math.max(MIN_WIDTH, edge - start - words * share - 0.5), hasLeader: stop.hasLeader };
 }

@@ -13,13 +13,16 @@ import { placeTabs } from "./tabs.ts";
 
 const LOOKING_MS = 30_000;
 
-/** Paper that is wider than the frame is made smaller. */
+/** Reduces pages that are wider than the frame. */
 function fitToWidth(root: HTMLElement): void {
   const widest = Math.max(1, ...Array.from(root.querySelectorAll("section"), (page) => page.offsetWidth));
   root.style.zoom = String(Math.min(1, root.ownerDocument.body.clientWidth / widest) || 1);
 }
 
-/** The document's styles stay inside the frame, which runs no script and fetches nothing. It is filled from here. */
+/**
+ * A frame with the rendered document. It isolates the document's styles, and can't run scripts or load files. Its
+ * content is set from here.
+ */
 function Paper({ root, title }: { readonly root: HTMLElement; readonly title: string }) {
   const { openLink } = usePreviewHost();
   const [frame, setFrame] = useState<HTMLIFrameElement>();
@@ -71,7 +74,7 @@ export function WordPreview({ source }: PreviewProps) {
   );
 }
 
-/** Only a page can lay a document out, and then does nothing else. So a worker does before what it can. */
+/** Only a page can lay a document out, and is blocked meanwhile. So a worker does as much as possible before. */
 async function readWord(bytes: ArrayBuffer, signal: AbortSignal): Promise<ReadWord> {
   const worker = new Worker(new URL("./reader.worker.ts", import.meta.url), { type: "module" });
   return askWorker<ReadWord>(worker, bytes, { ms: LOOKING_MS, signal }).catch((failure) => {
@@ -80,7 +83,7 @@ async function readWord(bytes: ArrayBuffer, signal: AbortSignal): Promise<ReadWo
   });
 }
 
-/** The document's pages; of one that is too large for that, only its words. */
+/** Renders the pages of a document. If it is too large, only its text is shown. */
 async function renderWordDocument(bytes: ArrayBuffer, signal: AbortSignal): Promise<HTMLElement | string> {
   const read = await readWord(bytes, signal);
   if (read.isLarge) return read.text || Promise.reject(new Error(t.tooLarge()));

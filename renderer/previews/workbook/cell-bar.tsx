@@ -4,12 +4,12 @@ import styles from "./workbook.module.css";
 interface CellBarProps {
   readonly address: string;
   readonly text?: string | undefined;
-  /** With its "=". */
+  /** The formula with its "=". */
   readonly formula?: string | undefined;
   readonly note?: string | undefined;
 }
 
-/** The whole content of the selected cell, which may be cut in the sheet. */
+/** Shows the whole content of the selected cell, which may be cut off in the sheet. */
 export function CellBar({ address, text, formula, note }: CellBarProps) {
   return (
     <section aria-label={t.cell()} className={styles.bar}>

@@ -1,6 +1,6 @@
 // biome-ignore-all lint/a11y/useSemanticElements: a table can't leave out the rows that are out of sight
 // biome-ignore-all lint/a11y/useFocusableInteractive: the grid has the focus, and names the selected cell
-/** The cells of one part of a grid. */
+/** Renders the cells of one part of a grid. */
 import { type CSSProperties, Fragment, memo } from "react";
 import { areaContains, type CellArea, isSameArea } from "../../../shared/workbook/index.ts";
 import type { CellLook, PreviewCell } from "./protocol.ts";
@@ -50,7 +50,7 @@ interface CellsProps {
   readonly area: CellArea;
 }
 
-/** Choosing another cell draws none of them anew. */
+/** Selecting another cell doesn't render the cells again. */
 const isUnchanged = (before: CellsProps, now: CellsProps) =>
   before.model === now.model && before.looks === now.looks && isSameArea(before.area, now.area);
 
@@ -102,7 +102,7 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
         const row = model.row(index);
         const startingMerges = merges.filter(({ startRow }) => Math.max(startRow, area.startRow) === index);
         const shown = rows.size(index) > 0 ? row.filter(({ c }) => isShown(c) && !isCovered(index, c)) : [];
-        // A row must hold a cell for whoever hears the sheet read.
+        // Screen readers need a cell in each row.
         if (shown.length + startingMerges.length === 0) return null;
         return (
           <div key={index} role="row" aria-rowindex={index + 1}>
@@ -140,7 +140,7 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
   );
 }, isUnchanged);
 
-/** A cell's own lines lie on those of the grid above it and to its left. */
+/** Extends a cell over the grid lines above it and to its left. */
 function overLines({ top, left, width, height }: ReturnType<SheetModel["box"]>): CSSProperties {
   return { top: top - 1, left: left - 1, width: width + 1, height: height + 1 };
 }

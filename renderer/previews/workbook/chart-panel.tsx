@@ -1,4 +1,4 @@
-/** A sheet's charts below its grid. */
+/** The charts of a sheet, below its grid. */
 import { useLayoutEffect, useRef, useState } from "react";
 import { CHART_PIXEL_RATIO, paintChart } from "./drawings/chart-painting.ts";
 import type { PreviewChart } from "./protocol.ts";

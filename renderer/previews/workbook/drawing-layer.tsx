@@ -1,4 +1,4 @@
-/** The drawings over one part of a grid, cut off where that part ends. */
+/** Renders the drawings over one part of a grid, clipped to that part. */
 import { areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
 import { DrawingView } from "./drawings/drawing-view.tsx";
 import type { SheetModel } from "./sheet-model.ts";
@@ -7,7 +7,7 @@ import "./drawings/drawings.css";
 
 interface DrawingLayerProps {
   readonly model: SheetModel;
-  /** The whole part, and what of it is in sight. */
+  /** The cells of the whole part, and the visible ones. */
   readonly part: CellArea;
   readonly area: CellArea;
 }

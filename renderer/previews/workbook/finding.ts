@@ -1,4 +1,4 @@
-/** Looking for a text in all sheets. */
+/** Searches for a text in all sheets. */
 import type { CellPosition } from "../../../shared/workbook/index.ts";
 import { MAX_MATCHES } from "../find-bar.tsx";
 import { type PreviewRow, type PreviewSheet, ROWS_PER_BLOCK } from "./protocol.ts";
@@ -11,7 +11,7 @@ export function findMatches(sheets: readonly PreviewSheet[], sought: string): Ma
   const wanted = sought.toLowerCase();
   const matches: Match[] = [];
   if (wanted === "") return matches;
-  // As it stands in the blocks, so that most of them needn't be parsed.
+  // The text in its JSON form, which can be searched without parsing the blocks.
   const written = JSON.stringify(wanted).slice(1, -1);
   for (const [sheet, { blocks, rowHeights, columnWidths }] of sheets.entries()) {
     for (const [index, block] of blocks.entries()) {
@@ -20,7 +20,7 @@ export function findMatches(sheets: readonly PreviewSheet[], sought: string): Ma
       for (const [offset, cells] of rows.entries()) {
         const row = index * ROWS_PER_BLOCK + offset;
         for (const { c, t } of cells) {
-          // What is hidden can't be gone to.
+          // Hidden cells can't be selected, so they aren't found.
           if (!t?.toLowerCase().includes(wanted) || rowHeights[row] === 0 || columnWidths[c] === 0) continue;
           matches.push({ sheet, row, column: c });
           if (matches.length === MAX_MATCHES) return matches;

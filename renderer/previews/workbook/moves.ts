@@ -1,4 +1,4 @@
-/** Where a key leads from the selected cell. */
+/** Moving the selected cell with the keyboard. */
 import { clamp } from "../../../shared/index.ts";
 import type { CellPosition } from "../../../shared/workbook/index.ts";
 import type { SheetModel } from "./sheet-model.ts";

@@ -4,7 +4,7 @@ import type { XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
 
 const PREVIEW = { mode: "workbook", sheets: [], activeSheet: 0, looks: [] } as const;
 
-/** Its formulas have no end. */
+/** A worker whose formulas never end. */
 class StuckWorker {
   static readonly all: StuckWorker[] = [];
   onmessage: (event: { data: XlsxPreviewAnswer }) => void = () => {};

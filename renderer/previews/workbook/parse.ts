@@ -1,9 +1,9 @@
-/** Has a workbook read by a worker of its own, which is ended with its answer. */
+/** Reads a workbook in a worker, which is terminated after its answer. */
 import { askWorker, WorkerFailure } from "../../rich-content/index.ts";
 import type { XlsxPreview, XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
 import { t } from "./texts.ts";
 
-/** Formulas can go on for ever within one call, where no clock is looked at. */
+/** The time limit for formulas. A single call can run for ever, and can't be interrupted. */
 const EVALUATING_MS = 30_000;
 const READING_MS = 60_000;
 

@@ -1,11 +1,11 @@
-/** What the page and its worker say to each other. The worker reads one file, answers once, and is ended. */
+/** The messages between the page and its worker. The worker reads one file, answers once, and is terminated. */
 import type { ChartModel } from "../../../pptx-runtime/file/portable.ts";
 import type { CellArea, VisualObject } from "../../../shared/workbook/index.ts";
 
 export interface XlsxPreviewRequest {
   readonly type: "parse";
   readonly bytes: ArrayBuffer;
-  /** Formulas without a stored result are worked out. */
+  /** Whether formulas without a stored result are computed. */
   readonly evaluates: boolean;
   readonly title: string;
 }
@@ -18,7 +18,7 @@ export type PreviewProblem = "notAWorkbook" | "encrypted" | "refused" | "damaged
 
 export type XlsxPreview = WorkbookPreview | DocumentPreview;
 
-/** A workbook with drawings over its cells, as a document that holds all it needs. */
+/** A workbook with drawings over its cells, as a complete HTML document. */
 export interface DocumentPreview {
   readonly mode: "html";
   readonly html: string;
@@ -26,36 +26,36 @@ export interface DocumentPreview {
 
 export interface WorkbookPreview {
   readonly mode: "workbook";
-  /** Those that people see, in the workbook's order. */
+  /** The visible sheets in the order of the workbook. */
   readonly sheets: readonly PreviewSheet[];
   readonly activeSheet: number;
-  /** What cells name by index. */
+  /** The formats to which cells refer by their index. */
   readonly looks: readonly CellLook[];
 }
 
 export interface PreviewSheet {
   readonly name: string;
-  /** With cells, with cells and charts, or with charts alone. */
+  /** Whether the sheet has only cells, cells and charts, or only charts. */
   readonly renderMode: "grid" | "dashboard" | "chartOnly";
   readonly rowCount: number;
   readonly columnCount: number;
-  /** The sheet goes on below. */
+  /** Whether the sheet has further rows that aren't included. */
   readonly isCut: boolean;
   /**
-   * Each the JSON of `ROWS_PER_BLOCK` rows. A text crosses to the page at no cost, and only what comes into sight is
-   * parsed there; a million cells as records would hold it up for seconds.
+   * Blocks of `ROWS_PER_BLOCK` rows as JSON. A text can be sent to the page without effort, and only the visible blocks
+   * are parsed there. A million cells as objects would block the page for seconds.
    */
   readonly blocks: readonly string[];
-  /** In pixels; zero for what is hidden. */
+  /** The heights in pixels. Zero for hidden rows. */
   readonly rowHeights: Float32Array;
   readonly columnWidths: Float32Array;
   readonly frozenRows: number;
   readonly frozenColumns: number;
   readonly showGridLines: boolean;
   readonly merges: readonly CellArea[];
-  /** The colours of columns that are filled as a whole. */
+  /** The colours of completely filled columns. */
   readonly bands: readonly { readonly startColumn: number; readonly endColumn: number; readonly color: string }[];
-  /** Shown below the cells. */
+  /** The charts, which are shown below the cells. */
   readonly charts: readonly PreviewChart[];
   readonly drawings: readonly Drawing[];
 }
@@ -65,23 +65,23 @@ export const ROWS_PER_BLOCK = 256;
 /** The cells of a row from left to right. */
 export type PreviewRow = readonly PreviewCell[];
 
-/** Absent fields save room: a sheet has millions of cells. */
+/** A cell. Fields are left out if possible, since a sheet has millions of cells. */
 export interface PreviewCell {
-  /** The column, from 0. */
+  /** The index of the column. */
   readonly c: number;
-  /** As it is shown, with its number format. */
+  /** The text in the cell's number format. */
   readonly t?: string;
-  /** The formula, with its "=". */
+  /** The formula with its "=". */
   readonly f?: string;
-  /** The index of its look. */
+  /** The index of the format. */
   readonly s?: number;
-  /** The parts of a text that is not all of one font, each with the index of its look. */
+  /** The parts of a text with several formats, each with the index of its format. */
   readonly r?: readonly (readonly [text: string, look?: number])[];
-  /** What somebody noted on it. */
+  /** The text of the cell's note. */
   readonly n?: string;
 }
 
-/** A subset of CSS. */
+/** A format as a subset of CSS. */
 export interface CellLook {
   readonly backgroundColor?: string;
   readonly backgroundImage?: string;
@@ -115,13 +115,15 @@ export interface Box {
   readonly height: number;
 }
 
-/** Over the cells, in the sheet's pixels: a picture by an address that holds it, or a shape. */
+/**
+ * A drawing over the cells, with its bounds in pixels of the sheet. It is either a picture with a data URL or a shape.
+ */
 export type Drawing = { readonly visual: VisualObject; readonly box: Box } & (
   | { readonly kind: "picture"; readonly address: string }
   | { readonly kind: "shape"; readonly equation?: MathPiece }
 );
 
-/** A text, or an element of MathML. */
+/** A text or a MathML element. */
 export type MathPiece =
   | string
   | {
@@ -131,7 +133,7 @@ export type MathPiece =
     };
 
 export interface PreviewChart {
-  /** Among the workbook's drawings. */
+  /** The id of the chart among the workbook's drawings. */
   readonly id: string;
   readonly name: string;
   readonly width: number;

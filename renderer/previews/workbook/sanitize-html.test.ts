@@ -4,7 +4,7 @@ import { type PreviewBrowser, previewBrowser } from "./testing/page.ts";
 
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
 
-/** What the sanitiser leaves of some markup, in a browser. */
+/** Sanitises HTML in a browser. */
 const cleaned = (markup: string): string => {
   const { sanitizePreviewHtml } = window as unknown as { sanitizePreviewHtml: (html: string) => SafeDocument };
   const { styles, body } = sanitizePreviewHtml(markup);

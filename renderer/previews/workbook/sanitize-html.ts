@@ -1,6 +1,9 @@
-/** Keeps of a document's markup what a workbook's preview is made of. It stands behind the escaping of its texts. */
+/**
+ * Removes everything from a document's HTML that previews of workbooks don't need. Texts are already escaped, so this
+ * is a second protection.
+ */
 
-/** Gone with all that they hold; other elements that aren't known leave their content. */
+/** Elements that are removed together with their content. Other unknown elements are replaced by their content. */
 const BLOCKED = new Set(
   "script style link meta base iframe frame object embed template noscript foreignobject animate set audio video".split(
     " ",
@@ -29,7 +32,7 @@ const IN_DRAWINGS = words(
 );
 const SVG = "http://www.w3.org/2000/svg";
 
-/** What runs something or fetches something; pictures that a style holds in itself stay. */
+/** CSS that could run scripts or load files. Embedded pictures are allowed. */
 const FORBIDDEN_STYLE =
   /@import[^;]*|expression\s*\([^)]*\)|javascript:|behavior\s*:[^;]*|-moz-binding\s*:[^;]*|url\((?!\s*["']?(?:data:image\/|#))[^)]*\)/gi;
 const PICTURE_ADDRESS = /^data:image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml)[;,]/i;
@@ -46,7 +49,7 @@ function isAllowedAttribute({ localName, namespaceURI }: Element, name: string):
   );
 }
 
-/** The value to keep, or none. */
+/** The allowed value of an attribute, or undefined. */
 function filterPreviewAttribute(name: string, value: string): string | undefined {
   if (name === "src") return PICTURE_ADDRESS.test(value.trim()) ? value.trim() : undefined;
   return name === "style" ? safeStyle(value) : value;

@@ -24,7 +24,7 @@ const DrawingLayer = lazy(async () => ({ default: (await import("./drawing-layer
 
 const HEADER_HEIGHT = 24;
 const DIGIT_WIDTH = 8;
-/** Frozen lines stay only where they leave room for the others. */
+/** The maximum share of the grid for frozen rows or columns. */
 const MAX_FROZEN_SHARE = 0.6;
 
 interface SheetGridProps {
@@ -35,7 +35,7 @@ interface SheetGridProps {
   readonly onCopy: () => void;
 }
 
-/** How many of a sheet's frozen lines are kept in sight. */
+/** The number of frozen rows or columns that remain visible. */
 function frozenCount(lines: SheetModel["rows"], count: number, room: number): number {
   return lines.start(count) < room * MAX_FROZEN_SHARE ? Math.min(count, lines.count) : 0;
 }
@@ -51,7 +51,7 @@ export function SheetGrid({ model, looks, selected, onSelect, onCopy }: SheetGri
   const frozenColumns = frozenCount(columns, sheet.frozenColumns, room.clientWidth);
   const edges = { top: rows.start(frozenRows), left: columns.start(frozenColumns) };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another sheet begins at its own first cell
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sheet begins at its first cell
   useLayoutEffect(() => {
     scroller.current?.scrollTo(0, 0);
   }, [sheet.name]);
@@ -89,7 +89,7 @@ export function SheetGrid({ model, looks, selected, onSelect, onCopy }: SheetGri
     if (event.button !== 0 || !element) return;
     const bounds = element.getBoundingClientRect();
     const [x, y] = [event.clientX - bounds.left - headerWidth, event.clientY - bounds.top - HEADER_HEIGHT];
-    // The scroll bars.
+    // The pointer is over the scroll bars.
     if (x >= element.clientWidth - headerWidth || y >= element.clientHeight - HEADER_HEIGHT) return;
     const row = rows.at(y < edges.top ? Math.max(y, 0) : y + element.scrollTop);
     const column = columns.at(x < edges.left ? Math.max(x, 0) : x + element.scrollLeft);
@@ -182,7 +182,7 @@ interface SelectedCellProps {
   readonly cell: CellPosition;
 }
 
-/** Always there, for the screen reader to read, also where the sheet has no cell. */
+/** Describes the selected cell for screen readers. It always exists, even if the sheet doesn't have this cell. */
 function SelectedCell({ id, model, cell }: SelectedCellProps) {
   const { top, left, width, height } = model.box(model.areaOf(cell));
   const text = model.cell(cell)?.t ?? t.emptyCell();

@@ -1,11 +1,11 @@
-/** A sheet on the page: where its lines lie, and the cells of the rows in sight. */
+/** A sheet in the page: the positions of its rows and columns, and the cells of the visible rows. */
 import { clamp, getOrCreate, LruCache } from "../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea, type CellPosition } from "../../../shared/workbook/index.ts";
 import { type CellLook, type PreviewCell, type PreviewRow, type PreviewSheet, ROWS_PER_BLOCK } from "./protocol.ts";
 
 const KEPT_BLOCKS = 32;
 
-/** Rows or columns by their places in pixels. */
+/** Positions of rows or columns in pixels. */
 export class Lines {
   private readonly edges: Float64Array;
 
@@ -18,7 +18,7 @@ export class Lines {
     return this.edges.length - 1;
   }
 
-  /** Where a line begins; past the last one, where that ends. */
+  /** The start of a line. After the last line, its end. */
   start(index: number): number {
     return this.edges[Math.min(Math.max(index, 0), this.count)] ?? 0;
   }
@@ -27,7 +27,7 @@ export class Lines {
     return this.start(index + 1) - this.start(index);
   }
 
-  /** The line at a place, or the nearest. */
+  /** The line at a position, or the nearest one. */
   at(place: number): number {
     let low = 0;
     let high = this.count;
@@ -39,12 +39,12 @@ export class Lines {
     return low;
   }
 
-  /** The line, or the next one where it is hidden. */
+  /** The line itself, or the next visible one if it is hidden. */
   shown(index: number): number {
     return this.size(index) > 0 ? index : this.next(index, 1);
   }
 
-  /** The next line that isn't hidden, in steps of 1 or -1; the line itself where there is none. */
+  /** The next visible line in steps of 1 or -1. If there is none, the line itself. */
   next(index: number, step: 1 | -1): number {
     let at = index + step;
     while (at >= 0 && at < this.count && this.size(at) === 0) at += step;
@@ -52,7 +52,7 @@ export class Lines {
   }
 }
 
-/** What is written in a cell, in parts of one look each. Without wrapping, it stands in one line whatever its breaks. */
+/** The text of a cell in parts with the same format. Without wrapping, line breaks are replaced by spaces. */
 export function writtenIn(
   { t = "", r = [[t]], s }: PreviewCell,
   looks: readonly CellLook[],
@@ -81,7 +81,10 @@ export class SheetModel {
     return this.row(row).find(({ c }) => c === column);
   }
 
-  /** A text runs on over the empty cells beside it; a number that were cut would be another number. */
+  /**
+   * The width for a text that extends over empty neighbouring cells. Numbers don't, since a number that is cut off
+   * could be mistaken for another one.
+   */
   roomForText(row: PreviewRow, { c }: PreviewCell, look: CellLook | undefined): number | undefined {
     if ((look?.textAlign ?? "left") !== "left" || look?.whiteSpace || look?.writingMode) return undefined;
     const next = row.find((other) => other.c > c && other.t !== undefined);
@@ -92,7 +95,7 @@ export class SheetModel {
     return this.sheet.merges.filter((merge) => areasTouch(merge, area));
   }
 
-  /** The merged area that a cell is part of, or the cell alone. */
+  /** The merged area that contains a cell, or the cell itself. */
   areaOf({ row, column }: CellPosition): CellArea {
     const alone = { startRow: row, endRow: row, startColumn: column, endColumn: column };
     return this.sheet.merges.find((merge) => areaContains(merge, row, column)) ?? alone;

@@ -1,11 +1,11 @@
-/** Which rows and columns of a scrolled grid are in sight. */
+/** Computes the visible rows and columns of a scrolled grid. */
 import { type RefObject, useLayoutEffect, useState } from "react";
 import { type CellArea, isSameArea } from "../../../shared/workbook/index.ts";
 import type { SheetModel } from "./sheet-model.ts";
 
-/** Drawn beyond the edges, so that a turn of the wheel finds them there. */
+/** Rows within this distance of the edges are also rendered, so that they are ready when the grid is scrolled. */
 const MARGIN = 400;
-/** The area changes by whole steps, or every pixel would draw the grid anew. */
+/** The area changes in steps of several rows. Otherwise, the grid would be rendered for every scrolled pixel. */
 const ROW_STEP = 8;
 const COLUMN_STEP = 4;
 

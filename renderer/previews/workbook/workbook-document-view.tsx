@@ -1,4 +1,7 @@
-/** A workbook that comes as a document, in a frame that runs no script and fetches nothing. It is filled from here. */
+/**
+ * Shows a workbook that was converted to an HTML document. Its frame can't run scripts or load files, and is filled
+ * from here.
+ */
 import { useCallback, useEffect, useState } from "react";
 import { type CellArea, parseCell } from "../../../shared/workbook/index.ts";
 import { currentLanguage, Tabs } from "../../ui-kit/index.ts";
@@ -18,7 +21,7 @@ const DIRECTIONS: Readonly<Record<string, readonly [rows: number, columns: numbe
 const EMPTY_PAGE = `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:">`;
 
-/** What the document's own styles take from the page's theme. */
+/** The design tokens that the document's styles use. */
 const TOKENS = ["font", "surface", "ground", "text", "text-2", "text-muted", "line", "accent", "selection"];
 
 const NEAREST = { block: "nearest", inline: "nearest" } as const;
@@ -65,7 +68,7 @@ export function WorkbookDocumentView({ html, title, finding }: WorkbookDocumentV
     setSheets(Array.from(page.querySelectorAll("section")));
     return () => style.remove();
   }, [page, html]);
-  // A file that changes under the reader's eyes keeps its sheet, but may have fewer of them.
+  // When the file changes, the current sheet stays selected if it still exists.
   const active = sheets.findIndex(({ hidden }) => !hidden);
   const index = Math.min(shown ?? active, sheets.length - 1);
   useEffect(() => {
@@ -108,7 +111,7 @@ export function WorkbookDocumentView({ html, title, finding }: WorkbookDocumentV
   const show = useCallback(
     (found: Element) => {
       const at = sheets.findIndex((sheet) => sheet.contains(found));
-      // It can only be scrolled to on a sheet that is there.
+      // Only the visible sheet can be scrolled.
       showOnly(sheets, at);
       found.scrollIntoView(NEAREST);
       setShown(at);
@@ -151,7 +154,7 @@ function areaOf(cell: Element): CellArea {
   return { startRow: row, startColumn: column, endRow: row + last("rowspan"), endColumn: column + last("colspan") };
 }
 
-/** Where an arrow key leads in a document: to the next cell that has something in it. */
+/** The next cell with content in the direction of an arrow key. */
 function cellBeside(from: Element, key: string): Element | undefined {
   const [rows, columns] = DIRECTIONS[key] ?? [0, 0];
   if (rows === 0 && columns === 0) return undefined;

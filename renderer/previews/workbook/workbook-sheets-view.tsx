@@ -38,7 +38,7 @@ export function WorkbookSheetsView({ preview, title, finding }: WorkbookSheetsVi
 
   const model = modelOf(sheet);
   const hasGrid = sheet.rowCount > 0 && sheet.columnCount > 0 && sheet.renderMode !== "chartOnly";
-  // A file that changed under the reader's eyes may have become smaller.
+  // The file may have changed, and have fewer cells now.
   const cell = {
     row: model.rows.shown(Math.min(selected.row, sheet.rowCount - 1)),
     column: model.columns.shown(Math.min(selected.column, sheet.columnCount - 1)),

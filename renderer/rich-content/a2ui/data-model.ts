@@ -1,4 +1,4 @@
-/** A surface's data: maps, lists and plain values, reached by paths such as "/rows/0/name". */
+/** The data of a surface: maps, lists and plain values with paths such as "/rows/0/name". */
 import { isRecord } from "../../../shared/index.ts";
 import { parseJson } from "../text/json.ts";
 
@@ -7,7 +7,7 @@ export type DataMap = Map<string, unknown>;
 const segmentsOf = (path: string) => path.split("/").filter((segment) => segment !== "" && segment !== ".");
 const isIndex = (segment: string) => /^\d+$/.test(segment);
 
-/** Absolute and normalised, so that equal places have equal paths. */
+/** Converts a path to its absolute, normalised form, in which equal places have equal paths. */
 export function resolvePath(path: string, dataContext = "/"): string {
   return `/${segmentsOf(path.startsWith("/") ? path : `${dataContext}/${path}`).join("/")}`;
 }
@@ -50,7 +50,7 @@ export function setDataByPath(root: DataMap, path: string, value: unknown): void
   put(container, last, value);
 }
 
-/** Objects become maps at every depth, so that a field bound into one can be written. */
+/** Converts all objects to maps, so that fields within them can be changed. */
 function fromJson(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(fromJson);
   return isRecord(value) ? new Map(Object.entries(value).map(([key, entry]) => [key, fromJson(entry)])) : value;
@@ -68,7 +68,10 @@ function valueOfEntry(entry: Record<string, unknown>): unknown {
   return fromJson(typeof value === "string" && /^\s*[{[]/.test(value) ? (parseJson(value) ?? value) : value);
 }
 
-/** What a data update holds: key and value entries as a map, where the lone key "." stands for the whole. */
+/**
+ * Reads the contents of a data update. Entries with keys and values become a map. A single entry with the key "."
+ * replaces all data.
+ */
 export function readContents(contents: unknown): unknown {
   const isEntry = (entry: unknown): entry is Record<string, unknown> => isRecord(entry) && entry.key !== undefined;
   if (!Array.isArray(contents) || (contents.length > 0 && !contents.some(isEntry))) return fromJson(contents);
@@ -79,7 +82,7 @@ export function readContents(contents: unknown): unknown {
   return map;
 }
 
-/** The one text in a value, however it is wrapped. */
+/** Returns the text in a value, if it contains exactly one at any depth. */
 export function collapseToSingleText(value: unknown): string | undefined {
   if (["string", "number", "boolean"].includes(typeof value)) return String(value);
   if (Array.isArray(value)) return value.length === 1 ? collapseToSingleText(value[0]) : undefined;

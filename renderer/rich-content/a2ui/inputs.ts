@@ -1,4 +1,4 @@
-/** What the inputs of a surface hold, as the person sees it. */
+/** The current values of a surface's inputs. */
 import { RE2JS } from "re2js";
 import { clamp, isRecord } from "../../../shared/index.ts";
 import { collapseToSingleText } from "./data-model.ts";
@@ -24,7 +24,7 @@ export function optionsOf(surface: Surface, { properties }: RenderNode): { value
 }
 
 interface Input<Value> {
-  /** The property that is bound. */
+  /** The name of the bound property. */
   readonly property: string;
   readonly read: (stored: unknown, node: RenderNode) => Value;
 }
@@ -54,7 +54,9 @@ export function inputOf({ type }: RenderNode): Input<unknown> | undefined {
   return new Map<string, Input<unknown>>(Object.entries(INPUTS)).get(type);
 }
 
-/** The pattern is the agent's, so it runs on an engine that cannot hang. One that is no pattern refuses nothing. */
+/**
+ * The pattern comes from the agent, so it is run by an engine that works in linear time. An invalid pattern is ignored.
+ */
 function isValidText({ properties: { validationRegexp } }: RenderNode, value: string): boolean {
   try {
     return typeof validationRegexp !== "string" || !value || RE2JS.compile(validationRegexp).matcher(value).find();
@@ -68,12 +70,12 @@ export function momentPartsOf({ properties: { enableDate, enableTime } }: Render
   return { time, date: !time || enableDate !== false };
 }
 
-/** As the agent wrote it, or as a person typed it. */
+/** Parses a time that the agent or the person has written. */
 export function momentOf(node: RenderNode, value: string): Date | undefined {
   return readMoment(value) ?? readTypedMoment(value, momentPartsOf(node));
 }
 
-/** An empty field is valid: no component says that it must be filled. */
+/** An empty field is valid, since components can't be marked as required. */
 export function isValidValue(node: RenderNode, value: unknown): boolean {
   if (typeof value !== "string" || value === "") return true;
   if (node.type === "TextField") return isValidText(node, value);

@@ -1,4 +1,4 @@
-/** Dates and times as an input holds them: "2026-03-09", "14:30" or "2026-03-09T14:30", in local time. */
+/** Dates and times in the format of inputs: "2026-03-09", "14:30" or "2026-03-09T14:30", in local time. */
 export interface MomentParts {
   readonly date: boolean;
   readonly time: boolean;
@@ -12,7 +12,7 @@ export function writeMoment(moment: Date, { date, time }: MomentParts): string {
   return [date && day, time && clock].filter(Boolean).join("T");
 }
 
-/** `new Date` makes March of "2026-02-30", and some day of "2026-3". */
+/** Finds invalid texts. `new Date` would accept "2026-02-30" as a day in March, and also "2026-3". */
 function isNoMoment(text: string): boolean {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text) ?? [];
   if (day) return new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).getUTCDate() !== Number(day);
@@ -21,13 +21,13 @@ function isNoMoment(text: string): boolean {
 
 export function readMoment(text: string): Date | undefined {
   if (isNoMoment(text)) return undefined;
-  // Alone, a date would be read as UTC, and a time not at all.
+  // `Date` would parse a date without a time as UTC, and can't parse a time alone.
   const full = /^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : /^\d\d:\d\d/.test(text) ? `2000-01-01T${text}` : text;
   const moment = new Date(full);
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 }
 
-/** "2026/3/9 9:30" or "2026年3月9日", say. Nothing for a day or a time that does not exist. */
+/** Parses forms such as "2026/3/9 9:30" and "2026年3月9日". Undefined for dates and times that don't exist. */
 export function readTypedMoment(text: string, parts: MomentParts): Date | undefined {
   const numbers = [...(text.match(/\d+/g) ?? [])].map((number) => number.padStart(2, "0"));
   const day = parts.date ? numbers.splice(0, 3).join("-") : "";
@@ -37,7 +37,7 @@ export function readTypedMoment(text: string, parts: MomentParts): Date | undefi
   return moment && writeMoment(moment, parts) === written ? moment : undefined;
 }
 
-/** Six weeks from a Sunday, around the month. */
+/** The days of the six weeks around a month, beginning with a Sunday. */
 export function daysAround(month: Date): Date[] {
   const [year, index] = [month.getFullYear(), month.getMonth()];
   const lead = new Date(year, index, 1).getDay();

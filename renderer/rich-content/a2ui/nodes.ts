@@ -1,18 +1,20 @@
-/** A surface's components, as the tree that is drawn. */
+/** Builds the tree of a surface's components. */
 import { isRecord, mapValues } from "../../../shared/index.ts";
 import { collapseToSingleText, getDataByPath, resolvePath } from "./data-model.ts";
 import type { ComponentEntry, Surface } from "./processor.ts";
 
-/** Components that name each other twice over would otherwise make a tree of any size. */
+/**
+ * The maximum number of nodes. Without a limit, components that refer to each other repeatedly could make a huge tree.
+ */
 const MAX_NODES = 5000;
 
 export class RenderNode {
   constructor(
-    /** With a suffix for each template around it. */
+    /** The id, with a suffix for each surrounding template. */
     readonly id: string,
     readonly type: string,
     readonly weight: number | undefined,
-    /** Children are nodes, and each `path` is absolute. */
+    /** The properties, in which children are nodes and each `path` is absolute. */
     readonly properties: ComponentEntry["properties"],
   ) {}
 }
@@ -23,7 +25,9 @@ interface Place {
   readonly ancestors: readonly string[];
 }
 
-/** Inside a template a path starts at the element, which models also call "item", "text" or "label". */
+/**
+ * Within a template, paths start at the current element. Models also call the element itself "item", "text" or "label".
+ */
 function absolutePath({ dataModel }: Surface, path: string, { dataContext }: Place): string {
   if (dataContext === "/") return resolvePath(path);
   let rest = path.replace(/^\.\//, "/");
@@ -81,7 +85,7 @@ export function pathOf(bound: unknown): string | undefined {
   return isRecord(bound) && typeof bound.path === "string" ? bound.path : undefined;
 }
 
-/** What the data holds at a bound value's path, or else its literal. A bare value is its own literal. */
+/** The data at the path of a bound value, or else its literal. A plain value is its own literal. */
 export function readBound({ dataModel }: Surface, bound: unknown): unknown {
   if (!isRecord(bound)) return bound;
   const path = pathOf(bound);

@@ -3,7 +3,7 @@ import { type DataMap, readContents, setDataByPath } from "./data-model.ts";
 
 export interface ComponentEntry {
   readonly type: string;
-  /** Its share of the free room in a row or column. */
+  /** The share of the free space in a row or column. */
   readonly weight?: number;
   readonly properties: Readonly<Record<string, unknown>>;
 }
@@ -12,11 +12,11 @@ export interface Surface {
   readonly id: string;
   readonly components: Map<string, ComponentEntry>;
   readonly dataModel: DataMap;
-  /** What the person has entered where no path is bound, by the ids of the nodes. */
+  /** Input without a bound path, by the ids of the nodes. */
   readonly unbound: Map<string, unknown>;
-  /** Absent until the agent says that it may be drawn. */
+  /** The id of the root component. Undefined until the agent starts the rendering. */
   rootId?: string;
-  /** The batch that named it first. */
+  /** The number of the batch in which the surface was created. */
   readonly batch: number;
 }
 
@@ -29,13 +29,13 @@ function updateComponents({ components }: Surface, entries: unknown): void {
   }
 }
 
-/** The surfaces of one chat message. */
+/** Processes the messages that describe the surfaces of a chat message. */
 export class A2UIProcessor {
   readonly surfaces = new Map<string, Surface>();
-  /** How many it has been given. */
+  /** The number of batches so far. */
   batches = 0;
 
-  /** Whether any of the messages was understood. */
+  /** Returns whether any of the messages was valid. */
   processMessages(messages: readonly unknown[]): boolean {
     let understood = false;
     for (const message of messages.filter(isRecord)) {

@@ -7,7 +7,7 @@ interface SurfaceScope {
   readonly surface: Surface;
   readonly tree: Tree;
   readonly enter: (node: RenderNode, property: string, value: unknown) => void;
-  /** Draws a property that holds a node or a list of them. */
+  /** Renders a property that contains a node or a list of nodes. */
   readonly draw: (children: unknown) => ReactNode;
 }
 
@@ -27,7 +27,7 @@ export function useText(bound: unknown): string {
   return readText(useSurface().surface, bound);
 }
 
-/** What an input shows, and how the person changes it. */
+/** Returns the value of an input, and the function that changes it. */
 export function useBoundValue<Value>(node: RenderNode, input: Input<Value>): [Value, (value: Value) => void] {
   const { surface, enter } = useSurface();
   return [shownValue(surface, node, input), (value) => enter(node, input.property, value)];

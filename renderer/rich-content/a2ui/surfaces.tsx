@@ -1,4 +1,4 @@
-/** Loaded with the first message that holds a surface. */
+/** Renders the surfaces of messages. This module is loaded with the first of them. */
 import { type ReactNode, useReducer } from "react";
 import { LruCache } from "../../../shared/index.ts";
 import box from "../box.module.css";
@@ -11,10 +11,10 @@ import { buildTree, pathOf, RenderNode } from "./nodes.ts";
 import { A2UIProcessor, type Surface } from "./processor.ts";
 import { type NodeProps, SurfaceContext } from "./surface-context.ts";
 
-/** A half-filled form outlives its bubble, which goes when it is scrolled away. */
+/** The state of surfaces by message. It is kept here, since a message is unmounted when it is scrolled out of sight. */
 const byMessage = new LruCache<string, { readonly processor: A2UIProcessor; readonly understood: boolean[] }>(100);
 
-/** A payload is a list of messages, one message, or one on each line. */
+/** A payload is a list of messages, a single message, or one message on each line. */
 function messagesOf(json: string): unknown[] {
   return [parseJson(json) ?? json.split("\n").map(parseJson)].flat();
 }
@@ -54,9 +54,9 @@ function SurfaceView({ surface, fallback }: { readonly surface: Surface; readonl
 }
 
 interface SurfacesProps {
-  /** All of the message: a later one may change what an earlier one began. */
+  /** All payloads of the chat message, since a later one may change a surface of an earlier one. */
   readonly payloads: readonly string[];
-  /** The surfaces that this one names first are drawn here. */
+  /** The index of this payload. The surfaces that it creates are rendered here. */
   readonly index: number;
   readonly messageId: string;
   readonly fallback: ReactNode;

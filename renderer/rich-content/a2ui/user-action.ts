@@ -14,7 +14,7 @@ interface UserAction {
 const SUMMARY_VALUE_MAX_LENGTH = 200;
 const SUMMARY_MAX_LINES = 40;
 
-/** The inputs that are bound to the path, or to a place below it. */
+/** The inputs that are bound to the path or to a place below it. */
 function inputsAt({ nodes }: Tree, path: string) {
   return nodes.flatMap((node) => {
     const input = inputOf(node);
@@ -28,12 +28,15 @@ function contextOf({ properties: { action } }: RenderNode) {
   return isRecord(action) && Array.isArray(action.context) ? action.context.filter(isRecord) : [];
 }
 
-/** Gives the name that stands for what was typed into a password field. */
+/** Returns a placeholder for the content of a password field. */
 type Hide = (secret: string) => string;
 
 const isSecret = ({ properties }: RenderNode) => properties.textFieldType === "obscured";
 
-/** An input shows its default without writing it, and the agent must get what the person saw. */
+/**
+ * The value of a context entry. An input may show a default value that isn't in the data, so this returns what the
+ * person saw.
+ */
 function contextValue(surface: Surface, tree: Tree, bound: unknown, hide: Hide): unknown {
   const path = pathOf(bound);
   const stored = toJson(readBound(surface, bound));
@@ -52,11 +55,11 @@ function putInto(holder: object, [key = "", ...rest]: readonly string[], leaf: u
   const known: unknown = Object.getOwnPropertyDescriptor(holder, key)?.value;
   const inner = known && typeof known === "object" ? known : {};
   if (rest.length > 0) putInto(inner, rest, leaf);
-  // Not an assignment, since the key may be "__proto__".
+  // An assignment would fail for the key "__proto__".
   Object.defineProperty(holder, key, { value: rest.length > 0 ? inner : leaf, enumerable: true, configurable: true });
 }
 
-/** What a press of the button tells the agent; nothing for a button without an action. */
+/** The message for the agent when the button is clicked. Undefined for a button without an action. */
 export function buildUserAction(surface: Surface, tree: Tree, button: RenderNode, hide: Hide): UserAction | undefined {
   const { action } = button.properties;
   if (!isRecord(action) || typeof action.name !== "string") return undefined;
@@ -78,14 +81,17 @@ function inWords(surface: Surface, node: RenderNode, value: unknown): string {
   return value.map((chosen) => options.find((option) => option.value === chosen)?.label ?? chosen).join("、");
 }
 
-/** The fields that the press sends. */
+/** The fields whose values are sent with the button. */
 function fieldsOf(tree: Tree, button: RenderNode) {
   return contextOf(button)
     .flatMap(({ value }) => pathOf(value) ?? [])
     .flatMap((path) => inputsAt(tree, path));
 }
 
-/** The names of those that must be put right before. A field that the press doesn't send, as that of a "Cancel", may stay. */
+/**
+ * The names of fields with invalid values. Fields that the button doesn't send are ignored, so that "Cancel" always
+ * works.
+ */
 export function findInvalidFields(surface: Surface, tree: Tree, button: RenderNode): string[] {
   const invalid = fieldsOf(tree, button).filter(
     ({ node, input }) => !isValidValue(node, shownValue(surface, node, input)),
@@ -93,7 +99,7 @@ export function findInvalidFields(surface: Surface, tree: Tree, button: RenderNo
   return [...new Set(invalid.map(({ node }) => readText(surface, node.properties.label) || node.id))];
 }
 
-/** The filled fields, as the thread shows them: the form itself is blank again after a restart. */
+/** The completed fields as text for the thread, since the form itself is empty after a restart. */
 export function summarizeFields(surface: Surface, tree: Tree, button: RenderNode): string[] {
   const lines = fieldsOf(tree, button).flatMap(({ node, input }) => {
     const label = readText(surface, node.properties.label);

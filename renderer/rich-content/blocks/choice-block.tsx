@@ -15,7 +15,7 @@ interface Draft {
   readonly note: string;
 }
 
-/** A half-made choice outlives its bubble, which goes when it is scrolled away. */
+/** Unfinished answers. They are kept here, since a message is unmounted when it is scrolled out of sight. */
 const drafts = new LruCache<string, Draft>(100);
 
 function useDraft(replyKey: string) {
@@ -61,7 +61,7 @@ interface QuestionViewProps {
 
 function QuestionView({ question, answer, onChange, onKeyDown }: QuestionViewProps) {
   const name = useId();
-  // Arrow keys choose each option that they pass, and must be able to go on.
+  // Moving with the arrow keys selects each option on the way, so this must not send the answer.
   const [isPointedAt, setPointedAt] = useState(false);
   const { selected } = answer;
   const isMultiple = question.interactiveType === "multi-select";
@@ -106,7 +106,7 @@ function QuestionView({ question, answer, onChange, onKeyDown }: QuestionViewPro
   );
 }
 
-/** One question or several, answered once by one message. */
+/** One or several questions that are answered with a single message. */
 export function ChoiceBlock({ questions, replyKey }: { questions: readonly Question[]; replyKey: string }) {
   const { replies } = useHost();
   const { answers, note, change } = useDraft(replyKey);
@@ -114,7 +114,7 @@ export function ChoiceBlock({ questions, replyKey }: { questions: readonly Quest
   const sent = useSentReply(replyKey);
   const answerTo = ({ id }: Question) => answers.get(id) ?? NO_ANSWER;
   const isReady = questions.every((question) => isComplete(question, answerTo(question)));
-  // A template has no place for a note.
+  // A message made from a template has no place for a note.
   const takesNote = !questions.at(-1)?.messageTemplate;
 
   async function send(chosen?: Answer) {

@@ -11,7 +11,10 @@ export interface QuestionGroup {
 export const CONFIRM_ID = "__confirm__";
 export const CANCEL_ID = "__cancel__";
 
-/** Questions with one `groupId`, and neighbours without any, are answered together at the place of the first. */
+/**
+ * Groups questions that are answered together: those with the same `groupId`, and adjacent ones without any. A group is
+ * shown in the place of its first question.
+ */
 export function groupInteractiveBlocks(blocks: readonly RichBlock[]): (RichBlock | QuestionGroup)[] {
   const isLoose = (block?: RichBlock) => block?.kind === "interactive" && !block.groupId;
   const groups = new Map<string, QuestionGroup>();
@@ -32,7 +35,7 @@ export function groupInteractiveBlocks(blocks: readonly RichBlock[]): (RichBlock
 }
 
 export interface Answer {
-  /** Option ids, in the order in which they were chosen. */
+  /** The ids of the selected options, in the order of their selection. */
   readonly selected: readonly string[];
   readonly freeText?: string;
   readonly note?: string;

@@ -10,7 +10,9 @@ import type { BlockOf } from "./records.ts";
 
 const SIGNS = { header: "⋯", add: "+ ", remove: "- ", context: "  " };
 
-/** Each hunk begins with a mark for the lines left out above it. At a file's beginning there are none. */
+/**
+ * The lines of a hunk. It begins with a mark for the omitted lines above it, unless it is at the beginning of the file.
+ */
 function linesOf({ header, lines }: Hunk): DiffLine[] {
   return /^@@ -[01]\b/.test(header) ? lines.slice(1) : lines;
 }

@@ -1,6 +1,6 @@
 export interface DiffLine {
   readonly type: "header" | "add" | "remove" | "context";
-  /** Without its sign. */
+  /** The content without the sign. */
   readonly content: string;
   readonly oldLine?: number;
   readonly newLine?: number;
@@ -16,7 +16,10 @@ interface DiffFile {
   readonly hunks: Hunk[];
 }
 
-/** Reads git's format. File headers stand only before a file's first hunk: after it, "--- " is a removed "-- ". */
+/**
+ * Parses a diff in git's format. File headers only occur before the first hunk of a file. Later, "--- " is a removed
+ * line that begins with "-- ".
+ */
 export function parseUnifiedDiff(text: string): DiffFile[] {
   const files: DiffFile[] = [];
   let [oldLine, newLine] = [0, 0];
@@ -44,7 +47,7 @@ interface DiffRow {
   right?: DiffLine;
 }
 
-/** Sets each added line beside the removed one that it replaces. */
+/** Puts each added line next to the removed one that it replaces. */
 export function pairDiffLines(lines: readonly DiffLine[]): DiffRow[] {
   const rows: DiffRow[] = [];
   let waiting: DiffRow[] = [];

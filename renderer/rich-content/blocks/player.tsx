@@ -4,7 +4,7 @@ import { WebFileOffer } from "../images/web-file-offer.tsx";
 import { useMedia } from "../media.ts";
 import { t } from "../texts.ts";
 
-/** The browser's own player. */
+/** The browser's audio or video player. */
 export function Player({ kind: Media, url, label }: { kind: "audio" | "video"; url: string; label?: string }) {
   const media = useMedia(url);
   const [failed, setFailed] = useState<string>();

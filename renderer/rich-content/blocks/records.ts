@@ -1,4 +1,4 @@
-/** The blocks that an agent can put into a message. Models are careless, so an odd optional field is only dropped. */
+/** The blocks that agents can put into a message. Models make mistakes, so invalid optional fields are ignored. */
 import { z } from "zod";
 
 const optional = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
@@ -17,7 +17,7 @@ const OptionSchema = z.object({
   label: z.string(),
   emoji: text,
   description: text,
-  /** Choosing it asks for words of one's own. */
+  /** If this option is selected, the person can enter a text. */
   customInput: optional(z.boolean()),
 });
 export type ChoiceOption = z.infer<typeof OptionSchema>;

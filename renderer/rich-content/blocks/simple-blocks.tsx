@@ -1,5 +1,5 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a block's items never move, and their ids may repeat
-/** The blocks that only show something. */
+/** Blocks without interaction. */
 import { fileNameOf } from "../../../shared/index.ts";
 import { Icon, MaskIcon } from "../../ui-kit/index.ts";
 import box from "../box.module.css";
@@ -99,7 +99,7 @@ export function FileBlock({ block: { url, fileName, title } }: { block: BlockOf<
   );
 }
 
-/** Its scripts run, but with no origin, and reach no server. */
+/** The scripts of a widget run without an origin, and can't reach any server. */
 function buildWidgetDocument(html: string): string {
   const policy = "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:";
   const style =

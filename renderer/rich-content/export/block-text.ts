@@ -1,21 +1,21 @@
-/** Rich blocks as Markdown, for a document that is read away from the page. */
+/** Converts rich blocks to Markdown for exported documents. */
 import { fileNameOf } from "../../../shared/index.ts";
 import type { RichBlock } from "../blocks/records.ts";
 import type { MessageLayout } from "../text/message-layout.ts";
 import { redactSensitiveText } from "../text/redact.ts";
 
-/** What somebody wrote stays words, and keeps to its line. */
+/** Escapes a text, so that it has no Markdown syntax and stays on one line. */
 export const words = (text: string | number) =>
   String(text)
     .replace(/\s+/g, " ")
     .replace(/[\\`*_[\]<>#|~$]/g, "\\$&");
-/** Each line of a plain text as a line of Markdown. */
+/** Converts each line of a plain text to a line of Markdown. */
 export const markdownOfText = (text: string) => text.trim().split("\n").map(words).join("  \n");
 const bold = (text: string | undefined) => text?.trim() && `**${words(text.trim())}**`;
 export const markdownPicture = (url: string, alt = "") =>
   `![${words(alt)}](<${url.replace(/[<>\n]/g, encodeURIComponent)}>)`;
 
-/** Sound and widgets have nothing to print but their names. */
+/** Audio and widgets are represented by their names. */
 function partsOf(block: RichBlock): (string | undefined)[] {
   switch (block.kind) {
     case "card":
@@ -54,7 +54,10 @@ function partsOf(block: RichBlock): (string | undefined)[] {
   }
 }
 
-/** A message's text with its blocks in their places. Surfaces are forms, which no document holds. */
+/**
+ * Returns the text of a message with its blocks in their places. Surfaces are left out, since a document can't contain
+ * forms.
+ */
 export function markdownWithBlocks({ text, inserts }: MessageLayout): string {
   return inserts.reduceRight((whole, insert) => {
     if (insert.kind !== "blocks") return whole;

@@ -1,4 +1,4 @@
-/** What was said, as a document for other programs. */
+/** Exports messages as documents for other programs. */
 import type { ElementContent, Root } from "hast";
 import type { MediaPlaces } from "../addresses.ts";
 import { layOutMessage } from "../text/message-layout.ts";
@@ -7,9 +7,9 @@ import { withoutLocalAddresses } from "./portable-markdown.ts";
 import type { SourceTitles } from "./source-list.ts";
 
 interface ExportedMessage {
-  /** Named above it, where there is more than one. */
+  /** The name above the message. It is only shown if there are several. */
   readonly speaker?: string;
-  /** Markdown, with whatever else a message may hold. */
+  /** The content as Markdown, with blocks and surfaces. */
   readonly content: string;
 }
 
@@ -31,7 +31,7 @@ function element(tagName: string, text?: string): ElementContent {
   return { type: "element", tagName, properties: {}, children: text ? [{ type: "text", value: text }] : [] };
 }
 
-/** Several messages stand under a title, each with its speaker as a heading that keeps to it. */
+/** Several messages get a title, and each of them a heading with its speaker. */
 async function paperTree({ messages, title, sourceTitles, ...places }: Exported): Promise<Root> {
   const { readPaperTree } = await import("./paper-tree.ts");
   const trees = await Promise.all(messages.map(({ content }) => readPaperTree(content, places, sourceTitles)));
@@ -43,7 +43,7 @@ async function paperTree({ messages, title, sourceTitles, ...places }: Exported)
   return { type: "root", children };
 }
 
-/** As the desktop saves it: Markdown, a Word file in base64, or the HTML that it prints to a PDF. */
+/** Returns the content that the desktop saves: Markdown, a Word file as base64, or the HTML for a PDF. */
 export async function exportMessages(format: "md" | "docx" | "pdf", exported: Exported): Promise<string> {
   if (format === "md") return markdownFile(exported);
   const tree = await paperTree(exported);

@@ -1,4 +1,4 @@
-/** The colours of a message on paper, the same from the printer as in Word. `paper.css` has them as variables. */
+/** The colours of exported messages, in print and in Word. `paper.css` has them as variables. */
 export const PAPER_COLORS = {
   link: "#0b62db",
   muted: "#4e5661",

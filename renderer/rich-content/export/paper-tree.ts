@@ -1,4 +1,4 @@
-/** A message as a document that stands by itself: its drawings are pictures, and its links lead to the web alone. */
+/** Converts a message to a self-contained document: drawings become pictures, and only links to the web are kept. */
 import type { Element, ElementContent, Root } from "hast";
 import { visit } from "unist-util-visit";
 import { fileNameOf } from "../../../shared/index.ts";
@@ -32,7 +32,10 @@ export async function readPaperTree(content: string, places: MediaPlaces, titles
   return tree;
 }
 
-/** A picture that can't be had leaves its words, and its address where that is one of the web. */
+/**
+ * Embeds a picture. If it can't be loaded, it is replaced by its description and, for a picture from the web, its
+ * address.
+ */
 async function embed({ properties }: Element, places: MediaPlaces): Promise<ElementContent> {
   const [address, alt] = [String(properties.src ?? ""), String(properties.alt ?? "")];
   const source = mediaSourceOf(address, places);

@@ -1,23 +1,23 @@
-/** Pictures and drawings as PNGs that a document carries with it. */
+/** Converts pictures and drawings to PNGs for exported documents. */
 import { readChartOption } from "../fences/chart-option.ts";
 import { drawDiagram } from "../fences/diagram.ts";
 import { diagramFrameSize, parseSvgMarkup, type Size, svgFrameSize } from "../fences/svg-frame.ts";
 
-/** Its size is that at which it is shown. */
+/** A picture with the size in which it is displayed. */
 export interface PaperPicture extends Size {
   readonly dataUrl: string;
 }
 
-/** The width of a page's text, in CSS pixels. */
+/** The width of the text on a page, in CSS pixels. */
 const TEXT_WIDTH = 640;
 const MAX_HEIGHT = 900;
 const CHART_HEIGHT = 300;
-/** Pixels for each CSS pixel, so that print stays sharp. */
+/** The number of pixels for each CSS pixel, which is high enough for printing. */
 const DENSITY = 2.5;
 
 const svgAddress = (svg: string) => `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
 
-/** Nothing when it can't be had: another site may not allow its pictures to be read. */
+/** Undefined if the picture can't be loaded, for example because its site doesn't allow that. */
 export async function loadPicture(address: string, stated?: Size): Promise<PaperPicture | undefined> {
   try {
     const image = Object.assign(new Image(), { crossOrigin: "anonymous", referrerPolicy: "no-referrer", src: address });
@@ -29,7 +29,7 @@ export async function loadPicture(address: string, stated?: Size): Promise<Paper
     const scale = Math.min(1, TEXT_WIDTH / natural.width, MAX_HEIGHT / natural.height);
     const shown = (side: number) => Math.max(1, Math.round(side * scale));
     const [width, height] = [shown(natural.width), shown(natural.height)];
-    // A drawing has no pixels of its own; a photograph gains nothing from more than it has.
+    // Drawings can be rendered at any resolution, but for a photo more than its own pixels is useless.
     const density = stated ? DENSITY : Math.min(DENSITY, 1 / scale);
     const canvas = document.createElement("canvas");
     canvas.width = Math.round(width * density);
@@ -48,7 +48,7 @@ async function drawChart(source: string): Promise<PaperPicture | undefined> {
   const size = { width: TEXT_WIDTH, height: CHART_HEIGHT };
   const chart = init(null, undefined, { renderer: "svg", ssr: true, ...size });
   try {
-    // Quotation marks would end the attribute in which the library writes the name.
+    // Quotation marks would end the attribute into which the library writes the font.
     const fontFamily = getComputedStyle(document.body).fontFamily.replaceAll('"', "");
     chart.setOption({ textStyle: { fontFamily }, ...option, animation: false });
     return await loadPicture(svgAddress(chart.renderToSVGString()), size);
@@ -70,14 +70,14 @@ async function drawMermaid(source: string): Promise<PaperPicture | undefined> {
   return root ? loadPicture(svgAddress(withSize(root, diagramFrameSize(svg))), diagramFrameSize(svg)) : undefined;
 }
 
-/** As a picture of its own, an SVG without a size would be of any. */
+/** Adds a size to an SVG, since one without would have an undefined size as a picture. */
 function withSize(root: Element, { width, height }: Size): string {
   root.setAttribute("width", String(width));
   root.setAttribute("height", String(height));
   return new XMLSerializer().serializeToString(root);
 }
 
-/** By the language of the fence that holds them. */
+/** The functions for drawings by the languages of their fences. */
 export const DRAWERS: ReadonlyMap<string, (source: string) => Promise<PaperPicture | undefined>> = new Map([
   ["echarts", drawChart],
   ["svg", drawSvg],

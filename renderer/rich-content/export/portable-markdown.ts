@@ -16,7 +16,7 @@ interface Placed {
 const startOf = ({ position }: Placed) => position?.start.offset ?? 0;
 const endOf = ({ position }: Placed) => position?.end.offset ?? 0;
 
-/** Of links and pictures that lie on this computer, only the words stay: on another, their addresses lead nowhere. */
+/** Replaces links and pictures with local addresses by their text, since these don't work on other computers. */
 export function withoutLocalAddresses(markdown: string): string {
   const edits: Edit[] = [];
   visit(CHAT_DIALECT.parse(markdown), (node) => {

@@ -1,4 +1,4 @@
-/** A message as an HTML document for the printer. It loads nothing from anywhere. */
+/** Converts a message to an HTML document for printing. It doesn't load any files. */
 import type { Element, Root } from "hast";
 import katex from "katex";
 import katexStyles from "katex/dist/katex.min.css?inline";
@@ -24,7 +24,7 @@ function Formula({ tex, displayMode }: { readonly tex: string; readonly displayM
     strict: "ignore",
     maxSize: 20,
   });
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes what it is given
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the library for formulas escapes its input
   return <span dangerouslySetInnerHTML={{ __html: html }} />;
 }
 
@@ -41,9 +41,9 @@ const ELEMENTS: Elements = {
     ),
 };
 
-/** Its fonts lie beside the page's scripts, which a document of its own can't reach. */
+/** Embeds the fonts for formulas, since a separate document can't load them. */
 async function formulaStyles(): Promise<string> {
-  // What follows the first source is for older browsers.
+  // Removes alternative formats, which are only for older browsers.
   const styles = katexStyles.replace(/,\s*url\([^)]+\.(woff|ttf)\)\s*format\([^)]+\)/g, "");
   const addresses = new Set([...styles.matchAll(/url\(([^)]+\.woff2)\)/g)].map(([, address = ""]) => address));
   const fonts = await Promise.all(

@@ -1,11 +1,11 @@
-/** On the screen a mark such as [1] opens its source. On paper, the sources stand at the end. */
+/** Adds a list of sources to exported documents. On the screen, marks such as [1] open the source instead. */
 import type { Element, ElementContent, Root } from "hast";
 import { visit } from "unist-util-visit";
 import { fileNameOf } from "../../../shared/index.ts";
 import { decodeAddress, isWebAddress } from "../addresses.ts";
 import { textOf } from "../markdown/html-tree.ts";
 
-/** Of sources, by their addresses. */
+/** Titles of sources by their addresses. */
 export type SourceTitles = ReadonlyMap<string, string>;
 
 interface Source {
@@ -13,7 +13,7 @@ interface Source {
   readonly address: string;
 }
 
-/** Nothing for a text that marks no sources, or lists them itself. */
+/** Empty for a text without marks, or with a list of its own. */
 export function sourceList(tree: Root, titles: SourceTitles = new Map()): Element[] {
   const marked = new Map<string, Source>();
   const listed = new Set<string>();
@@ -26,7 +26,7 @@ export function sourceList(tree: Root, titles: SourceTitles = new Map()): Elemen
   });
   const sources = [...marked.values()].sort((one, other) => one.number - other.number);
   if (sources.every(({ address }) => listed.has(address))) return [];
-  // Markdown escapes the addresses of links, and not those that the titles came with.
+  // Addresses of links are escaped by Markdown, but those of the titles aren't.
   const titleOf = new Map([...titles].map(([address, title]) => [decodeAddress(address), title]));
   const entries = sources.map((source) => entry(source, titleOf.get(decodeAddress(source.address))));
   return [element("h6", {}, "来源"), ...entries];
@@ -34,7 +34,7 @@ export function sourceList(tree: Root, titles: SourceTitles = new Map()): Elemen
 
 function entry({ number, address }: Source, title: string | undefined): Element {
   const place = decodeAddress(address);
-  // Whoever reads the paper has no use for a path on the writer's disk.
+  // A local path is useless for other readers, so only the file name is shown.
   if (!isWebAddress(address)) return element("p", {}, `[${number}] ${title || fileNameOf(place)}`);
   return element("p", {}, `[${number}] ${title ? `${title}，` : ""}`, element("a", { href: address }, place));
 }

@@ -1,4 +1,4 @@
-/** The blocks of a message as those of a Word file. */
+/** Converts the blocks of a message to those of a Word file. */
 import {
   AlignmentType,
   ExternalHyperlink,
@@ -51,18 +51,18 @@ const ALIGNMENTS = new Map<unknown, IParagraphOptions["alignment"]>([
   ["right", AlignmentType.RIGHT],
 ]);
 
-/** What the blocks around a block make of its paragraphs. */
+/** Properties of paragraphs that depend on the surrounding blocks. */
 interface Surroundings {
   readonly run: IRunOptions;
   readonly paragraph: Partial<IParagraphOptions>;
-  /** How deep in lists it stands. */
+  /** The nesting level of lists. */
   readonly depth: number;
 }
 
 type Numbering = NonNullable<IParagraphOptions["numbering"]>;
 
 export class WordWriter {
-  /** The numbers at which ordered lists begin: each needs a definition of its own. */
+  /** The first numbers of all ordered lists. Each needs a definition of its own. */
   readonly starts = new Set<number>();
   #lists = 0;
 
@@ -86,7 +86,7 @@ export class WordWriter {
     return children;
   }
 
-  /** Nothing for an element that stands within a line. */
+  /** Undefined for an inline element. */
   #block(node: Element, around: Surroundings): FileChild[] | undefined {
     const heading = /^h([1-6])$/.exec(node.tagName)?.[1];
     if (heading) {
@@ -157,7 +157,7 @@ export class WordWriter {
     });
   }
 
-  /** Only the first of an item's paragraphs gets its number. */
+  /** Only the first paragraph of an item gets a number. */
   #item(item: Element, around: Surroundings, numbering: Numbering | undefined): FileChild[] {
     const nodes = item.children.filter((node) => node.type === "element" || textOf(node) !== "\n");
     const isBlock = (node: ElementContent) =>
@@ -213,7 +213,7 @@ export class WordWriter {
 
   #runs(nodes: readonly ElementContent[], run: IRunOptions): ParagraphChild[] {
     return nodes.flatMap((node) => {
-      // A line's end within a text only lays out the tree: those that show are elements.
+      // A line break in a text node is only formatting of the HTML. Visible ones are elements.
       if (node.type === "text") return node.value === "\n" ? [] : textRun(node.value.replace(/\n/g, " "), run);
       return node.type === "element" ? this.#inline(node, run) : [];
     });
@@ -225,7 +225,7 @@ export class WordWriter {
       case "strong":
         return within({ bold: true });
       case "em":
-        // Chinese has no italics.
+        // Chinese text has no italics.
         return within({ italics: !/\p{Script=Han}/u.test(textOf(node)) });
       case "del":
         return within({ strike: true });
@@ -251,15 +251,15 @@ export class WordWriter {
   }
 }
 
-/** Word joins tables that touch, and boxes. */
+/** Word joins adjacent tables, and also adjacent boxes. */
 const gap = () => new Paragraph({ spacing: { after: 0, line: 160, lineRule: LineRuleType.EXACT } });
 
-/** Word calls a file with control characters in its text damaged. */
+/** Removes control characters, with which Word would report the file as damaged. */
 function textRun(text: string, run: IRunOptions): TextRun {
   return new TextRun({ ...run, text: text.replace(/(?!\t)\p{Cc}|\p{Cs}|[\uFFFE\uFFFF]/gu, "") });
 }
 
-/** One that Word can't have is spelled out. */
+/** Formulas that Word doesn't support are written as text. */
 function formulaRun(tex: string, isDisplay: boolean, run: IRunOptions): ParagraphChild {
   return wordFormula(tex.trim(), isDisplay) ?? textRun(tex.trim(), { ...run, font: FORMULA_FONT });
 }
@@ -278,13 +278,16 @@ function displayLength(text: string): number {
   return sumOf(Array.from(text, (letter) => (letter < "\u2000" ? 1 : 2)));
 }
 
-/** Figures can't be read when they break. Where there are many columns, they are small instead. */
+/** Tables with many columns get smaller text, since numbers can't be read if they are wrapped. */
 function cellLook(columns: number): { size: number; margin: number } {
   if (columns < 8) return { size: 20, margin: 110 };
   return columns < 12 ? { size: 16, margin: 70 } : { size: 13, margin: 40 };
 }
 
-/** By what they hold, though none gets so little that it breaks every word, nor so much that the others do. */
+/**
+ * Computes the widths from the contents. No column becomes so narrow that all of its words are broken, or so wide that
+ * this happens to the others.
+ */
 function columnWidths(lengths: readonly (readonly number[])[]): number[] {
   const count = Math.max(...lengths.map((row) => row.length));
   const wanted = Array.from({ length: count }, (_, column) =>

@@ -4,14 +4,14 @@ import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { CHAT_DIALECT } from "../markdown/dialect.ts";
 import { buildWordFile } from "./word-file.ts";
 
-/** The parts of the file by name, as text. */
+/** Returns a function that reads the parts of the file as text. */
 async function wordPartsOf(markdown: string): Promise<(name: string) => string> {
   const tree = CHAT_DIALECT.toHtmlTree(CHAT_DIALECT.parse(markdown));
   const parts = unzipSync(Buffer.from(await buildWordFile(tree, "小结"), "base64"));
   return (name) => strFromU8(parts[name] ?? new Uint8Array());
 }
 
-/** Each paragraph's text, behind its list's number and level. */
+/** The text of each paragraph, after the number and the level of its list. */
 const paragraphsOf = (xml: string) =>
   xml.split("</w:p>").map((paragraph) => {
     const [, level, list] = /<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"\/>/.exec(paragraph) ?? [];

@@ -1,4 +1,4 @@
-/** A message as a Word file. */
+/** Converts a message to a Word file. */
 import { AlignmentType, Document, type ILevelsOptions, LevelFormat, Packer } from "docx";
 import type { Root } from "hast";
 import { WordWriter } from "./word-blocks.ts";
@@ -68,7 +68,7 @@ function wordDocument(tree: Root, title: string): Document {
   });
 }
 
-/** As base64. */
+/** Returns the file as base64. */
 export function buildWordFile(tree: Root, title: string): Promise<string> {
   return Packer.toBase64String(wordDocument(tree, title));
 }

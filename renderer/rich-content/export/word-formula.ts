@@ -1,4 +1,4 @@
-/** TeX as a formula that Word can edit. The typesetter turns it into MathML, whose elements Word has as well. */
+/** Converts TeX to an editable formula in Word. The library for formulas creates MathML, which has similar elements. */
 import {
   MathAngledBrackets,
   type MathComponent,
@@ -23,7 +23,7 @@ import { unified } from "unified";
 import { visit } from "unist-util-visit";
 import { elementsIn, textOf } from "../markdown/html-tree.ts";
 
-/** Only hints at how a formula is read. */
+/** Invisible characters that only describe the structure of a formula. */
 const UNSEEN = /[\u2061-\u2064\u200b]/g;
 
 const BRACKETS = new Map([
@@ -33,7 +33,7 @@ const BRACKETS = new Map([
   ["⟨⟩", MathAngledBrackets],
 ]);
 
-/** An element that the library has no class for. */
+/** An element for which the library has no class. */
 class FormulaPart extends XmlComponent {
   constructor(name: string, children: readonly XmlComponent[]) {
     super(name);
@@ -104,7 +104,7 @@ function convert(node: Element): MathComponent[] {
   }
 }
 
-/** Nothing for what is no TeX, and for what Word has no element for. */
+/** Undefined for invalid TeX and for formulas that Word doesn't support. */
 export function wordFormula(tex: string, displayMode: boolean): WordMath | undefined {
   try {
     const value = katex.renderToString(tex, { displayMode, output: "mathml", strict: "ignore" });

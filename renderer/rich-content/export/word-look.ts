@@ -1,8 +1,8 @@
-/** How a message looks in Word. Printed, it looks as `paper.css` says, and should look the same. */
+/** The format of messages in Word, which should match `paper.css` for printing. */
 import { BorderStyle, LineRuleType, ShadingType } from "docx";
 import { PAPER_COLORS } from "./paper-colors.ts";
 
-/** Lengths are twentieths of a point, and sizes of type half points, as the format has them. */
+/** Lengths are in twentieths of a point, and font sizes in half points, as in the file format. */
 export const PAGE = { width: 11_906, height: 16_838, margin: 1134 };
 export const TEXT_WIDTH = PAGE.width - 2 * PAGE.margin;
 export const INDENT = 420;
@@ -22,11 +22,11 @@ export const QUOTE = {
   border: { left: { style: BorderStyle.SINGLE, size: 18, color: PAPER_COLORS.bar, space: 8 } },
 };
 
-/** Without the rule, some programs take a line's height as exact, and cut pictures off. */
+/** Without this rule, some programs use an exact line height, and cut off pictures. */
 export const AUTO = { lineRule: LineRuleType.AUTO } as const;
 export const TEXT_SPACING = { ...AUTO, line: 340, after: 140 };
 export const LIST_SPACING = { ...AUTO, line: 340, after: 60 };
 export const BULLETS = "bullets";
 
-/** Names the list that begins at this number. */
+/** The name of the numbering that begins with this number. */
 export const numberedFrom = (start: number) => `numbers-${start}`;

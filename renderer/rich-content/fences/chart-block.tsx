@@ -27,7 +27,7 @@ async function drawChart(
     observer.disconnect();
     chart.dispose();
   });
-  // Quotation marks would end the attribute in which the library writes the name.
+  // Quotation marks would end the attribute into which the library writes the font.
   const fontFamily = getComputedStyle(element).fontFamily.replaceAll('"', "");
   chart.setOption({ textStyle: { fontFamily }, ...option, ...(isStill && { animation: false }) });
   observer.observe(element);

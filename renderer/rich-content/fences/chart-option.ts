@@ -1,4 +1,4 @@
-/** A chart's option is taken as data, and never run. */
+/** Parses the options of a chart as data, without running any code. */
 import { isRecord, mapValues } from "../../../shared/index.ts";
 
 const ESCAPES: Readonly<Record<string, string>> = { n: "\n", r: "\r", t: "\t", b: "\b", f: "\f" };
@@ -14,7 +14,7 @@ function readString(quoted: string): string {
   });
 }
 
-/** Turns an object literal into JSON. Throws at anything that would have to be run. */
+/** Converts an object literal to JSON. Throws an error if it contains code. */
 export function parseChartOptionData(text: string): string {
   return text.replace(PIECE, (piece, colon?: string) => {
     if (piece === "," || piece.startsWith("//")) return "";
@@ -25,7 +25,7 @@ export function parseChartOptionData(text: string): string {
   });
 }
 
-/** Links, and the toolbox with its data view, would put the option's texts into the page or open windows. */
+/** Options with which texts could become HTML or open windows, such as links and the data view of the toolbox. */
 const DROPPED = ["link", "sublink", "toolbox", "extraCssText", "__proto__"];
 
 function defuse(value: unknown, key = ""): unknown {
@@ -35,20 +35,23 @@ function defuse(value: unknown, key = ""): unknown {
   return key === "tooltip" ? { ...kept, ...plainTooltip(kept) } : kept;
 }
 
-/** Drawn on the canvas, so that no text of it is ever HTML. */
+/** Renders tooltips on the canvas, so that their texts never become HTML. */
 function plainTooltip({ formatter }: Record<string, unknown> = {}) {
   const plain = typeof formatter === "string" && { formatter: formatter.replace(/<br\s*\/?>/gi, "\n") };
   return { ...plain, renderMode: "richText", confine: true };
 }
 
-/** Without a legend nobody could tell the series apart. Where the option sets its own margins, there is room above only. */
+/**
+ * Adds a legend if there are several series. If the option has margins of its own, there is only room for it at the
+ * top.
+ */
 function legendFor({ series, title, grid }: Record<string, unknown>) {
   const named = [series].flat().filter((one) => isRecord(one) && typeof one.name === "string" && one.name !== "");
   if (named.length < 2) return undefined;
   return { type: "scroll", ...(grid === undefined ? { bottom: 8 } : { top: title ? 30 : 4 }) };
 }
 
-/** The option, ready to be shown; nothing for a text that is not data. */
+/** The complete option, or undefined if the text isn't valid data. */
 export function readChartOption(source: string): Record<string, unknown> | undefined {
   try {
     const given = defuse(JSON.parse(parseChartOptionData(source)));
@@ -56,7 +59,7 @@ export function readChartOption(source: string): Record<string, unknown> | undef
     const legend = legendFor(given);
     const option = legend ? { legend, ...given } : given;
     const hasTooltip = [option.tooltip].flat().every(isRecord);
-    // The library's margins are meant for a far taller chart.
+    // The library's default margins are too large for a chart of this height.
     const grid = { left: 56, right: 32, top: option.title ? 64 : 36, bottom: option.legend ? 64 : 36 };
     return {
       backgroundColor: "transparent",

@@ -8,7 +8,10 @@ const COLORS = {
   light: { surface: "#ffffff", node: "#e8f1ff", border: "#8fb8f2", group: "#f5f6f8", line: "#636b77", text: "#1f2329" },
   dark: { surface: "#1c1f24", node: "#1b2f4f", border: "#4a78b8", group: "#272b32", line: "#959da9", text: "#e8eaed" },
 };
-/** Of what has to be told apart: slices of a pie, branches of a mind map, times of a timeline. */
+/**
+ * The theme variables for colours that distinguish elements: slices of pies, branches of mind maps, and periods of
+ * timelines.
+ */
 const PARTS = [
   ...["#7fb0f5", "#8ed1b2", "#f5c27a", "#ef9f9f", "#b7a5ec", "#82cfe0"],
   ...["#d9c56b", "#e5a3cf", "#a9b8cc", "#a3cf7f", "#f0ab84", "#93a6ee"],
@@ -66,14 +69,14 @@ type DiagramState =
   | { readonly status: "ready"; readonly svg: string }
   | { readonly status: "error"; readonly error: string };
 
-/** The renderer has one set of settings for the whole page. */
+/** The library has global settings, so diagrams are rendered one after another. */
 const renderer = new AsyncMutex();
 
 async function renderDiagram(id: string, source: string, theme: DiagramTheme): Promise<DiagramState> {
   try {
     const { default: mermaid } = await import("mermaid");
     const config = buildDiagramConfig(theme);
-    // The renderer would draw a diagram that says so, as if all were well.
+    // The library would render a diagram with this message instead of reporting an error.
     if (source.length > (config.maxTextSize ?? 0)) throw new Error("Maximum text size in diagram exceeded");
     mermaid.initialize(config);
     return { status: "ready", svg: (await mermaid.render(id, source)).svg };
@@ -82,7 +85,7 @@ async function renderDiagram(id: string, source: string, theme: DiagramTheme): P
   }
 }
 
-/** For paper. Nothing for a text that is no diagram. */
+/** Renders a diagram for exported documents. Undefined if the text isn't valid. */
 export async function drawDiagram(source: string): Promise<string | undefined> {
   const id = `diagram-${crypto.randomUUID()}`;
   const state = await renderer.run(() => renderDiagram(id, source, "light"));

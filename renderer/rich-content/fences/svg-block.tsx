@@ -4,7 +4,10 @@ import { CodeBlockWithCopy } from "../markdown/code-block.tsx";
 import { t } from "../texts.ts";
 import { buildSvgFrameDocument, parseSvgMarkup, type Size, svgFrameSize } from "./svg-frame.ts";
 
-/** Shrinks with its column. It takes no clicks, since a link in the picture would load another page into it. */
+/**
+ * Shows an SVG, which shrinks with its column. It ignores clicks, since a link in the picture could load another page
+ * into the frame.
+ */
 export function SvgFrame({ svg, size, title }: { readonly svg: string; readonly size: Size; readonly title: string }) {
   return (
     <iframe

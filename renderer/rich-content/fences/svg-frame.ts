@@ -9,7 +9,7 @@ const DEFAULT_SIZE = { width: 640, height: 360 };
 const MIN_WIDTH = 320;
 const MAX_SIDE = 720;
 
-/** Nothing in it runs, and nothing is fetched. */
+/** The document runs no scripts and loads no files. */
 export function buildSvgFrameDocument(source: string): string {
   const policy = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
   const style =
@@ -18,7 +18,10 @@ export function buildSvgFrameDocument(source: string): string {
   return `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}"><style>${style}</style></head><body>${source}</body></html>`;
 }
 
-/** The root of a text that is one SVG picture without scripts, and can be drawn in any time. Sloppy XML gets a second chance as HTML. */
+/**
+ * The root element, if the text is a single SVG without scripts and isn't too large to draw. Invalid XML is parsed as
+ * HTML.
+ */
 export function parseSvgMarkup(text: string): Element | undefined {
   const markup = text.trim();
   if (

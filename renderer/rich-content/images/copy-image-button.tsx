@@ -2,7 +2,7 @@ import { Button } from "../../ui-kit/index.ts";
 import { useCopy } from "../use-copy.ts";
 import styles from "./images.module.css";
 
-/** The clipboard takes only PNG. Another site's picture cannot be read at all, unless that site allows it. */
+/** The clipboard only supports PNG. Pictures of other sites can only be read if these allow it. */
 async function copyImage(url: string): Promise<boolean> {
   try {
     const image = Object.assign(new Image(), { crossOrigin: "anonymous", referrerPolicy: "no-referrer", src: url });
@@ -16,7 +16,7 @@ async function copyImage(url: string): Promise<boolean> {
   }
 }
 
-/** Lies over the top right corner of its parent, and shows under the pointer. */
+/** Positioned at the top right corner of its parent, and visible while the pointer is over it. */
 export function CopyImageButton({ url }: { readonly url: string }) {
   const { copied, copy } = useCopy(2000);
   return (

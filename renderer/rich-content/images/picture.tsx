@@ -11,11 +11,11 @@ interface PictureProps {
   readonly url: string;
   readonly alt?: string;
   readonly title?: string;
-  /** Fills the width, cropped. */
+  /** Fills the whole width, and crops the picture. */
   readonly cover?: boolean;
 }
 
-/** A picture that an agent named: enlarged by a click, and only its words when it cannot be had. */
+/** A picture in a message. A click enlarges it. If it can't be loaded, its description is shown. */
 export function Picture({ url, alt = "", title, cover }: PictureProps) {
   const media = useMedia(url);
   const isInsideLink = useContext(InsideLinkContext);

@@ -9,9 +9,9 @@ interface WebFileOfferProps {
   readonly label?: string;
 }
 
-/** Stands where a picture or a recording from the web will be, once the person wants it. */
+/** Shown in place of a picture or recording from the web, until the person wants to load it. */
 export function WebFileOffer({ media: { host, load }, label }: WebFileOfferProps) {
-  // It may stand within a link.
+  // Stops the event, since the button may be within a link.
   const on = (run: () => void) => (event: MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();

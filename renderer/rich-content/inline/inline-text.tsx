@@ -9,12 +9,18 @@ import { ExternalLink, FileLink } from "./links.tsx";
 import { InsideLinkContext, type TextOptions, TextOptionsContext } from "./text-options.ts";
 import { highlightSearchMatches, markTokens, type Token, tokenizeInlineText, type Vocabulary } from "./tokens.ts";
 
-/** Chinese text goes on without a blank, so an address ends with its ASCII, and never in a sentence's punctuation. */
+/**
+ * Matches web addresses. Chinese text may follow without a space, so an address only has ASCII characters. Punctuation
+ * at its end belongs to the sentence.
+ */
 const ADDRESS = /\b(?:https?:\/\/|www\.)(?:[\w!#$%&*+,./:;=?@~•-]|\([\w%.,-]*\))*(?:[\w#%&+/=-]|\([\w%.,-]*\))/gi;
 
 const NAME = String.raw`[\p{L}\p{N}_.@-]`;
 const ROOT = String.raw`(?:[A-Za-z]:[\\/]|/|\.{1,2}/|[A-Za-z_][\w.-]*/)`;
-/** A root or a Latin folder, a name with an extension, and perhaps a line with a column or a last line. */
+/**
+ * Matches paths: a root or a folder with a Latin name, a file name with an extension, and optionally a line with a
+ * column or a last line.
+ */
 const PATH = new RegExp(
   String.raw`(?<![^\s(（：“「，、])(${ROOT}(?:${NAME}+[\\/])*${NAME}+?\.[A-Za-z][A-Za-z\d]{0,7})(?![\w/\\]|\.\w)(?::(\d+)(?:[:-]\d+)?)?`,
   "gu",
@@ -76,14 +82,14 @@ function useWords(split: (vocabulary: Vocabulary, options: TextOptions) => Token
   return createElement(Fragment, null, ...pieces.map((token) => draw(token, vocabulary, basePath)));
 }
 
-/** A run of text inside Markdown. */
+/** A piece of text within Markdown. */
 export function Words({ text }: { readonly text: string }) {
   return useWords((vocabulary, options) =>
     tokenizeInlineText(text, vocabulary, options.enableSkillAndQuickActionTokens),
   );
 }
 
-/** Models set the name of a file as code, and it opens all the same. */
+/** Models often format file names as code. These are links as well. */
 export function InlineCode({ text }: { readonly text: string }) {
   const basePath = useBasePath();
   const isInsideLink = useContext(InsideLinkContext);
@@ -92,7 +98,7 @@ export function InlineCode({ text }: { readonly text: string }) {
   return <code>{isPath ? draw(token, {}, basePath) : text}</code>;
 }
 
-/** What a person wrote: no Markdown, but chips, mentions and links. */
+/** The text of a person, without Markdown, but with chips, mentions and links. */
 export function InlineText({ text, highlight }: { readonly text: string; readonly highlight?: string | undefined }) {
   return useWords(
     (vocabulary) =>

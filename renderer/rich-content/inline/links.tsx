@@ -17,7 +17,7 @@ function Anchor({ children, ...rest }: AnchorProps) {
   );
 }
 
-/** A link that the page follows by itself. */
+/** A link that the page handles itself. */
 function OwnLink({ follow, ...rest }: AnchorProps & { readonly follow: (anchor: HTMLElement) => void }) {
   function onClick(event: MouseEvent<HTMLElement>) {
     event.preventDefault();
@@ -37,7 +37,7 @@ export function ExternalLink(props: AnchorProps) {
   return <Anchor {...props} target="_blank" rel="noopener noreferrer" onClick={open} onAuxClick={open} />;
 }
 
-/** Opens where the page shows files, or else in a code editor. */
+/** Opens a file in the page if it can show files, or else in a code editor. */
 export function FileLink({ path, line, children }: { path: string; line?: string; children: ReactNode }) {
   const { openFile, expectFile } = useHost();
   useEffect(() => expectFile?.(path), [expectFile, path]);
@@ -53,13 +53,15 @@ export function FileLink({ path, line, children }: { path: string; line?: string
   );
 }
 
-/** Ids repeat from one message to the next, and sanitising puts a prefix before them. */
+/**
+ * Finds the target in the same message, since ids can occur in several messages. The sanitiser adds a prefix to them.
+ */
 function scrollToId(from: HTMLElement, id: string) {
   const marked = from.closest("[data-markdown]")?.querySelectorAll("[id]") ?? [];
   [...marked].find((element) => [id, `user-content-${id}`].includes(element.id))?.scrollIntoView({ block: "center" });
 }
 
-/** Any link of a text. One that leads nowhere safe is only its words. */
+/** A link in a text. If its address isn't allowed, only its text is shown. */
 export function Link({ href = "", ...rest }: ComponentProps<"a">) {
   const { resolveInAppRoute, navigate } = useHost();
   const basePath = useBasePath();

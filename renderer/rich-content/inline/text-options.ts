@@ -1,18 +1,18 @@
 import { createContext } from "react";
 
-/** How the words and links of one text are treated. */
+/** Options for the texts and links of a message. */
 export interface TextOptions {
-  /** The folder against which relative references are resolved. */
+  /** The folder for relative references. */
   readonly basePath?: string;
-  /** Skills and quick actions become chips, and mentions are left alone. */
+  /** Shows skills and quick actions as chips, and ignores mentions. */
   readonly enableSkillAndQuickActionTokens?: boolean;
   readonly searchHighlightQuery?: string;
-  /** Bare web addresses stay plain text. */
+  /** Doesn't turn plain web addresses into links. */
   readonly disableLinkify?: boolean;
   readonly paragraphClassName?: string;
 }
 
 export const TextOptionsContext = createContext<TextOptions>({});
 
-/** A link holds no further links. */
+/** Whether the content is within a link, where no further links are created. */
 export const InsideLinkContext = createContext(false);

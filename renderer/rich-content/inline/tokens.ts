@@ -1,12 +1,12 @@
-/** The phrases in a text that are shown as something more than their letters. */
+/** Finds the parts of a text that are displayed in a special way. */
 import { agentMentionPattern, CHIPS } from "../../../shared/conversation/index.ts";
 import { escapeRegExp } from "../../../shared/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 
 export interface Vocabulary {
-  /** What is shown for each mention, by its lower-cased text with the at sign. */
+  /** The displayed texts of mentions, by the lower-cased text with "@". */
   readonly mentions?: ReadonlyMap<string, string>;
-  /** Display names by lower-cased name. */
+  /** The display names of skills by their lower-cased names. */
   readonly skills?: ReadonlyMap<string, string>;
   readonly quickActions?: readonly { readonly label: string; readonly icon: IconName }[];
 }
@@ -16,7 +16,7 @@ export type Token =
   | { readonly kind: "skill"; readonly text: string; readonly name: string }
   | { readonly kind: "path"; readonly text: string; readonly path: string; readonly line?: string };
 
-/** Looks through the plain pieces, and makes a token of each match that `read` accepts. */
+/** Searches the plain pieces, and creates a token for each match that `read` accepts. */
 export function markTokens(
   tokens: readonly Token[],
   pattern: RegExp,
@@ -43,7 +43,7 @@ const anyOf = (texts: Iterable<string>) =>
     .map(escapeRegExp)
     .join("|") || "(?!)";
 
-/** In token mode skills and quick actions are marked, and otherwise mentions. */
+/** Finds skills and quick actions in token mode, and otherwise mentions. */
 export function tokenizeInlineText(text: string, vocabulary: Vocabulary, tokenMode = false): Token[] {
   const { mentions, skills, quickActions = [] } = vocabulary;
   let tokens: Token[] = [{ kind: "text", text }];

@@ -5,7 +5,7 @@ import { Fragment, jsx, jsxs } from "react/jsx-runtime";
 
 export type Elements = Partial<Components>;
 
-/** `elements` must take care of `a` and `img`: addresses come as they were written. */
+/** `elements` must handle `a` and `img`, since addresses are passed as they were written. */
 export const BlockView = memo(({ node, elements }: { readonly node: RootContent; readonly elements: Elements }) =>
   toJsxRuntime(node, { Fragment, jsx, jsxs, components: elements, passNode: true, ignoreInvalidStyle: true }),
 );

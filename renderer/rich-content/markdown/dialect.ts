@@ -12,18 +12,21 @@ import { DOLLAR_MATH } from "./dollar-math.ts";
 import { withShallowSpans } from "./shallow-spans.ts";
 import { remarkDisplayMathTail, remarkHtmlAsText, remarkOneLineDisplayMath } from "./transforms.ts";
 
-/** Nobody means more, but a model that repeats itself writes thousands, on which the parser takes minutes. */
+/**
+ * The maximum nesting. More is never intended, but a model that repeats itself can write thousands of levels, which
+ * take the parser minutes.
+ */
 const MAX_NESTED = 100;
 const MARK = /[ \t]*(?:>|[-+*][ \t]|\d{1,9}[.)][ \t]|\[\^[^\]\s]+\]:)/.source;
 const ENDLESS = new RegExp(`^(?![-*_ \\t]*$)((?:${MARK}){${MAX_NESTED}})(?=${MARK})`, "gm");
 
-/** What the last mark of such a line ends with, and what looks like it and is none. */
+/** Replacements for the last character of such a line. Each has the same length and a similar look, but no meaning. */
 const HARMLESS: Readonly<Record<string, string>> = { " ": "\u00a0", "\t": "\u00a0", ">": "›", ":": "：" };
 
 const CODE = /```[\s\S]*?```|~~~[\s\S]*?~~~|(?:```|~~~)[\s\S]*|`[^`\n]+`/;
-/** On lines of its own and with a sign of mathematics in it, since `\[1\]` is an escaped citation. */
+/** Matches `\[…\]` with a mathematical character on lines of its own. `\[1\]` is an escaped citation. */
 const DISPLAY = /(?<=^[ \t>]{0,12})\\\[(?=[\s\\]|.*[=^_{])((?:(?!\n\s*\n|\\\[[^\d])[^`$])+?)\\\](?=[ \t\r]*$)/;
-/** Not in the target of a link, where brackets are escaped too. */
+/** Matches `\(…\)` except in the target of a link, where brackets can also be escaped. */
 const INLINE = /(?<!\\|\]\([^\s)]{0,200})\\\(((?:(?!\\[()])[^`$\n])+)\\\)/;
 const FORMULA = new RegExp([CODE, DISPLAY, INLINE].map(({ source }) => source).join("|"), "gm");
 
@@ -32,7 +35,7 @@ const LINK_TARGET = new RegExp(
   "g",
 );
 const SPACED_FILE = /^\S.* .*\.[a-z\d]{1,5}$/i;
-/** In place of a space. No text has it. */
+/** Replaces spaces in link targets. This private character doesn't occur in texts. */
 const JOINT = "\uE000";
 
 export interface Dialect {
@@ -40,7 +43,10 @@ export interface Dialect {
   toHtmlTree(tree: Root): HtmlTree;
 }
 
-/** Bare addresses are found when words are drawn: the parser would take the Chinese after one for a part of it. */
+/**
+ * Web addresses in plain text are found when the text is rendered, since the parser would include Chinese characters
+ * that follow.
+ */
 function remarkOwnSyntax(this: Processor) {
   const data = this.data();
   data.micromarkExtensions?.push(DOLLAR_MATH, {
@@ -50,13 +56,13 @@ function remarkOwnSyntax(this: Processor) {
   data.fromMarkdownExtensions = data.fromMarkdownExtensions?.flat().filter(({ enter }) => !enter?.literalAutolink);
 }
 
-/** The plugins say what becomes of raw HTML, before and after the tree turns into HTML. */
+/** The plugins handle raw HTML, before and after the Markdown tree is converted to HTML. */
 export function createDialect(before: PluggableList, after: PluggableList = []): Dialect {
   const processor = unified()
     .use(remarkParse)
-    // "3~5 天，7~8 天" strikes nothing out.
+    // Otherwise "3~5 天，7~8 天" would be struck through.
     .use(remarkGfm, { singleTilde: false })
-    // Plain Markdown leaves `**注意（重要）**正文` unbolded, since no blank follows.
+    // Standard Markdown doesn't make `**注意（重要）**正文` bold, since there is no space after it.
     .use(remarkCjkFriendly)
     .use(remarkMath, { singleDollarTextMath: false })
     .use(remarkOwnSyntax)
@@ -71,7 +77,10 @@ export function createDialect(before: PluggableList, after: PluggableList = []):
 
 export const CHAT_DIALECT = createDialect([remarkHtmlAsText]);
 
-/** Many models write `\(x\)` and `\[x\]`. The text keeps its length, so that offsets into it hold. */
+/**
+ * Many models write formulas as `\(x\)` and `\[x\]`. The length of the text doesn't change, so that offsets remain
+ * valid.
+ */
 function bracketsToDollars(text: string): string {
   if (!/\\[[(]/.test(text)) return text;
   return text.replace(FORMULA, (code, display?: string, inline?: string) => {
@@ -80,7 +89,7 @@ function bracketsToDollars(text: string): string {
   });
 }
 
-/** Names of files have spaces, and models write them into links as they are, which plain Markdown leaves as text. */
+/** Models write file names with spaces into links, which standard Markdown would treat as text. */
 const joinedTargets = (text: string): string =>
   text.replace(LINK_TARGET, (found, target = "") => (SPACED_FILE.test(target) ? target.replaceAll(" ", JOINT) : found));
 
@@ -92,8 +101,8 @@ function withSpaces(tree: Root): Root {
 }
 
 /**
- * Ends the quotes and lists that one line opens within each other, and the pictures within a paragraph. The text keeps
- * its length, so that offsets hold.
+ * Limits the nesting of quotes and lists within a line, and of pictures within a paragraph. The length of the text
+ * doesn't change, so that offsets remain valid.
  */
 function withoutEndlessNesting(text: string): string {
   const flat = text.replace(ENDLESS, (marks) => marks.slice(0, -1) + HARMLESS[marks.slice(-1)]);

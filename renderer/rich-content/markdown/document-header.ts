@@ -1,12 +1,12 @@
-/** The lines of `name: value` between dashes with which a document may begin. They would be drawn as a heading. */
+/** Matches the header of a document: lines of `name: value` between dashes. They would be rendered as a heading. */
 const HEADER = /^---(\r?\n[\p{L}\w-]+:.*\r?\n(?:.*\r?\n)*?)---(?=\r?\n|$)/u;
 
-/** Each place in the text stays where it is, for what names passages by their place. */
+/** Turns the header into code. The length of the text doesn't change, so that offsets remain valid. */
 export function withHeaderAsCode(source: string): string {
   return source.replace(HEADER, "```$1```");
 }
 
-/** For paper, where they are nobody's business. */
+/** Removes the header for exported documents, whose readers don't need it. */
 export function withoutHeader(source: string): string {
   return source.replace(HEADER, "");
 }

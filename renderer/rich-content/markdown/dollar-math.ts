@@ -1,6 +1,6 @@
 import type { Code, Construct, State } from "micromark-util-types";
 
-/** The tokens that remark-math turns into its nodes. */
+/** The tokens from which remark-math creates its nodes. */
 declare module "micromark-util-types" {
   interface TokenTypeMap {
     mathText: "mathText";
@@ -11,18 +11,21 @@ declare module "micromark-util-types" {
 
 const [DOLLAR, BACKSLASH, BACKTICK, SPACE, ZERO, NINE] = [36, 92, 96, 32, 48, 57];
 
-/** The tokenizer gives line ends the codes below -2, and tabs those from there to 0. */
+/** The tokenizer's codes for line endings are below -2. Those from -2 to 0 are tabs. */
 const endsLine = (code: Code) => code === null || code < -2;
 const isBlank = (code: Code) => code === null || code < 0 || code === SPACE;
 const isDigit = (code: Code) => code !== null && code >= ZERO && code <= NINE;
 
 /**
- * A formula between single dollar signs. They must hug it, on one line, with no digit after the second one;
- * so `$5 到 $10` and `$5-$10` are prices.
+ * A formula between single dollar signs on one line. There must be no spaces within the signs, and no digit after the
+ * second one. So `$5 到 $10` and `$5-$10` are prices.
  */
 const dollarMath: Construct = {
   name: "dollarMath",
-  /** Not within a row of signs, which would be gone over again from each of them. A formula may follow another. */
+  /**
+   * A formula can't begin within a sequence of dollar signs, since parsing from each of them would take quadratic time.
+   * It can directly follow another formula.
+   */
   previous(code) {
     return code !== DOLLAR || this.events.at(-1)?.[1].type === "mathText";
   },

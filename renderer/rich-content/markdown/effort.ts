@@ -1,15 +1,15 @@
 /**
- * How much of a text the page reads and draws. The parser goes over some texts again and again, so that one of a few
- * hundred kilobytes would take it hours: long ones are read by a worker, for as long as a person waits.
+ * Limits the effort for rendering texts. The parser reads some texts repeatedly, and could need hours for a few hundred
+ * kilobytes. Long texts are therefore parsed by a worker with a time limit.
  */
 import type { Nodes, Root } from "mdast";
 
-/** Reading so much takes no time that anybody notices, whatever it is. */
+/** The length up to which any text is parsed without a noticeable delay. */
 export const READ_AT_ONCE = 20_000;
 export const READING_MS = 10_000;
 
 const MAX_NODES = 50_000;
-/** Each level is a call within a call, for whoever draws it and for the browser that lays it out. */
+/** The maximum depth of the tree, since rendering and layout are recursive. */
 const MAX_DEPTH = 150;
 
 export function isDrawable(tree: Root): boolean {

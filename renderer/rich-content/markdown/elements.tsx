@@ -1,4 +1,4 @@
-/** How the elements of a Markdown text are drawn. */
+/** The components with which the elements of a Markdown text are rendered. */
 import type { ExtraProps } from "hast-util-to-jsx-runtime";
 import {
   Children,
@@ -25,7 +25,7 @@ import { CodeBlockWithCopy } from "./code-block.tsx";
 import { codeLanguageOf, textOf } from "./html-tree.ts";
 import styles from "./markdown.module.css";
 
-/** The block is the last of a text that is still arriving, and no closing fence ends it. */
+/** Whether a block is the last one of a text that is still arriving, and its closing fence is missing. */
 export const UnfinishedContext = createContext(false);
 
 const DRAWN_FENCES = new Map([
@@ -77,7 +77,9 @@ function Paragraph({ node: _, children, ...rest }: ComponentProps<"p"> & ExtraPr
   );
 }
 
-/** Chinese breaks anywhere, so a wide table would squeeze its prose into columns of one or two characters. */
+/**
+ * Chinese text can wrap anywhere, so without a minimum width a wide table would have columns of one or two characters.
+ */
 function cell(tag: "td" | "th") {
   return ({ node, children, style, ...rest }: ComponentProps<"td"> & ExtraProps) => {
     const ems = [...textOf(node).slice(0, 20)].reduce((sum, letter) => sum + (letter < "\u2000" ? 0.6 : 1), 0);
@@ -106,7 +108,7 @@ export const ELEMENTS: Elements = {
       <InlineCode text={textOf(node)} />
     ),
   table: ({ children }) => (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table is scrolled by keyboard
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus is needed for scrolling a wide table with the keyboard
     <div className={styles.tableFrame} tabIndex={0}>
       <table>{children}</table>
     </div>

@@ -1,4 +1,4 @@
-/** Reading the tree of a text that is already HTML. */
+/** Helpers for reading an HTML tree. */
 import type { Element, ElementContent } from "hast";
 
 export function textOf(node: ElementContent | undefined): string {

@@ -32,7 +32,10 @@ function Drawn({ text, isStreaming }: InertMarkdownProps) {
   );
 }
 
-/** For a narrow panel. It loads nothing and leads nowhere: an address is spelled out, for the person to judge and copy. */
+/**
+ * Markdown for narrow panels, without pictures and links. Addresses are shown as text, so that the person can check and
+ * copy them.
+ */
 export const InertMarkdown = memo((props: InertMarkdownProps) => (
   <OrAsWritten text={props.text} className={styles.narrow}>
     <Drawn {...props} />

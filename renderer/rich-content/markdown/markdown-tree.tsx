@@ -6,16 +6,16 @@ import styles from "./markdown.module.css";
 
 interface MarkdownTreeProps {
   readonly tree: Root;
-  /** `MARKDOWN_ELEMENTS`, with some of one's own in their place. */
+  /** The components, usually `MARKDOWN_ELEMENTS` with some replacements. */
   readonly elements: Elements;
   readonly className?: string;
 }
 
-/** For whoever parses a whole text and works on its tree before it is drawn. */
+/** Renders a tree that was parsed and changed before. */
 export const MarkdownTree = memo(({ tree, elements, className }: MarkdownTreeProps) => (
   <div className={classNames(styles.markdown, className)} data-markdown="">
     {tree.children.map((node, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a block has nothing but its place
+      // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids
       <BlockView key={index} node={node} elements={elements} />
     ))}
   </div>

@@ -11,7 +11,7 @@ export interface MarkdownProps {
   readonly text: string;
   readonly isStreaming?: boolean;
   readonly dialect?: Dialect;
-  /** Each stands before the first block that starts at or after its offset, or else at the end. They need keys. */
+  /** Elements that are inserted before the first block at or after their offset, or else at the end. They need keys. */
   readonly inserts?: readonly { readonly offset: number; readonly element: ReactElement }[];
   readonly className?: string;
 }

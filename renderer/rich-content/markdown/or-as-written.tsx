@@ -12,7 +12,7 @@ export function AsWritten({ text, className }: Omit<OrAsWrittenProps, "children"
   return <div className={classNames(styles.markdown, styles.written, className)}>{text}</div>;
 }
 
-/** A text that can't be drawn stands there as it was written, and takes nothing else of the conversation with it. */
+/** If rendering a text fails, it is shown as it was written. The rest of the conversation isn't affected. */
 export function OrAsWritten({ text, className, children }: OrAsWrittenProps) {
   const written = <AsWritten text={text} className={className} />;
   return (

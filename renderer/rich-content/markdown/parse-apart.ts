@@ -2,7 +2,10 @@ import type { Root } from "mdast";
 import { askWorker } from "../ask-worker.ts";
 import { READING_MS } from "./effort.ts";
 
-/** For a text longer than `READ_AT_ONCE`. Nothing for one that is better shown as it was written. */
+/**
+ * Parses a text that is longer than `READ_AT_ONCE` in a worker. Undefined for one that should be shown as it was
+ * written.
+ */
 export async function parseApart(text: string, signal?: AbortSignal): Promise<Root | undefined> {
   try {
     const worker = new Worker(new URL("./markdown.worker.ts", import.meta.url), { type: "module" });

@@ -42,7 +42,7 @@ test("the examples of CommonMark render as it says, but that HTML is spelled out
   const judged = EXAMPLES.filter(({ markdown }) => !holdsHtml(markdown));
   expect(judged.length).toBeGreaterThan(570);
   const differing = judged.filter(({ markdown, html }) => unbroken(whole(markdown)) !== unbroken(expected(html)));
-  // Blanks after a break are dropped, there also inside code.
+  // Spaces after a line break are removed, in this case also within code.
   expect(differing.map(({ number }) => number)).toEqual([334]);
 });
 
@@ -110,6 +110,6 @@ test.each([
 ])("what a model nests without end is drawn at once: %.12s", (text) => {
   const before = process.cpuUsage();
   expect(whole(`${text}\n\n**完**`)).toContain("<p><strong>完</strong></p>");
-  // Processor time, which a busy machine hardly lengthens. What grows without end takes minutes.
+  // Processor time, which doesn't depend much on other programs. A parser with exponential effort would need minutes.
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(10_000);
 });

@@ -1,9 +1,9 @@
-/** Parses a text that grows, without going over its finished blocks again. */
+/** Parses a growing text without repeating that for its finished blocks. */
 import type { RootContent } from "hast";
 import type { Root } from "mdast";
 import type { Dialect } from "./dialect.ts";
 
-/** A top-level element. A finished one keeps its identity, and so is not drawn again. */
+/** A top-level element. A finished block keeps its identity, so it isn't rendered again. */
 export interface Block {
   readonly start: number;
   readonly key: string;
@@ -12,21 +12,21 @@ export interface Block {
 
 export interface Parsed {
   readonly blocks: readonly Block[];
-  /** The beginning of the text whose blocks no continuation can change. */
+  /** The beginning of the text, whose blocks can't change any more. */
   readonly settled: string;
 }
 
-/** Link and footnote definitions act on the whole text. */
+/** Link and footnote definitions affect the whole text. */
 export const hasDefinitions = (text: string) => text.includes("]:");
 
-/** The line of the last block that follows a blank line, once that line is complete and so has shown what it is. */
+/** The start of the last block after an empty line, as soon as its first line is complete and determines its type. */
 function lastBoundary(source: string, tree: Root): number {
   const starts = tree.children.map(({ position }) => source.lastIndexOf("\n", position?.start.offset ?? 0) + 1);
   const isBoundary = (start: number, index: number) =>
     index > 0 &&
     source.includes("\n", start) &&
     /\n[ \t\r]*\n$/.test(source.slice(starts[index - 1], start)) &&
-    // The parser looks past indented code for more of it, which bears on the block after.
+    // Indented code can continue after empty lines, which affects the next block.
     !/^( {4}| {0,3}\t)/.test(source.slice(starts[index - 1], start));
   return starts.findLast(isBoundary) ?? 0;
 }

@@ -1,4 +1,4 @@
-/** Loaded on demand: it brings a whole HTML parser. */
+/** Support for raw HTML. It is loaded on demand, since it includes a complete HTML parser. */
 import rehypeRaw from "rehype-raw";
 import rehypeSanitize, { defaultSchema, type Options } from "rehype-sanitize";
 import { createDialect } from "./dialect.ts";
@@ -6,7 +6,7 @@ import { remarkSanitizeIllegalHtmlTags } from "./transforms.ts";
 
 const SCHEMA: Options = {
   ...defaultSchema,
-  // These two would load addresses that nothing checks.
+  // These two elements could load addresses that are not checked.
   tagNames: [...(defaultSchema.tagNames ?? []).filter((tag) => tag !== "picture" && tag !== "source"), "u", "mark"],
   attributes: { ...defaultSchema.attributes, code: [["className", /^language-./, "math-inline", "math-display"]] },
   protocols: { ...defaultSchema.protocols, src: ["http", "https", "data"] },

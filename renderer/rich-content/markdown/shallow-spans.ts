@@ -1,11 +1,11 @@
-/** Emphasis within emphasis, and strikes within strikes, cost the parser more than the square of their depth. */
+/** Limits the nesting of emphasis and strikethrough, for which the parser needs more than quadratic time. */
 import type { Construct, Event, Extension, TokenizeContext } from "micromark-util-types";
 import { maxOf } from "../../../shared/index.ts";
 
-/** Nobody means more; a model that repeats itself writes thousands. */
+/** The maximum nesting. More is never intended, but a model that repeats itself can write thousands of levels. */
 const MAX_DEPTH = 50;
 
-/** The constructs that pair runs of marks once a paragraph has been read, by the code of the mark. */
+/** The constructs that match pairs of marks after a paragraph was parsed, by the character codes of the marks. */
 const PAIRED = [
   { code: 42, runs: "attentionSequence" },
   { code: 95, runs: "attentionSequence" },
@@ -16,11 +16,11 @@ interface Opener {
   readonly run: Event[1];
   readonly mark: string;
   length: number;
-  /** How deep the spans go that stand behind it. */
+  /** The nesting depth of the following spans. */
   depth: number;
 }
 
-/** Reads these marks as the given extensions do, but that no more than so many spans stand within each other. */
+/** Parses these marks like the given extensions, but limits the nesting of spans. */
 export function withShallowSpans(extensions: readonly Extension[]): Extension {
   const text: Record<number, Construct> = {};
   for (const { code, runs } of PAIRED) {
@@ -35,11 +35,11 @@ export function withShallowSpans(extensions: readonly Extension[]): Extension {
       },
     };
   }
-  // Also what stands in the words of a link.
+  // Also applied to the text of links.
   return { text, insideSpan: { null: Object.values(text) } };
 }
 
-/** Pairs the runs much as the parser is about to, and makes plain text of those that would go too deep. */
+/** Matches the marks in a similar way as the parser will, and turns those that are nested too deeply into text. */
 function flatten(events: readonly Event[], context: TokenizeContext, runs: string): void {
   const openers: Opener[] = [];
   for (const [kind, run] of events) {

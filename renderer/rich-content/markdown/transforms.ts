@@ -1,9 +1,12 @@
-/** What is put right in a Markdown tree before it becomes HTML. */
+/** Corrections of a Markdown tree before it is converted to HTML. */
 import type { Root } from "mdast";
 import type { Processor } from "unified";
 import { visit } from "unist-util-visit";
 
-/** The parser closes a formula only at a `$$` alone on its line. Models also write it after the TeX, or before text. */
+/**
+ * The parser only accepts a closing `$$` on a line of its own. Models also write it directly after the formula, or
+ * before other text.
+ */
 export function remarkDisplayMathTail(this: Processor) {
   return (tree: Root) =>
     visit(tree, "math", (node, index = 0, parent) => {
@@ -21,7 +24,7 @@ export function remarkDisplayMathTail(this: Processor) {
     });
 }
 
-/** `$$x$$` on one line is meant to stand by itself, too. */
+/** Displays `$$x$$` on a single line as a separate formula, too. */
 export function remarkOneLineDisplayMath() {
   return (tree: Root) =>
     visit(tree, "inlineMath", (node, _, parent) => {
@@ -32,7 +35,7 @@ export function remarkOneLineDisplayMath() {
     });
 }
 
-/** HTML is spelled out, but for `<br>`, which is the only way to break a line in a table. */
+/** Shows HTML as text, except for `<br>`, which is the only way to write a line break in a table. */
 export function remarkHtmlAsText() {
   return (tree: Root) =>
     visit(tree, "html", ({ value, position }, index = 0, parent) => {
@@ -45,7 +48,7 @@ export function remarkHtmlAsText() {
 
 const TAG_LIKE = /<\/?([a-z][^\s/>]*)(?:"[^"]*"|'[^']*'|[^"'<>])*>|<(?=\/?[a-z])/gi;
 
-/** `<file_name>` is a placeholder in prose, and no element can have that name. */
+/** Keeps placeholders such as `<file_name>`, which can't be HTML elements, as text. */
 export function remarkSanitizeIllegalHtmlTags() {
   return (tree: Root) =>
     visit(tree, "html", (node) => {

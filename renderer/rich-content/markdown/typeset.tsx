@@ -1,4 +1,4 @@
-/** Loaded with the first formula. */
+/** Renders formulas. This module is loaded with the first one. */
 import katex from "katex";
 import "katex/dist/katex.min.css";
 import { useLayoutEffect, useRef } from "react";

@@ -5,12 +5,18 @@ import { READ_AT_ONCE } from "./effort.ts";
 import { type Block, hasDefinitions, type Parsed, parseMarkdown } from "./parse.ts";
 import { parseApart } from "./parse-apart.ts";
 
-/** A list draws only what is visible, so messages come and go as it scrolls. */
+/**
+ * The parsed texts of finished messages. A list only renders the visible ones, so messages are mounted repeatedly while
+ * it scrolls.
+ */
 const finished = new LruCache<string, Parsed>(200);
-/** Long texts by themselves; nothing for those that can't be drawn. */
+/** Long texts that a worker has parsed. Undefined for those that can't be rendered. */
 const readApart = new LruCache<string, Promise<Parsed | undefined>>(20);
 
-/** The first row of a table, which is one only from the end of the line below it on. Until then it is text with bars. */
+/**
+ * Matches the first row of a table at the end of a text. Until the line below it is complete, it would be shown as text
+ * with bars.
+ */
 const TABLE_BEGUN = /(?<![^\n])(?<!\|[^\n]*\n) {0,3}\|[^\n]*(\n[ \t|:-]*)?$/;
 
 function readLong(text: string): Promise<Parsed | undefined> {
@@ -20,7 +26,7 @@ function readLong(text: string): Promise<Parsed | undefined> {
   });
 }
 
-/** Nothing for a text that is shown as it was written: for good, or until a worker has read it. */
+/** Undefined for a text that is shown as it was written, either permanently or until a worker has parsed it. */
 export function useBlocks(
   text: string,
   isStreaming = false,
@@ -29,7 +35,7 @@ export function useBlocks(
   const streamed = useRef<Parsed>(undefined);
   const [apart, setApart] = useState<Parsed>();
   const parsed = useMemo(() => {
-    // A raw element may span any number of blocks.
+    // An HTML element can span any number of blocks, so the text can't be parsed in parts.
     if (dialect !== CHAT_DIALECT) return text.length > READ_AT_ONCE ? undefined : parseMarkdown(text, dialect);
     const earlier = streamed.current;
     const known = isStreaming ? undefined : finished.get(text);

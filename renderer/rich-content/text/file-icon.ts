@@ -15,7 +15,7 @@ const EXTENSIONS_BY_ICON = {
   "file-zip": ["zip", "rar", "7z", "tar", "gz"],
 };
 
-/** In lower case, without its dot. */
+/** The extension in lower case, without the dot. */
 export function extensionOf(fileName: string): string {
   return /\.([^./\\]+)$/.exec(fileName)?.[1]?.toLowerCase() ?? "";
 }

@@ -1,4 +1,4 @@
-/** Nothing, for a text that is no JSON. */
+/** The parsed value, or undefined if the text isn't valid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -1,4 +1,4 @@
-/** A message's text, taken apart into what is read and what is drawn between it. */
+/** Separates the text of a message from the blocks and surfaces within it. */
 import { type BlockOf, type RichBlock, RichFenceSchema } from "../blocks/records.ts";
 import { parseJson } from "./json.ts";
 import { findPayloads, PAYLOAD_START, replaceMarkedJsonPayloads } from "./payloads.ts";
@@ -13,15 +13,15 @@ export type Insert = { readonly offset: number } & (
 );
 
 export interface MessageLayout {
-  /** Markdown, with its secrets masked. */
+  /** The Markdown text, in which secrets are masked. */
   readonly text: string;
-  /** In order, by their offsets into `text`. */
+  /** The inserts in the order of their offsets in `text`. */
   readonly inserts: readonly Insert[];
-  /** The JSON of the complete payloads. */
+  /** Complete payloads as JSON. */
   readonly payloads: readonly string[];
 }
 
-/** Where something begins that is not to be read, and whose end has not come yet. */
+/** The start of an unfinished block or payload, which must not be shown as text. */
 function startOfUnfinished(text: string): number | undefined {
   const opening = /```cc_rich\s*(\n|$)|<a2ui-json>\s*$/.exec(text);
   return opening?.index;
@@ -34,7 +34,7 @@ function withoutHalfMarker(text: string): string {
   return tag >= 0 && PAYLOAD_START.startsWith(text.slice(tag)) ? text.slice(0, tag) : text;
 }
 
-/** A turn that is stopped can end inside a fence. A blank line shows that prose follows, which must stay. */
+/** A stopped turn can end within a fence. A blank line means that ordinary text follows, which must remain visible. */
 function withFenceClosed(text: string): string {
   const last = text.slice(text.lastIndexOf("```")).trimEnd();
   return /^```cc_rich(\s*\n|$)/.test(last) && !last.includes("\n\n") ? `${text}\n\n\`\`\`` : text;
@@ -69,24 +69,24 @@ export function layOutMessage(
   return { text, inserts, payloads };
 }
 
-/** The words of a message, without the payloads of its blocks and surfaces. */
+/** The text of a message without its blocks and surfaces. */
 export function plainMessageText(content: string): string {
   return replaceMarkedJsonPayloads(extractRichBlocks(withFenceClosed(content)).cleanText, "").trim();
 }
 
-/** The sounds that an agent has put into a message, in their order. */
+/** The audio blocks of a message in their order. */
 export function audioBlocksIn(content: string): BlockOf<"audio">[] {
   const blocks = extractRichBlocks(content).placements.flatMap((placement) => placement.blocks);
   return blocks.filter((block) => block.kind === "audio");
 }
 
 interface RichPlacement {
-  /** Into the text without its fences. */
+  /** The offset in the text without the fences. */
   readonly contentOffset: number;
   readonly blocks: readonly RichBlock[];
 }
 
-/** Takes the blocks out of a text. An id counts where it stands first. */
+/** Extracts the blocks from a text. If an id occurs repeatedly, the first one counts. */
 function extractRichBlocks(text: string): { cleanText: string; placements: RichPlacement[] } {
   const placements: RichPlacement[] = [];
   const seen = new Set<string>();

@@ -1,16 +1,16 @@
-/** The JSON between these markers describes a surface. */
+/** The marker before the JSON of a surface. */
 export const PAYLOAD_START = "<a2ui-json>";
 const PAYLOAD_END = "</a2ui-json>";
 
 export interface Payload {
-  /** With its markers. */
+  /** The start, including the marker. */
   readonly start: number;
   readonly end: number;
-  /** Absent while it is still arriving. */
+  /** Undefined while the JSON is still arriving. */
   readonly json?: string;
 }
 
-/** Past the object or list that begins at `start`, if that is complete. */
+/** The end of the object or list at `start`. Undefined if it is incomplete. */
 function endOfJson(text: string, start: number): number | undefined {
   let depth = 0;
   let quoted = false;
@@ -39,7 +39,7 @@ function readPayload(text: string, start: number): Payload | undefined {
   return { start, end: onlyHalfAMarkerFollows ? text.length : end, json: text.slice(body, end) };
 }
 
-/** A marker inside code is only talked about. */
+/** Markers within code are ignored. */
 export function findPayloads(text: string): Payload[] {
   if (!text.includes(PAYLOAD_START)) return [];
   const payloads: Payload[] = [];
@@ -60,7 +60,7 @@ export function replaceMarkedJsonPayloads(text: string, replacement: string): st
   );
 }
 
-/** What can still be read of a payload that cannot be drawn. */
+/** The texts in a payload that can't be rendered. */
 export function extractA2UIFallbackText(json: string): string | undefined {
   const texts = [...json.matchAll(/"text"\s*:\s*(?:\{\s*"literalString"\s*:\s*)?"([^"]+)"/g)].map((match) => match[1]);
   if (texts.length > 0) return texts.join("\n");

@@ -1,4 +1,4 @@
-/** Dots, since Markdown would take asterisks for emphasis. */
+/** Uses dots, since Markdown would interpret asterisks. */
 function mask(value: string): string {
   return value.length < 16 ? "••••" : `${value.slice(0, 2)}••••${value.slice(-4)}`;
 }
@@ -13,7 +13,10 @@ const OPEN_KEY_BLOCK = new RegExp(String.raw`${PEM_BEGIN}(?:\s+(?:[\w+/=]{16,}|[
 const IN_ADDRESS = /(:\/\/[^\s:/@]{1,100}:)[^\s/@]{1,200}@/g;
 const QUOTED = new RegExp(String.raw`(${KEY}["']?[ \t]*[:=：][ \t]*["'])([!#-&(-~]{6,})(["'])`, "gi");
 const IN_QUERY = /([?&](?:key|sig|signature)=)([\w%+/=-]{16,})(&|\b)/gi;
-/** A bare value needs a digit, and must not be called: `token: string` and `password = read2()` are code. */
+/**
+ * A value without quotation marks must contain a digit, and must not be a call. `token: string` and `password =
+ * read2()` are code.
+ */
 const BARE = new RegExp(
   String.raw`(${KEY}(?:\*\*)?[ \t]*[:=：](?:\*\*)?[ \t]*\x60?)(?=[\w+/=.!@#$%^-]{0,64}\d)([\w+/=.!@#$%^-]{8,2000})(?![\w+/=.!@#$%^(-])`,
   "gi",
@@ -21,7 +24,7 @@ const BARE = new RegExp(
 const BEARER = /\b((?:Bearer|Basic) )(?=[\w+/=.~-]{0,64}\d)([\w+/=.~-]{16,})/g;
 const PREFIXED = /\b(sk-|gh[pousr]_|github_pat_|xox[abprs]-|AKIA|AIza)(?=[\w-]{0,64}[\dA-Z])([\w-]{16,})/g;
 
-/** Masks keys, passwords and tokens, for the screen. */
+/** Masks keys, passwords and tokens for display. */
 export function redactSensitiveText(text: string): string {
   const between = (_: string, before: string, value: string, after: string) => before + mask(value) + after;
   const behind = (_: string, before: string, value: string) => before + mask(value);

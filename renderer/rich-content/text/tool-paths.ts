@@ -1,4 +1,4 @@
-/** The files that a tool's input names. The input may be cut short, or be no JSON at all. */
+/** Finds the files in the input of a tool, which may be incomplete or invalid JSON. */
 import { isRecord } from "../../../shared/index.ts";
 import { parseJson } from "./json.ts";
 

@@ -36,7 +36,7 @@ export interface ThemeColor {
 export interface ColorChoice {
   /** "#RRGGBB", with any brightness applied. */
   readonly color: string;
-  /** For a theme colour: its slot, and how much lighter (up to 1) or darker (down to −1) it was made. */
+  /** The slot of a theme colour, and its brightness from −1 (darker) to 1 (lighter). */
   readonly theme?: { readonly slot: string; readonly brightness: number };
 }
 

@@ -94,7 +94,7 @@ export function useCommandState<State, Value>(select: (state: State) => Value): 
   return useSyncExternalStore(source.subscribe, () => selectStable(source.getState()));
 }
 
-/** For lists that are made anew on each call, and so cannot be subscribed to. */
+/** For lists that are created on each call, and therefore can't be subscribed to. */
 export function useCurrentState<State>(): State {
   return useScope<State>().source.getState();
 }
@@ -102,7 +102,9 @@ export function useCurrentState<State>(): State {
 /** Closes the pop-up that the controls are in, once one of them was used: a ribbon's folded group. */
 export const CloseAroundContext = createContext<() => void>(() => {});
 
-/** Gives a function that acts as a click on a control does: focus goes back first, and failures are reported. */
+/**
+ * Returns a function that runs an action like a click on a control: it restores the focus before, and reports errors.
+ */
 export function usePerform<State>(): (action: (state: State) => unknown) => void {
   const scope = useScope<State>();
   const closeAround = useContext(CloseAroundContext);

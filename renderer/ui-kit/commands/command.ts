@@ -4,13 +4,16 @@ import type { IconName } from "../icons/icon-table.ts";
 /** A text that may depend on the page's state. A message without parameters is one. */
 type StateText<State> = string | ((state: State) => string);
 
-/** What a control shows of itself, whether it runs a command or opens a menu. */
+/** The appearance of a control that runs a command or opens a menu. */
 export interface Appearance<State> {
   readonly label: StateText<State>;
   readonly icon?: IconName;
   /** A sentence under the label in the tooltip. */
   readonly description?: StateText<State>;
-  /** Such as "Mod+Shift+Z", "F5" or "Delete"; Mod is Cmd on macOS and Ctrl elsewhere. The first one is shown. */
+  /**
+   * Keys such as "Mod+Shift+Z", "F5" and "Delete". "Mod" is Cmd on macOS and Ctrl elsewhere. The first one is
+   * displayed.
+   */
   readonly keys?: readonly string[];
   readonly enabled?: (state: State) => boolean;
   /** Makes it a toggle. */

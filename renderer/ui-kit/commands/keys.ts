@@ -5,7 +5,9 @@ export type KeyPress = Pick<
   "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey" | "isComposing" | "keyCode"
 >;
 
-/** Where a key was pressed: in a text with or without formats, on a control that has keys of its own, or elsewhere. */
+/**
+ * The place in which a key was pressed: a text with or without formats, a control with keys of its own, or elsewhere.
+ */
 export type KeyPlace = "formatted" | "text" | "control" | "page";
 
 export const IS_MAC = typeof navigator !== "undefined" && /Mac/.test(navigator.platform);

@@ -33,7 +33,7 @@ const ICON_SIZES = { xs: 14, sm: 16, md: 16, lg: 20 };
 
 interface IconButtonProps extends ComponentProps<"button"> {
   readonly icon: IconName | ReactElement;
-  /** Its name, and its tooltip unless it has a `title`. */
+  /** The accessible name, which is also the tooltip if there is no `title`. */
   readonly label: string;
   readonly size?: keyof typeof ICON_SIZES;
 }

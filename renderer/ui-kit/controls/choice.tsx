@@ -43,7 +43,7 @@ export function BatchCheckbox({
       onKeyDown={(event) => {
         const { form } = event.currentTarget;
         if (event.key !== "Enter" || !form) return;
-        // As in a box of the browser's own, Enter answers the dialog; the space bar ticks.
+        // As with the browser's own checkbox, Enter confirms the dialog, and the space bar changes the value.
         event.preventDefault();
         form.requestSubmit();
       }}
@@ -58,7 +58,7 @@ interface ToggleProps extends ControlProps {
   readonly onChange: (checked: boolean) => void;
 }
 
-/** Its label is written beside it. */
+/** The label is next to the checkbox. */
 export function Checkbox({
   label,
   className,
@@ -80,7 +80,7 @@ export function Checkbox({
   );
 }
 
-/** Its label is written beside it, unless that is an `aria-label`. While it is unavailable it keeps focus. */
+/** The label is next to the switch, unless it is an `aria-label`. A disabled switch keeps the focus. */
 export function Switch({
   checked,
   disabled,

@@ -16,7 +16,10 @@ import type { Option } from "./options.ts";
 interface ComboboxProps extends ControlProps {
   readonly value: string | null | undefined;
   readonly options: readonly Option<string>[];
-  /** With the option picked, or the text typed and entered. Leaving the box drops what was typed. */
+  /**
+   * Called with the selected option or the entered text. A text that isn't entered is discarded when the focus leaves
+   * the field.
+   */
   readonly onChange: (value: string) => void;
   readonly placeholder?: string;
   readonly width?: number;

@@ -8,7 +8,7 @@ interface Naming {
   readonly "aria-describedby"?: string;
 }
 
-/** What every control that holds a value takes. Without a `label`, the `Field` around it names it. */
+/** The properties of every control with a value. Without a `label`, the `Field` around it provides the name. */
 export interface ControlProps extends Styled {
   readonly label?: string;
   readonly disabled?: boolean;

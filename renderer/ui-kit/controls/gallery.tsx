@@ -68,7 +68,7 @@ export function Gallery(props: GalleryProps) {
     moveFocus(event);
     const id = document.activeElement?.getAttribute("data-item");
     if (!onConfirm || !id) return;
-    // Elsewhere Enter picks, as a click does.
+    // For other items, Enter has the same effect as a click.
     if (event.key === "Enter" && id === selected) {
       event.preventDefault();
       onConfirm(id);

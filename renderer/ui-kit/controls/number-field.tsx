@@ -11,7 +11,7 @@ import styles from "./input.module.css";
 interface NumberFieldProps extends ControlProps {
   /** `null` shows as empty, for a mixed selection. */
   readonly value: number | null;
-  /** On Enter, on leaving and on each step; never for text that is no number. */
+  /** Called on Enter, when the focus leaves the field, and after each step, but not for invalid text. */
   readonly onChange: (value: number) => void;
   /** The field may be left empty. Without this, an emptied one gets its number back. */
   readonly onClear?: () => void;

@@ -6,14 +6,14 @@ import styles from "./slider.module.css";
 
 interface SliderProps extends ControlProps {
   readonly value: number;
-  /** At every move. */
+  /** Called for every movement. */
   readonly onChange?: (value: number) => void;
   /** Once, when the thumb is let go: for what makes an undo step. */
   readonly onCommit?: (value: number) => void;
   readonly min?: number;
   readonly max?: number;
   readonly step?: number;
-  /** For Page Up and Page Down, and the arrows with Shift. */
+  /** The step for Page Up and Page Down, and for the arrow keys with Shift. */
   readonly largeStep?: number;
 }
 

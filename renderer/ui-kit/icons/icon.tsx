@@ -16,7 +16,7 @@ export function Icon({ name, size = 16, className, ...rest }: IconProps) {
   );
 }
 
-/** For names that come from data: an unknown one draws nothing. */
+/** An icon whose name comes from data. An unknown name renders nothing. */
 export function VarnIcons({ name, className }: { readonly name: string; readonly className?: string }) {
   return isIconName(name) ? <Icon name={name} size={20} className={className} /> : null;
 }

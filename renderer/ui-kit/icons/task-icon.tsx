@@ -9,7 +9,7 @@ const MUSIC_LABEL = "音乐生成";
 
 export interface TaskType {
   readonly label: string;
-  /** Its name in the icon table, or a file. */
+  /** The name of an icon or the path of a file. */
   readonly icon: string;
   readonly show: boolean;
 }
@@ -28,7 +28,7 @@ interface ThreadTaskIconProps {
   readonly title?: string;
   readonly taskTypes: readonly TaskType[];
   readonly iconSrc?: string;
-  /** For a title that names no type. */
+  /** The icon for a title without a type. */
   readonly fallback?: string;
   readonly size?: number;
   readonly className?: string;

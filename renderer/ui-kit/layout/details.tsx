@@ -5,13 +5,13 @@ import styles from "./details.module.css";
 
 interface DetailsProps extends Styled {
   readonly label: string;
-  /** Whoever sets it also keeps it, by `onToggle`. */
+  /** If this is set, the parent has to keep the state with `onToggle`. */
   readonly open?: boolean;
   readonly onToggle?: (isOpen: boolean) => void;
   readonly children: ReactNode;
 }
 
-/** What only some want to see. */
+/** Content that is hidden until the person opens it. */
 export function Details({ label, open, onToggle, className, children, ...rest }: DetailsProps) {
   return (
     <details

@@ -6,7 +6,7 @@ import styles from "./status.module.css";
 interface SpinnerProps extends Styled {
   readonly size?: number;
   readonly label?: string;
-  /** Where a text beside it already says what is going on. */
+  /** Whether the progress is already described by a text beside it. */
   readonly decorative?: boolean;
 }
 

@@ -8,9 +8,9 @@ const KEY_STEP = 16;
 
 interface SplitterProps extends Styled {
   readonly label: string;
-  /** Where the pane that it sizes lies, seen from the splitter. */
+  /** The position of the resized pane relative to the splitter. */
   readonly pane: "left" | "right" | "top" | "bottom";
-  /** That pane's size in pixels. */
+  /** The size of this pane in pixels. */
   readonly value: number;
   readonly min: number;
   readonly max: number;

@@ -2,7 +2,7 @@ import { watchVisibility } from "./visibility.ts";
 
 const FRAME_MS = 1000 / 15;
 
-/** Runs the keyframes frame by frame, for ever, but only while `watched` is in sight. Answers how to stop. */
+/** Runs the keyframes frame by frame, for ever, but only while `watched` is in sight. Returns how to stop. */
 export function playSpriteWhileVisible(
   element: Element,
   keyframes: Keyframe[],

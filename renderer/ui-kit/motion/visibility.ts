@@ -1,4 +1,4 @@
-/** One observer tells everybody whether their elements are in sight. */
+/** A shared observer that reports whether elements are visible. */
 import { getOrCreate } from "../../../shared/index.ts";
 
 interface Subscriber {
@@ -34,7 +34,7 @@ function hear(reports: IntersectionObserverEntry[], from: IntersectionObserver):
   }
 }
 
-/** The callback hears of each change, the first state included. Answers how to stop. */
+/** The callback hears of each change, the first state included. Returns how to stop. */
 export function watchVisibility(element: Element, callback: Subscriber["callback"]): () => void {
   if (typeof IntersectionObserver === "undefined") {
     callback(true);

@@ -53,7 +53,7 @@ export function confirmLeaving(): Promise<boolean> {
   return showDialog<boolean>((close) => <LeavingQuestion onLeave={() => close(true)} onStay={() => close(false)} />);
 }
 
-/** What goes wrong in a dialog, also while it closes, ends the open ones and not the page behind them. */
+/** An error in a dialog closes all open ones, without affecting the page behind them. */
 function endAll(error: unknown): void {
   const failed = useShown.getState();
   useShown.setState([], true);

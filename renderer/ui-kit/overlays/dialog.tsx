@@ -25,7 +25,7 @@ interface DialogProps extends Styled {
   readonly danger?: boolean;
   /** False where the keyboard stays outside of it. */
   readonly takesKeys?: boolean;
-  /** For a mere choice, where a stray press loses nothing. */
+  /** Whether a click on the background closes the dialog. This is for simple choices, in which no input can be lost. */
   readonly closesOnBackdrop?: boolean;
   /** Buttons: before Cancel and OK where there is an `onSubmit`, else the only ones. */
   readonly footer?: ReactNode;
@@ -79,7 +79,7 @@ export function Dialog(props: DialogProps) {
   function dismiss(_open: boolean, { event }: Base.Root.ChangeEventDetails) {
     // Every open dialog hears Escape; it is meant for the one that it was pressed in, else for what is topmost.
     const within = event.target instanceof Element ? event.target.closest("[data-ui-dialog]") : null;
-    // Some pop-ups stay in the page when they are closed.
+    // Some pop-ups remain in the page when they are closed.
     const overlays = [...document.querySelectorAll("[data-ui-dialog], [data-ui-popup]")];
     const topmost = overlays.findLast((overlay) => overlay.checkVisibility());
     if ((within ?? topmost) !== popup.current) return;
@@ -92,7 +92,7 @@ export function Dialog(props: DialogProps) {
     return props.role === "alertdialog" && !danger ? submitButton : undefined;
   }
   function finalFocus() {
-    // By then the dialog is gone, and whatever it started has had its chance to take focus.
+    // At this point the dialog is closed, and its action has had the opportunity to move the focus.
     queueMicrotask(() => document.activeElement === document.body && restoreFocus());
     return false;
   }

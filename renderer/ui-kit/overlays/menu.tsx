@@ -72,7 +72,7 @@ export function MenuAt<State>({ point, onClose, ...popup }: MenuAtProps<State>) 
   const anchor = usePointAnchor(point);
   function close(open: boolean) {
     if (open) return;
-    // Whoever has gone on to another view or window is not called back.
+    // The focus isn't moved if the person has changed to another view or window.
     if (document.hasFocus()) returnFocus();
     onClose();
   }

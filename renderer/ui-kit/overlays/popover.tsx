@@ -11,14 +11,14 @@ export interface Placement {
   readonly align?: "start" | "center" | "end";
 }
 
-/** What marks a pop-up for focus and keys. */
+/** Attributes that mark a pop-up for the handling of focus and keys. */
 export const POPUP_MARKS = { "data-ui-chrome": "", "data-ui-popup": "" };
 
 interface PopoverProps extends Styled, Placement {
   readonly label: string;
   readonly trigger: ReactElement;
   readonly open?: boolean;
-  /** Where there is little room it gets lower, and doesn't go beside its trigger. */
+  /** If there is little space, the pop-up becomes lower instead of moving to the side of its trigger. */
   readonly shrinks?: boolean;
   /** The pointer need only rest on the trigger. */
   readonly opensOnHover?: boolean;
@@ -43,7 +43,7 @@ export function Popover(props: PopoverProps) {
   const [ownOpen, setOwnOpen] = useState(false);
   const { noteOpener, finalFocus } = usePopupFocus();
   const popup = useRef<HTMLDivElement>(null);
-  // After a click, a ring around the first choice would look like a selection.
+  // After a click, a focus ring around the first option would look like a selection.
   function initialFocus(by: string) {
     if (by !== "mouse" || popup.current?.querySelector("input")) return true;
     return popup.current?.querySelector<HTMLElement>("[data-takes-keys]") ?? popup.current;
@@ -86,7 +86,7 @@ export function Popover(props: PopoverProps) {
   );
 }
 
-/** In the window's coordinates. */
+/** A point in coordinates of the window. */
 export interface WindowPoint {
   readonly x: number;
   readonly y: number;

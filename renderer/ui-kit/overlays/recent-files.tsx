@@ -10,7 +10,7 @@ import styles from "./recent-files.module.css";
 interface RecentFilesOptions {
   readonly paths: readonly string[];
   readonly icon: IconName;
-  /** Said where there is none. */
+  /** The text that is shown if there are no files. */
   readonly none: string;
 }
 

@@ -44,7 +44,7 @@ export interface PlanSurface extends WorkbookAccess {
   /** Is called after charts, shapes or pictures have changed. */
   refreshVisuals(): void;
   /**
-   * What the user is typing is theirs, and is kept before it could be lost. Answers how they go on, if they had to be
+   * What the user is typing is theirs, and is kept before it could be lost. Returns how they go on, if they had to be
    * interrupted, and fails while they type where the change would be.
    */
   besideTyping(change: AgentChange): Promise<(() => void) | undefined>;
@@ -113,7 +113,7 @@ async function previewPlan(surface: PlanSurface, plan: WorkbookPlan): Promise<Pl
   return buildPlanPreview({ ...plan, operations }, readCell, nameOf);
 }
 
-/** Shows the sheet on which the plan ended. Answers its name when that is another one than before. */
+/** Shows the sheet on which the plan ended. Returns its name when that is another one than before. */
 function goAlong(surface: PlanSurface, { workbook }: PlanTarget, operations: WorkbookPlan["operations"]) {
   const last = operations.findLast((op) => "sheetId" in op || op.op === "add_sheet");
   const named = last && ("sheetId" in last ? last.sheetId : "name" in last ? last.name : undefined);

@@ -1,5 +1,5 @@
 import { compact } from "../../../shared/index.ts";
-import { type ChartSeries, type ChartSummary, goingOn } from "../../../shared/workbook/index.ts";
+import { type ChartSeries, type ChartSummary, continuedSeries } from "../../../shared/workbook/index.ts";
 import type { ChartEdit } from "../journal/index.ts";
 import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "./chart-kind.ts";
 import { paletteColor, pointColor } from "./palette.ts";
@@ -38,7 +38,7 @@ function seriesEdit(
   isRound: boolean,
 ): ChartEdit {
   if (before.length !== after.length) {
-    const places = goingOn(before, after);
+    const places = continuedSeries(before, after);
     const pointColors = after.flatMap(({ pointColors: points = [] }, at) => {
       const own = points.filter(({ color }) => places[at] === undefined && HEX.test(color));
       return own.length > 0 ? [[at, Object.fromEntries(own.map(({ index, color }) => [index, color]))] as const] : [];

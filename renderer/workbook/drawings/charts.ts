@@ -5,7 +5,7 @@ import {
   type ChartSummary,
   cellCountOf,
   chartValue,
-  goingOn,
+  continuedSeries,
   type VisualObject,
   type WorkbookOperationOf,
 } from "../../../shared/workbook/index.ts";
@@ -79,7 +79,7 @@ async function seriesEdit(target: PlanTarget, plan: SeriesPlan, visual: VisualOb
 /** Adds the points of the present series to a complete set of series, which may lack them. */
 function withPoints(known: ChartEdit | undefined, chart: ChartSummary | undefined, edit: ChartEdit): ChartEdit {
   if (!known || !chart || !edit.seriesSet) return edit;
-  const places = goingOn(chart.series, edit.seriesSet);
+  const places = continuedSeries(chart.series, edit.seriesSet);
   const pointColors = Object.fromEntries(
     places.flatMap((place, at) => {
       const colors = place === undefined ? undefined : known.pointColors?.[place];

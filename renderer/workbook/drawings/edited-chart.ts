@@ -2,19 +2,19 @@ import {
   type ChartLabels,
   type ChartSeries,
   type ChartSummary,
-  goingOn,
-  likenessOf,
+  continuedSeries,
+  modelForNewSeries,
 } from "../../../shared/workbook/index.ts";
 import { type ChartEdit, rewrittenSeries } from "../journal/index.ts";
 import { plotsOfKind, withAutoTitle } from "./chart-visual.ts";
 
 /** Replaces the series of a chart as a save does. Those that remain keep their formats. */
 function replacedSeries(before: readonly ChartSeries[], wanted: NonNullable<ChartEdit["seriesSet"]>): ChartSeries[] {
-  const places = goingOn(before, wanted);
+  const places = continuedSeries(before, wanted);
   return wanted.map((one, at) => {
     const { nameRef, valuesRef, categoriesRef, categoryFormat, outerCategories, ...looks } =
       before[places[at] ?? -1] ?? {};
-    const { plot, onSecondaryAxis } = likenessOf(before, at) ?? {};
+    const { plot, onSecondaryAxis } = modelForNewSeries(before, at) ?? {};
     return { plot, onSecondaryAxis, ...looks, categories: [], ...one };
   });
 }

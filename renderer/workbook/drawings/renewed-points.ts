@@ -15,10 +15,10 @@ export function setRenewal(lazy: LazyWorkbook, renewal: Promise<unknown>): void 
 }
 
 /** How long a save waits for that. Programs that compute the workbook draw the charts correctly in any case. */
-const LONGEST_WAIT_MS = 1000;
+const MAX_WAIT_MS = 1000;
 
 export async function untilRenewed(lazy: LazyWorkbook): Promise<void> {
-  await Promise.race([renewals.get(lazy), pause(LONGEST_WAIT_MS)]);
+  await Promise.race([renewals.get(lazy), pause(MAX_WAIT_MS)]);
 }
 
 /** Whether all cells of a reference were deleted. */

@@ -9,7 +9,7 @@ export type JoinPart =
   { readonly kind: "literal"; readonly text: string } | { readonly kind: "field"; readonly index: number };
 
 /** The shortest text that counts as a field, since a single letter may occur by chance. */
-const SHORTEST_FIELD = 2;
+const MIN_FIELD_LENGTH = 2;
 
 export const joinedBy = (template: readonly JoinPart[], source: readonly string[]): string =>
   template.map((part) => (part.kind === "literal" ? part.text : (source[part.index] ?? "").trim())).join("");
@@ -21,7 +21,7 @@ export function inferJoinTemplate(examples: readonly JoinExample[]): JoinPart[] 
   const { source, output } = first;
   const fields = source
     .map((text, index) => ({ text: text.trim(), index }))
-    .filter(({ text }) => text.length >= SHORTEST_FIELD)
+    .filter(({ text }) => text.length >= MIN_FIELD_LENGTH)
     .sort((a, b) => b.text.length - a.text.length);
   const template: JoinPart[] = [];
   for (let at = 0; at < output.length; ) {

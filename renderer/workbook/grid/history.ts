@@ -45,7 +45,7 @@ export class GridHistory extends LocalUndoRedoService {
   #limit(unitId: string): void {
     const stack = this._getUndoStack(unitId) ?? [];
     const isFull = () =>
-      stack.length > LONGEST_HISTORY || stack.filter((step) => this.#long.has(step)).length > MAX_LONG_STEPS;
+      stack.length > MAX_HISTORY_STEPS || stack.filter((step) => this.#long.has(step)).length > MAX_LONG_STEPS;
     // No step is removed while several are being joined.
     while (this.#gatherings.size === 0 && isFull()) stack.shift();
     this._updateStatus();
@@ -192,7 +192,7 @@ interface LaterSteps extends Pick<IUndoRedoItem, "undoMutations" | "redoMutation
 const withoutSelections = (mutations: readonly IMutationInfo[]) =>
   mutations.filter(({ id }) => id !== SetSelectionsOperation.id);
 
-export const LONGEST_HISTORY = 100;
+export const MAX_HISTORY_STEPS = 100;
 /** The most long steps in the history, since each can contain a long list twice. */
 const MAX_LONG_STEPS = 20;
 const MANY_ROWS = 5000;

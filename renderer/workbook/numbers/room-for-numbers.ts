@@ -25,7 +25,7 @@ import { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";
 
 /** The most rows that are measured, since more would block the page. */
 const MAX_ROWS = 2000;
-const WIDEST_TEXT = 300;
+const MAX_TEXT_WIDTH = 300;
 
 /**
  * The text of a cell in a column that is wide enough. For a number without a format, the displayed text may be
@@ -95,7 +95,7 @@ export function widenColumns({ sheet, ranges }: Cells, { forTexts, overSet }: Wi
         if (isPlain && (raw?.f || raw?.si)) continue;
         const { width, padding } = measuredText(worksheet, row, column, style);
         const room = Math.ceil(width) + padding + 1;
-        needed = Math.max(needed, isNumber ? room : Math.min(room, WIDEST_TEXT));
+        needed = Math.max(needed, isNumber ? room : Math.min(room, MAX_TEXT_WIDTH));
       }
       if (needed <= now) continue;
       Object.assign(columns.getColumnOrCreate(column), withFittedWidth(before, needed));

@@ -60,7 +60,7 @@ export interface PivotChart {
   readonly allRows: Rows;
 }
 
-const MOST = { rows: 1000, columns: 24 } as const;
+const MAX_SIZE = { rows: 1000, columns: 24 } as const;
 
 function chartedDefinition(location: CellArea, definition: WorkbookPivotDefinition): ChartedPivot {
   const { fields, fieldItems, dataFields } = definition;
@@ -143,7 +143,7 @@ function pivotChartSeries(
   { location, firstDataRow, firstDataCol, valueNames, ...lines }: ChartedPivot,
   output: readonly (readonly (CellScalar | undefined)[])[],
 ): PivotChart {
-  const [rows, columns] = [lines.rows.slice(0, MOST.rows), lines.columns.slice(0, MOST.columns)];
+  const [rows, columns] = [lines.rows.slice(0, MAX_SIZE.rows), lines.columns.slice(0, MAX_SIZE.columns)];
   const firstRow = location.startRow + firstDataRow;
   const nameOf = ({ at, texts }: ChartLine, index: number) => {
     const header = texts.length > 1 ? "" : String(output[firstDataRow - 1]?.[firstDataCol + at] ?? "");

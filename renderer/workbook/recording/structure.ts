@@ -55,7 +55,7 @@ import { followsStructure, type NamedRecorder, type Recorder, type Recording, re
 
 /** The most inserted, removed or moved rows or columns in one operation, and the longest span for other operations. */
 const MAX_INSERTED = 10_000;
-const LONGEST_SPAN = 100_000;
+const MAX_SPAN = 100_000;
 
 type Axis = "row" | "col";
 const spanOf = (axis: Axis, { startRow, endRow, startColumn, endColumn }: IRange) =>
@@ -85,8 +85,8 @@ type SpanOp = Extract<StructuralOp, { start: number }>;
 type SpanChange = SpanOp extends infer Op ? (Op extends SpanOp ? Omit<Op, "start" | "end"> : never) : never;
 
 function* spans(start: number, end: number, change: SpanChange): Generator<StructuralOp> {
-  for (let from = start; from <= end; from += LONGEST_SPAN)
-    yield { ...change, start: from, end: Math.min(end, from + LONGEST_SPAN - 1) } as SpanOp;
+  for (let from = start; from <= end; from += MAX_SPAN)
+    yield { ...change, start: from, end: Math.min(end, from + MAX_SPAN - 1) } as SpanOp;
 }
 
 /**

@@ -30,7 +30,7 @@ export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Dis
   // Whoever is writing a formula goes to the sheet for its cells.
   const isInFormula = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
 
-  /** Answers whether the sheet is shown now: a name that can't be used keeps people where they are. */
+  /** Returns whether the sheet is shown now: a name that can't be used keeps people where they are. */
   function show(sheetId: string): boolean {
     const name = grid.querySelector<HTMLElement>(`${SHEET_TAB} ${NAME}`);
     name?.blur();

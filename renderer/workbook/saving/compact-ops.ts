@@ -4,7 +4,7 @@ import type { StructuralOp } from "../journal/index.ts";
 
 type SpanOp = Extract<StructuralOp, { start: number }>;
 
-const LONGEST_SPAN = 100_000;
+const MAX_SPAN = 100_000;
 
 const isSpan = (op: StructuralOp): op is SpanOp => "start" in op;
 const setting = ({ start: _, end: __, ...rest }: SpanOp) => JSON.stringify(rest);
@@ -22,7 +22,7 @@ function compactKind(ops: readonly SpanOp[]): SpanOp[] {
     const next = kept.at(-1);
     const [start, end] = [Math.min(op.start, next?.start ?? 0), Math.max(op.end, next?.end ?? 0)];
     const touches = next !== undefined && op.start <= next.end + 1 && next.start <= op.end + 1;
-    if (touches && end - start < LONGEST_SPAN && setting(op) === setting(next))
+    if (touches && end - start < MAX_SPAN && setting(op) === setting(next))
       kept[kept.length - 1] = { ...next, start, end };
     else kept.push(op);
   }

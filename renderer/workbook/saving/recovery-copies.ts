@@ -23,12 +23,12 @@ const TICK_MS = 500;
  * A copy is written after a pause, or at the latest after this time, so that a crash costs only a few seconds of work.
  */
 const PAUSE_MS = 1500;
-const LONGEST_WAIT_MS = 3000;
+const MAX_WAIT_MS = 3000;
 /**
  * How long a running save delays a copy. Most saves end sooner. Others wait for results, for a slow drive, or until
  * people choose a place.
  */
-const LONGEST_SAVE_MS = 8000;
+const MAX_SAVE_MS = 8000;
 /**
  * The pause between two copies. It depends on how long the last copy took, so that large workbooks are written less
  * often.
@@ -90,8 +90,8 @@ export function writeRecoveryCopies(
   function isDue(now: number): boolean {
     if (!changed) return now - lookedAt >= LOOK_MS;
     if (now - lookedAt < restMs) return false;
-    if (isSaving()) return now - changed.since >= LONGEST_SAVE_MS;
-    return now - changed.last >= PAUSE_MS || now - changed.since >= LONGEST_WAIT_MS;
+    if (isSaving()) return now - changed.since >= MAX_SAVE_MS;
+    return now - changed.last >= PAUSE_MS || now - changed.since >= MAX_WAIT_MS;
   }
 
   function isSaving(): boolean {

@@ -1,6 +1,6 @@
 import { type AgentConfig, type AgentId, quorvelRegistry } from "./registry.ts";
 
-/** Answers when nobody else is named. */
+/** The agent that answers if nobody else is named. */
 export const DEFAULT_AGENT_ID = "ombrelvarn";
 
 export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {

@@ -1,4 +1,4 @@
-/** What stands for an agent that has no picture. */
+/** The letters that are shown for an agent without a picture. */
 
 interface InitialsColours {
   readonly background: string;
@@ -22,7 +22,7 @@ export function pickInitialsColours(name: string): InitialsColours {
   return { background, border, text };
 }
 
-/** Chinese names are told apart by their first character, Latin ones by the first letters of two words. */
+/** Returns the first character of a Chinese name, and the first letters of two words of a Latin one. */
 export function initialsOf(name: string): string {
   const words = name
     .trim()

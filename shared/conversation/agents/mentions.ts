@@ -1,4 +1,4 @@
-/** How a text names the agent that it is for. */
+/** Finds the agent that a message is addressed to. */
 import { escapeRegExp } from "../../index.ts";
 import type { Thread } from "../wire/threads.ts";
 import { DEFAULT_AGENT_ID } from "./built-in.ts";
@@ -8,14 +8,16 @@ interface Mentionable {
   readonly mentionPatterns: readonly string[];
 }
 
-/** Not inside a mail address or a longer Latin word. Chinese may follow without a blank. */
+/**
+ * Matches none of the handles within a mail address or a longer Latin word. Chinese text may follow without a blank.
+ */
 export function agentMentionPattern(handles: Iterable<string>): RegExp {
-  // One name may begin with another.
+  // Longer names come first, since one name may be the beginning of another.
   const longestFirst = [...handles].sort((a, b) => b.length - a.length).map(escapeRegExp);
   return new RegExp(String.raw`(?<![\w.])(?:${longestFirst.join("|") || "(?!)"})(?![\w-])`, "gi");
 }
 
-/** Who answers in a thread when nobody is named: the person's choice, else the last to answer. */
+/** The agent that answers in a thread if nobody is named: the person's choice, or else the last one that answered. */
 export function usualAgent<Agent extends Mentionable>(
   agents: readonly Agent[],
   { preferredAgentIds = [], participants = [] }: Partial<Pick<Thread, "preferredAgentIds" | "participants">> = {},
@@ -24,7 +26,7 @@ export function usualAgent<Agent extends Mentionable>(
   return ids.flatMap((id) => agents.find((agent) => agent.id === id) ?? [])[0];
 }
 
-/** The first that the text mentions. Of several with the same handle it is the usual one, if that is among them. */
+/** The first agent that the text mentions. If several have the same handle, the usual one is preferred. */
 export function mentionedAgent<Agent extends Mentionable>(
   agents: readonly Agent[],
   text: string,
@@ -37,7 +39,7 @@ export function mentionedAgent<Agent extends Mentionable>(
   );
 }
 
-/** What a text says beside whom it is for. */
+/** Removes the mentions of agents from a text. */
 export function stripKnownMentions(text: string, agents: readonly Mentionable[]): string {
   const handles = agents.flatMap(({ mentionPatterns }) => mentionPatterns);
   return text

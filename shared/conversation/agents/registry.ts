@@ -7,7 +7,7 @@ const AgentConfigSchema = z.object({
   name: z.string(),
   displayName: z.string(),
   nickname: z.string(),
-  /** A picture served with the page. */
+  /** The path of a picture that is served with the page. */
   avatar: z.string(),
   color: z.object({ primary: z.string(), secondary: z.string() }),
   mentionPatterns: z.array(z.string()),
@@ -29,7 +29,7 @@ export function createAgentId(id: unknown): AgentId {
   return id;
 }
 
-/** Keeps the order of registration. */
+/** The known agents, in the order in which they were registered. */
 export class AgentRegistry {
   readonly #entries = new Map<string, AgentEntry>();
 
@@ -73,7 +73,7 @@ export class AgentRegistry {
 
 export const quorvelRegistry = new AgentRegistry();
 
-/** Asks the registry when it validates, not when it is built. */
+/** The schema looks the agent up when it validates, not when it is built. */
 export function agentIdSchema() {
   return z.string().refine((id) => quorvelRegistry.has(id), {
     error: ({ input }) => `Unknown agent ID: "${input}". Valid: ${quorvelRegistry.getAllIds().join(", ")}`,

@@ -1,4 +1,7 @@
-/** Where the maker's cloud is, set when the program is built. Without one, models are bought from their providers. */
+/**
+ * The addresses of the maker's cloud, set when the program is built. Without them, models are bought from their
+ * providers.
+ */
 export const CLOUD_SETTINGS = {
   deploymentPage: String(import.meta.env?.VITE_MODEL_DEPLOYMENT_URL ?? "/models"),
   domainPattern: String(import.meta.env?.VITE_CLOUD_DOMAIN_PATTERN ?? "未配置"),

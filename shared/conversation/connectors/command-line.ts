@@ -1,15 +1,15 @@
-/** People paste the line with which a server is started, where its program alone is asked for. */
+/** Splits a command line, which people often paste into the field for the program alone. */
 
 const WORD = /(?:"[^"]*"|'[^']*'|[^\s"'])+/g;
-/** A path may hold blanks, but what begins like this is another path or an option. */
+/** A blank may be part of a path. Followed by one of these characters, it begins another path or an option. */
 const NEXT_ARGUMENT = /\s+(?=[-/~"']|[a-z]:[\\/])/i;
 
-/** Backslashes are left as they are: they stand in the paths of Windows. */
+/** Splits a text into arguments. Backslashes are kept, since Windows has them in its paths. */
 export function splitArgumentText(text: string): string[] {
   return (text.match(WORD) ?? []).map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, "$1$2"));
 }
 
-/** The program, and the arguments that stand behind it. */
+/** Separates the program from its arguments. */
 export function splitCommandLine(line: string): { readonly command: string; readonly args: string[] } {
   const text = line.trim();
   const isPath = /^[^\s"']*[\\/]/.test(text);

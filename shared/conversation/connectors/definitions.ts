@@ -1,6 +1,6 @@
-/** How the outside channels and automatic sources whose messages appear in a thread are presented. */
+/** How messages from outside channels and automatic sources are presented in a thread. */
 
-/** Each slot holds CSS colours. An empty one leaves its element unstyled. */
+/** CSS colours for each part. An empty one leaves its part unstyled. */
 interface ConnectorTheme {
   readonly avatar?: { readonly background: string; readonly ring: string };
   readonly label?: { readonly color: string };
@@ -11,7 +11,7 @@ interface ConnectorTheme {
 interface ConnectorDefinition {
   readonly id: string;
   readonly displayName: string;
-  /** An icon's name, or the path of a picture served with the page. */
+  /** The name of an icon, or the path of a picture that is served with the page. */
   readonly icon: string;
   readonly color: { readonly primary: string; readonly secondary: string };
   readonly description: string;

@@ -1,4 +1,4 @@
-/** Names and descriptions count in code points, other texts in characters. */
+/** Names and descriptions are counted in code points, other texts in characters. */
 export const MCP_CONNECTOR_LIMITS = {
   nameMaxLength: 64,
   descriptionMaxLength: 500,

@@ -1,4 +1,4 @@
-/** How the pages of a presentation are planned. */
+/** Outlines of presentations, page by page. */
 export {
   arrangeOutlinePages,
   type OutlinePage,

@@ -1,17 +1,17 @@
 /**
- * The text in which the pages of a presentation are planned. Each begins with a line "### P1: 标题", or "P1: 标题"; a line
- * "- **标题**：…" below that gives the title in its place. What stands before the first page is about all of them.
+ * Parses the outline of a presentation. Each page begins with a line "### P1: 标题" or "P1: 标题". A line "- **标题**：…"
+ * below it replaces that title. The text before the first page is about the whole presentation.
  */
 
 export interface OutlinePageReference {
-  /** Of its heading, from 0. */
+  /** The index of the page's heading among the lines. */
   readonly lineIndex: number;
   readonly pageNumber: number;
 }
 
 export interface OutlinePage extends OutlinePageReference {
   readonly title: string;
-  /** What the page is to say. Markdown. */
+  /** What the page is to say, as Markdown. */
   readonly body: string;
 }
 
@@ -33,7 +33,7 @@ function headingsOf(lines: readonly string[]): Heading[] {
     const [, mark, number, title = ""] = HEADING.exec(line) ?? [];
     return number ? [{ lineIndex, pageNumber: Number(number), isMarked: mark !== undefined, title }] : [];
   });
-  // Where pages are marked as headings, a line such as "P1 前完成" is part of one.
+  // If some pages are marked as headings, other lines such as "P1 前完成" are ordinary text.
   const marked = found.filter(({ isMarked }) => isMarked);
   const headings = marked.length > 0 ? marked : found;
   return headings.map((heading, at) => {
@@ -57,7 +57,7 @@ export function outlinePages(text: string): OutlinePage[] {
   }));
 }
 
-/** What it says of the presentation as a whole. Its first heading is the presentation's name. */
+/** The text about the whole presentation. Its first heading is the presentation's name. */
 export function outlineIntroduction(text: string): { readonly name: string; readonly body: string } {
   const lines = linesOf(text);
   const before = lines.slice(0, headingsOf(lines)[0]?.lineIndex);
@@ -86,7 +86,10 @@ export function rewriteOutlinePageTitle(text: string, page: OutlinePageReference
   return lines.join("\n");
 }
 
-/** `places` are those of the pages that stay, in their new order. They are numbered anew. */
+/**
+ * Removes and reorders pages, and numbers them anew. `places` are the former places of the remaining pages, in their
+ * new order.
+ */
 export function arrangeOutlinePages(text: string, places: readonly number[]): string {
   const lines = linesOf(text);
   const headings = headingsOf(lines);

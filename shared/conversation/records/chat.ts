@@ -1,4 +1,4 @@
-/** A message as a list of content items, the form in which other programs hand one over. */
+/** A message as a list of content items, the form that other programs send. */
 import { z } from "zod";
 import { agentIdSchema } from "../agents/registry.ts";
 
@@ -12,7 +12,7 @@ export const MessageSenderSchema = z.discriminatedUnion("type", [
 
 export const MessageContentSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), text: z.string() }),
-  // `fileName` is for display. It says nothing of the name under which the file is stored.
+  // `fileName` is only displayed. The stored file may have another name.
   z.object({ type: z.literal("image"), url: filled, alt: z.string().optional(), fileName: filled.optional() }),
   z.object({
     type: z.literal("file"),

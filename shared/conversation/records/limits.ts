@@ -1,7 +1,10 @@
-/** Usage is counted by the days of this zone. */
+/** Usage is counted by the days of this time zone. */
 export const SESSION_USAGE_TIMEZONE = "Asia/Shanghai";
 
-/** Writes 2026-01-31. It is made on first use, which spares every start the loading of the time zones. */
+/**
+ * Formats days like 2026-01-31. The formatter is created when it is first used, since loading the time zones would
+ * delay the start.
+ */
 export const sessionUsageDayFormatter = {
   format(instant: Date | number): string {
     dayFormat ??= new Intl.DateTimeFormat("en-CA", {
@@ -15,9 +18,9 @@ export const sessionUsageDayFormatter = {
 };
 let dayFormat: Intl.DateTimeFormat | undefined;
 
-/** Between two renewals of a kept login. */
+/** The time between two renewals of a kept login. */
 export const REAUTH_COOLDOWN_MS = 300_000;
 
-/** Of a deep research's brief, and of its last payload. */
+/** The largest size of the brief of a deep research, and of its last payload. */
 export const MAX_BRIEF_PAYLOAD_CHARS = 64 * 1024;
 export const MAX_TERMINAL_PAYLOAD_CHARS = 64 * 1024;

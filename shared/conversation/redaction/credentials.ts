@@ -1,4 +1,4 @@
-/** How a credential looks in free text: a key, what stands between, and the value that must not be read by others. */
+/** Finds credentials in free text: a key, a separator, and the value that others must not read. */
 
 const CREDENTIAL_KEY = [
   "zv[_-]?access[_-]?key",
@@ -37,7 +37,7 @@ const KEY_BOUNDARY = "(?<![A-Za-z0-9])";
 const KEY = `(${KEY_BOUNDARY}(?:${CREDENTIAL_KEY}))`;
 
 const VALUE_CHARS = "[^\\r\\n;；]+";
-/** One that is closed goes before one that is not. */
+/** A value with a closing quotation mark is tried before one without. */
 const QUOTED_VALUE = [
   String.raw`"(?:\\.|[^"\\\r\n])*"`,
   String.raw`'(?:\\.|[^'\\\r\n])*'`,
@@ -47,10 +47,10 @@ const QUOTED_VALUE = [
   "`[^`\\r\\n]*",
 ].join("|");
 
-/** The name of a field that holds one. */
+/** Matches the names of fields that hold credentials. */
 export const CREDENTIAL_FIELD = new RegExp(`${KEY_BOUNDARY}(?:${CREDENTIAL_KEY})$`, "i");
 
-/** Each captures the key, the separator and the value. */
+/** Captures the key, the separator and the value. */
 export const KEY_VALUE_PATTERN = new RegExp(
   String.raw`${KEY}(\s*["']?\s*[=:：]\s*)(${QUOTED_VALUE}|${VALUE_CHARS})`,
   "gi",

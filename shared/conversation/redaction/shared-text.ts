@@ -1,4 +1,4 @@
-/** Texts of a conversation that leave it. */
+/** Removes secrets from texts of a conversation that are shown to others. */
 import {
   CREDENTIAL_FIELD,
   KEY_QUOTED_VALUE_PATTERN,
@@ -9,7 +9,7 @@ import {
 const MASK = "••••";
 const PATTERNS = [KEY_VALUE_PATTERN, KEY_QUOTED_VALUE_PATTERN, KEY_SPACE_VALUE_PATTERN];
 
-/** Quotation marks stay, so that what was data is still that. */
+/** Keeps the quotation marks, so that JSON remains valid. */
 function maskWhole(value: string): string {
   const [first = ""] = value;
   if (!/["'`]/.test(first)) return MASK;
@@ -24,12 +24,12 @@ function mask(text: string, maskValue: (value: string, key: string) => string): 
   );
 }
 
-/** For what programs wrote: whatever follows such a key there is its value. */
+/** Removes secrets from the output of programs, in which anything that follows such a key is its value. */
 export function redactSharedReport(text: string): string {
   return mask(text, maskWhole);
 }
 
-/** Only what looks like a secret: people also talk about passwords and count tokens. */
+/** Masks a value only if it looks like a secret, since people also talk about passwords and count tokens. */
 function maskSecret(value: string, key: string): string {
   return value.replace(/^["'`]?(?![{[(])[!-~]{4,}/, (start) => {
     const isSecret = /\d/.test(start) && !(/token$/i.test(key) && /^[\d.,%]+$/.test(start));
@@ -37,12 +37,12 @@ function maskSecret(value: string, key: string): string {
   });
 }
 
-/** For what people and agents wrote. The sentence around a secret stays. */
+/** Removes secrets from texts of people and agents. The sentences around them are kept. */
 export function redactSharedWords(text: string): string {
   return mask(text, maskSecret);
 }
 
-/** For a value that stands beside its name. */
+/** Masks the value of a field if its name says that it is a secret. */
 export function redactSharedField(name: string, value: string): string {
   return CREDENTIAL_FIELD.test(name.trim()) ? maskSecret(value, name.trim()) : value;
 }

@@ -8,12 +8,12 @@ const tableOf = (names: string, first: number): NameTable =>
 export const MONTH_NAMES = tableOf("JAN FEB MAR APR MAY JUN JUL AUG SEP OCT NOV DEC", 1);
 export const WEEKDAY_NAMES = tableOf("SUN MON TUE WED THU FRI SAT", 0);
 
-/** Sunday is 7 as well as 0. */
+/** Sunday can be written as 0 or 7. */
 export function normaliseWeekday(day: number): number {
   return day === 7 ? 0 : day;
 }
 
-/** "MON#2" and "1#2" are the second Monday of the month. */
+/** Matches "MON#2" and "1#2", which mean the second Monday of the month. */
 const NTH_WEEKDAY = /^([A-Z0-9]+)#([1-5])$/;
 
 export interface NthWeekday {
@@ -41,7 +41,7 @@ export function isAny(field: string): boolean {
   return field === "*" || field === "?";
 }
 
-/** The number that a token stands for. */
+/** The number of a token, which may be a name such as MON. */
 export function resolve(token: string, names: NameTable = {}): number | undefined {
   return Object.hasOwn(names, token) ? names[token] : /^\d+$/.test(token) ? Number(token) : undefined;
 }
@@ -51,7 +51,7 @@ type FieldItem =
   | { readonly kind: "value"; readonly value: number; readonly step?: number }
   | { readonly kind: "range"; readonly from: number; readonly to: number; readonly step?: number };
 
-/** Without those that can't be read. */
+/** The items of a field. Items that can't be parsed are left out. */
 export function fieldItems(field: string, names?: NameTable): FieldItem[] {
   return tidy(field)
     .split(",")
@@ -87,13 +87,13 @@ export function cronFieldMatches(
     if (item.kind === "value" && step === undefined) return normalise(item.value) === value;
     const start = item.kind === "any" ? min : normalise(item.kind === "range" ? item.from : item.value);
     const end = item.kind === "range" ? item.to : max;
-    // A range that ends on the other name of the first value, as Friday to Sunday (5-7) does, holds that too.
+    // A range such as Friday to Sunday (5-7) has Sunday as 7 instead of 0.
     const places = end > max && normalise(end) === value ? [value, end] : [value];
     return places.some((place) => place >= start && place <= end && (place - start) % (step ?? 1) === 0);
   });
 }
 
-/** The sorted values of a field of numbers. */
+/** The values of a field, sorted. */
 export function expandCronField(field: string, min: number, max: number): number[] {
   const values = new Set<number>();
   for (const item of fieldItems(field)) {
@@ -107,7 +107,7 @@ export function expandCronField(field: string, min: number, max: number): number
   return [...values].sort((a, b) => a - b);
 }
 
-/** The same for a field without steps. */
+/** The values of a field, sorted. Undefined for a field with steps. */
 export function listCronFieldValues(field: string, min: number, max: number): number[] | undefined {
   return field.includes("/") ? undefined : expandCronField(field, min, max);
 }

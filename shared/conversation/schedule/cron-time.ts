@@ -1,4 +1,4 @@
-/** When a cron expression fires. */
+/** Computes when a cron expression fires. */
 import {
   cronFieldMatches,
   expandCronField,
@@ -21,7 +21,7 @@ export interface CronRecord {
   readonly dayOfWeek: string;
 }
 
-/** Nothing for fewer than five fields. Those after the sixth are ignored. */
+/** Undefined if there are fewer than five fields. Fields after the sixth are ignored. */
 export function parseCron(expression: string): CronRecord | undefined {
   const fields = expression.trim().split(/\s+/);
   if (fields.length === 5) fields.unshift("0");
@@ -31,7 +31,7 @@ export function parseCron(expression: string): CronRecord | undefined {
     : undefined;
 }
 
-/** `date` stands for the day that it is on this computer. */
+/** Tells whether an expression fires on a day. `date` is a time on that day in this computer's time zone. */
 export function cronDateMatches({ month, dayOfMonth, dayOfWeek }: CronRecord, date: Date): boolean {
   if (!cronFieldMatches(month, date.getMonth() + 1, 1, 12, MONTH_NAMES)) return false;
   const day = date.getDate();
@@ -41,12 +41,12 @@ export function cronDateMatches({ month, dayOfMonth, dayOfWeek }: CronRecord, da
     return dayMatches && nth?.weekday === date.getDay() && nth.ordinal === Math.ceil(day / 7);
   }
   const weekdayMatches = cronFieldMatches(dayOfWeek, date.getDay(), 0, 6, WEEKDAY_NAMES, normaliseWeekday);
-  // With both given, either will do: that is how cron has always read them.
+  // If both days are restricted, cron fires when either of them matches.
   const bothGiven = !isAny(tidy(dayOfMonth)) && !isAny(tidy(dayOfWeek));
   return bothGiven ? dayMatches || weekdayMatches : dayMatches && weekdayMatches;
 }
 
-/** The first time after `after`, which doesn't count itself. Nothing when none comes within the horizon. */
+/** The first time later than `after`. Undefined if there is none within the horizon. */
 export function findNextCronTime(
   record: CronRecord,
   after: number,
@@ -60,7 +60,7 @@ export function findNextCronTime(
 
   const start = wallTimeAt(Math.floor(after / 1000 + 1) * 1000, timeZone);
   for (let days = 0; days <= horizonDays; days++) {
-    // Clocks are put forward or back at night, never at noon.
+    // Noon exists on every day, since clocks are only changed at night.
     const date = new Date(start.year, start.month, start.day + days, 12);
     if (!cronDateMatches(record, date)) continue;
     const day = { year: date.getFullYear(), month: date.getMonth(), day: date.getDate() };

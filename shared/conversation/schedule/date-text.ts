@@ -1,25 +1,25 @@
-/** Days and times as texts that sort, in this computer's time. */
+/** Formats days and times in this computer's time zone, as texts that can be sorted. */
 
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
-/** "2026-01-05", which also tells one day from another. */
+/** Formats a day like "2026-01-05". */
 export function dateText(time: number | Date): string {
   const date = new Date(time);
   return [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join("-");
 }
 
-/** "09:00". */
+/** Formats a time of day like "09:00". */
 export function clockText(time: number | Date): string {
   const date = new Date(time);
   return [date.getHours(), date.getMinutes()].map(twoDigits).join(":");
 }
 
-/** "2026-01-05 09:00". */
+/** Formats a time like "2026-01-05 09:00". */
 export function dateTimeText(time: number | Date): string {
   return `${dateText(time)} ${clockText(time)}`;
 }
 
-/** What `dateTimeText` has written; `NaN` for anything that is no time. */
+/** Parses a text that `dateTimeText` has written. `NaN` for anything else. */
 export function timeOfText(text: string): number {
   return new Date(text.trim().replace(" ", "T")).getTime();
 }

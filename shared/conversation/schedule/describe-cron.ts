@@ -1,4 +1,4 @@
-/** What a cron expression says, in Chinese. */
+/** Describes cron expressions in Chinese. */
 import {
   fieldItems,
   isAny,
@@ -26,7 +26,7 @@ const CHINESE_WEEKDAYS = "日一二三四五六日";
 const CHINESE_ORDINALS = "零一二三四五";
 const LISTED_TIMES = 6;
 
-/** Nothing for what has no simple wording. */
+/** Undefined for fields that have no simple wording. */
 function parseField(field: string, min: number, max: number, names?: NameTable): CronFieldSpec | undefined {
   if (isAny(tidy(field))) return { kind: "any" };
   const items = fieldItems(field, names);
@@ -59,12 +59,12 @@ function parseWeekday(field: string): CronFieldSpec | undefined {
   if (spec?.kind !== "list") return spec;
   const values = [...new Set(spec.values.map(normaliseWeekday))];
   const [from = 0] = values;
-  // Monday to Friday, as the form writes it.
+  // Consecutive days are described as a range, such as Monday to Friday.
   const isRange = values.length > 2 && values.every((day, at) => day === from + at);
   return isRange ? { kind: "range", from, to: from + values.length - 1 } : { kind: "list", values };
 }
 
-/** `unit` follows each value. */
+/** Lists the values, each followed by `unit`. */
 function phraseOf(
   spec: CronFieldSpec,
   unit: string,
@@ -92,7 +92,10 @@ function isStep(spec: CronFieldSpec | undefined): boolean {
   return spec?.kind === "step" || spec?.kind === "range-step";
 }
 
-/** Nothing for every day, and for what has no simple wording. */
+/**
+ * Describes on which days an expression fires. Undefined for every day, and for restrictions that have no simple
+ * wording.
+ */
 export function describeCronDate(month: string, dayOfMonth: string, dayOfWeek: string): string | undefined {
   const months = parseField(month, 1, 12, MONTH_NAMES);
   const days = parseField(dayOfMonth, 1, 31);
@@ -142,7 +145,7 @@ function valuesOf(spec: CronFieldSpec): readonly number[] {
   return spec.kind === "single" ? [spec.value] : spec.kind === "list" ? spec.values : [];
 }
 
-/** "09:00、14:00", where so few can be told one by one. */
+/** Lists the times of day, such as "09:00、14:00". Undefined if there are too many. */
 function timesOfDay(hours: CronFieldSpec, minutes: CronFieldSpec, second: CronFieldSpec): string | undefined {
   const seconds = second.kind === "single" && second.value > 0 ? `:${twoDigits(second.value)}` : "";
   const times = valuesOf(hours).flatMap((hour) =>
@@ -166,14 +169,14 @@ function describeTime({ second, minute, hour }: CronRecord, isDateRestricted: bo
   return [inHours, describeMinutes(minute, minutes, hours, inSeconds), inSeconds].filter(Boolean).join(" ");
 }
 
-/** What they are within each hour. */
+/** Describes the minutes of each hour. */
 function describeMinutes(
   field: string,
   minutes: CronFieldSpec,
   hours: CronFieldSpec,
   inSeconds: string | undefined,
 ): string | undefined {
-  // "每秒" has said it.
+  // The description already has "每秒".
   if (minutes.kind === "any" && inSeconds) return undefined;
   const hourly = isStep(hours) ? "" : "每小时";
   if (minutes.kind === "single" && minutes.value === 0) return hourly && `${hourly}整点`;
@@ -182,7 +185,7 @@ function describeMinutes(
     : describeMinuteField(field);
 }
 
-/** The expression itself where it has no simple wording. */
+/** Describes a cron expression. Expressions that have no simple wording are returned unchanged. */
 export function describeCronExpression(expression: string): string {
   const record = parseCron(expression);
   if (!record) return expression;
@@ -190,7 +193,7 @@ export function describeCronExpression(expression: string): string {
   const isDateRestricted = [month, dayOfMonth, dayOfWeek].some((field) => !isAny(tidy(field)));
   const date = describeCronDate(month, dayOfMonth, dayOfWeek);
   const time = describeTime(record, isDateRestricted);
-  // Half of it would say something else.
+  // A description of only the date or only the time would be wrong.
   if (!time || (isDateRestricted && !date)) return expression;
   return [date, time].filter(Boolean).join(" ");
 }

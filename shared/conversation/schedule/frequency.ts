@@ -1,4 +1,4 @@
-/** What the task form can say of a trigger. The rest is changed in words, with an agent. */
+/** The triggers that the task form can show. Others are changed by asking an agent. */
 
 import { cronFieldMatches, isAny, isNthWeekday, normaliseWeekday, WEEKDAY_NAMES } from "./cron-fields.ts";
 import { parseCron } from "./cron-time.ts";
@@ -6,7 +6,7 @@ import { dateTimeText, timeOfText } from "./date-text.ts";
 import type { ScheduleTrigger } from "./trigger.ts";
 import { ownTimeZone } from "./wall-clock.ts";
 
-/** The largest first. */
+/** Units from the largest to the smallest. */
 const UNIT_MS = { day: 86_400_000, hour: 3_600_000, minute: 60_000 } as const;
 export type IntervalUnit = keyof typeof UNIT_MS;
 export const INTERVAL_UNITS: readonly IntervalUnit[] = ["minute", "hour", "day"];
@@ -15,18 +15,18 @@ interface Ending {
   readonly endAt?: number;
 }
 
-/** A `time` is "HH:mm:ss". */
+/** `time` has the form "HH:mm:ss". */
 export type TaskFrequency =
   | { readonly type: "once"; readonly executeTime: string }
   | ({ readonly type: "interval"; readonly interval: number; readonly unit: IntervalUnit } & Ending)
   | ({ readonly type: "daily"; readonly time: string } & Ending)
-  /** "1" is Monday and "7" Sunday, in this order. */
+  /** Weekdays from "1" (Monday) to "7" (Sunday), in this order. */
   | ({ readonly type: "weekday"; readonly time: string; readonly weekdays: readonly string[] } & Ending);
 
 const WEEKDAYS = ["1", "2", "3", "4", "5", "6", "7"] as const;
 const SUNDAY = "7";
 
-/** Nothing for a field that isn't a plain list of numbers. */
+/** Undefined for a field that isn't a plain list of numbers. */
 export function parseCronWeekdays(field: string): string[] | undefined {
   const text = field.trim();
   if (!text || /[*?/-]/.test(text)) return undefined;
@@ -35,7 +35,7 @@ export function parseCronWeekdays(field: string): string[] | undefined {
   return WEEKDAYS.filter((day) => days.includes(day) || (day === SUNDAY && days.includes("0")));
 }
 
-/** The same expression with its days of the week one by one, which the form can show. */
+/** Lists each weekday of an expression by itself, which the form can show. */
 export function withListedWeekdays(expression: string): string {
   const dayOfWeek = parseCron(expression)?.dayOfWeek ?? "*";
   if (isAny(dayOfWeek) || isNthWeekday(dayOfWeek)) return expression;
@@ -81,7 +81,7 @@ export function triggerToFrequency(trigger: ScheduleTrigger, zone = ownTimeZone(
     : { type: "weekday", time, weekdays, ...ending };
 }
 
-/** `zone`: null for a trigger without a time zone. */
+/** `zone` is null for a trigger without a time zone. */
 export function frequencyToTrigger(
   { frequency }: { readonly frequency: TaskFrequency },
   zone: string | null | undefined = ownTimeZone(),

@@ -1,4 +1,4 @@
-/** When scheduled tasks run, for the backend that runs them and the page that shows it. */
+/** The times of scheduled tasks, which the backend runs and the page shows. */
 export { listCronFieldValues } from "./cron-fields.ts";
 export { type CronRecord, cronDateMatches, parseCron } from "./cron-time.ts";
 export { clockText, dateText, dateTimeText, timeOfText } from "./date-text.ts";

@@ -2,8 +2,8 @@ import { findNextCronTime, parseCron } from "./cron-time.ts";
 import { endOf, type ScheduleTrigger } from "./trigger.ts";
 
 /**
- * The next run after `now`, if there is one. A cron trigger is read in its own time zone. What the backend has said
- * goes first while it lies ahead.
+ * The next run after `now`. A cron trigger is computed in its own time zone. A future time that the backend has told
+ * comes first.
  */
 export function computeNextRun(
   trigger: ScheduleTrigger,
@@ -21,14 +21,14 @@ function timeAfter(trigger: ScheduleTrigger, now: number): number | undefined {
   return record && findNextCronTime(record, now, undefined, trigger.timezone);
 }
 
-/** The next run after `now` of a task that has run, or was to run, at `anchor`. An interval keeps time with that. */
+/** The next run after `now` of a task whose last run was at `anchor`. Intervals are counted from there. */
 export function followingRun(trigger: ScheduleTrigger, now: number, anchor: number | null): number | undefined {
   return trigger.type === "interval"
     ? beforeEnd(trigger, nextIntervalOccurrence({ trigger }, now, anchor))
     : computeNextRun(trigger, now);
 }
 
-/** Nothing when it comes too late. */
+/** Undefined if the time is later than the trigger's end. */
 function beforeEnd(trigger: ScheduleTrigger, time: number | undefined): number | undefined {
   return time !== undefined && time > (endOf(trigger) ?? Infinity) ? undefined : time;
 }
@@ -38,7 +38,7 @@ interface Recurring {
   readonly lastRunAt?: number | null;
 }
 
-/** The next beat of an interval task that keeps time with `anchor`, else with its last run. */
+/** The next run of an interval task. Intervals are counted from `anchor`, or else from the last run. */
 export function nextIntervalOccurrence(
   { trigger, lastRunAt }: Recurring,
   now: number,

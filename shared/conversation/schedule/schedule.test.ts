@@ -9,7 +9,7 @@ import type { ScheduleTrigger } from "./trigger.ts";
 
 const cron = (expression: string, more = {}): ScheduleTrigger => ({ type: "cron", expression, ...more });
 
-/** The next three runs after a Saturday morning. */
+/** The next three runs after a certain Saturday morning. */
 function runs(expression: string): string[] {
   const times: string[] = [];
   for (let time = timeOfText("2026-02-28 10:00"); times.length < 3; ) {
@@ -53,7 +53,7 @@ test("a trigger is read in its own time zone, across a change of its clocks", ()
     return time && new Date(time).toISOString();
   };
   expect(next("2026-03-07T00:00:00Z")).toBe("2026-03-07T07:30:00.000Z");
-  // Clocks go from 2 to 3 that night.
+  // In this night, clocks are put forward from 2 to 3.
   expect(next("2026-03-07T07:30:00Z")).toBe("2026-03-08T07:30:00.000Z");
   expect(next("2026-03-08T07:30:00Z")).toBe("2026-03-09T06:30:00.000Z");
 });

@@ -1,10 +1,10 @@
-/** What the clocks on the wall show somewhere, and when they show it. Without a time zone, they are this computer's. */
+/** Converts between times and what clocks show in a time zone, by default in this computer's. */
 
 interface WallTime {
   readonly year: number;
-  /** From 0, as a `Date` has it. */
+  /** The month from 0 to 11, as in `Date`. */
   readonly month: number;
-  /** It may lie beyond the month's end. */
+  /** The day may lie beyond the end of the month. */
   readonly day: number;
   readonly hour: number;
   readonly minute: number;
@@ -64,7 +64,7 @@ export function wallTimeAt(time: number, timeZone?: string): WallTime {
   };
 }
 
-/** Where clocks are put forward over it, the time that they show instead. */
+/** The time at which clocks show this. If they are put forward over it, the time that they show instead. */
 export function timeOfWall({ year, month, day, hour, minute, second }: WallTime, timeZone?: string): number {
   if (timeZone === undefined) return new Date(year, month, day, hour, minute, second).getTime();
   const wanted = Date.UTC(year, month, day, hour, minute, second);
@@ -73,7 +73,7 @@ export function timeOfWall({ year, month, day, hour, minute, second }: WallTime,
   return time + offsetAt(time, timeZone) === wanted ? time : Math.max(guess, time);
 }
 
-/** How far the clocks there are ahead of universal time. */
+/** The difference between the time zone and universal time, in milliseconds. */
 function offsetAt(time: number, timeZone: string): number {
   const { year, month, day, hour, minute, second } = wallTimeAt(time, timeZone);
   return Date.UTC(year, month, day, hour, minute, second) - Math.floor(time / 1000) * 1000;

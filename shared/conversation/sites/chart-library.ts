@@ -1,7 +1,7 @@
-/** How pages name ECharts itself: its extensions, maps and a page's own "echarts-setup.js" are something else. */
+/** Matches the addresses of ECharts itself, but not its extensions, its maps or a page's own "echarts-setup.js". */
 const CHART_LIBRARY = /(^|\/)echarts(@[^/]*|(\.(common|simple|min))*\.js)([?#]|$)/i;
 
-/** Whether a script's address means the library, of which we carry a copy. */
+/** Tells whether a script is the library ECharts, of which the program has a copy. */
 export function isChartLibrary(address: string): boolean {
   return CHART_LIBRARY.test(address);
 }

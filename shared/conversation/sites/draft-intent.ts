@@ -1,9 +1,9 @@
-/** Whether a message asks for a web page of the person's own. */
+/** Finds messages that ask for a web page of the person's own. */
 import { quickActionToken } from "../quick-actions.ts";
 
 export interface SiteDraftIntent {
   readonly kind: "local";
-  /** What it is to be, in the person's words. Empty when they have only picked the kind of work. */
+  /** What the person wants the page to be. Empty if they have only picked the kind of work. */
   readonly prompt: string;
 }
 
@@ -26,7 +26,7 @@ const TOKEN = new RegExp(`\\[\\[skill:${SKILL}\\]\\]`);
 const COMMAND = /^\/workbench-builder(?:\s+|$)/;
 const PHRASE = new RegExp(`${CALL}\\s*\`?${SKILL}\`?\\s*(?:技能)?`);
 
-/** Quoted passages and code speak of the skill without calling it. */
+/** Quotations and code, in which a mention of the skill doesn't call it. */
 const ASIDE = /```[\s\S]*?```|^\s*>.*$|“[^”]*”|"[^"]*"/gm;
 const ASKS_ABOUT_IT = /^\s*请?\s*(?:解释|介绍|说明|分析|检查|核对|不要|不用|别|禁止|可以|能否|是否|怎么|如何|为什么)/;
 const REFUSES_IT = new RegExp(`${REFUSAL}\\s*${CALL}\\s*${SKILL}`);

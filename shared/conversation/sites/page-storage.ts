@@ -1,9 +1,9 @@
 /**
- * Scripts that give a page a `localStorage` of its own. In a sandboxed frame the browser's throws; and pages that are
- * opened from disk all share one, in which two of them would overwrite each other.
+ * Scripts that give a page a `localStorage` of its own. The browser's can't be used in a sandboxed frame, and pages
+ * opened from the disk all share one, in which they would overwrite each other's entries.
  */
 
-/** `store` is a `Map`, or something that has what is used of one here. */
+/** Creates a storage on top of a `store` with some of the methods of a `Map`. */
 const STORAGE = `(store) => {
   const methods = {
     getItem: (key) => store.get(String(key)) ?? null,
@@ -26,8 +26,9 @@ const STORAGE = `(store) => {
 }`;
 
 /**
- * Says whether the page would lose what somebody has entered, if it were loaded again. `settle` is for when the page has
- * kept something: a field that it cleared then, or whose own change that was, is safe. Ticks are quickly made again.
+ * Tells whether what somebody has entered would be lost if the page was loaded again. The returned function is called
+ * when the page has stored something. Then fields that it has cleared, and the one that was just changed, count as
+ * saved. Checkboxes and the like never count, since they are easily set again.
  */
 const HALF_FILLED = `(tell) => {
   const entered = new Set();
@@ -56,7 +57,10 @@ const HALF_FILLED = `(tell) => {
   };
 }`;
 
-/** For a page on disk: its entries lie in the browser's storage under `name`. Elsewhere it changes nothing. */
+/**
+ * For a page opened from the disk. Its entries are in the browser's storage, with `name` before their keys. Elsewhere
+ * the script has no effect.
+ */
 export function ownStorageScript(name: string): string {
   return `if (location.protocol === "file:") {
   const own = localStorage, name = ${JSON.stringify(`${name}:`)};
@@ -70,7 +74,10 @@ export function ownStorageScript(name: string): string {
 }`;
 }
 
-/** For a page in a sandboxed frame: it begins with these entries, and tells its parent of each change, and what isn't kept. */
+/**
+ * For a page in a sandboxed frame. It starts with the given entries, and tells its parent about each change and about
+ * unsaved input.
+ */
 export function framedStorageScript(storageToken: string, entries: readonly (readonly [string, string])[]): string {
   return `{
   const storageOf = ${STORAGE}, kept = new Map(${JSON.stringify(entries)});

@@ -1,15 +1,15 @@
-/** What a person may hand over as a skill. The page says so before it sends anything, and the backend holds to it. */
+/** Checks the files of a skill. The page does so before it sends anything, and the backend when it receives them. */
 import { MIB, sumOf } from "../../index.ts";
 
 export const SKILL_DOCUMENT = "SKILL.md";
 
 export const SKILL_LIMITS = { maxFiles: 500, maxFileBytes: 10 * MIB, maxTotalBytes: 50 * MIB } as const;
 
-/** What systems and tools leave behind in folders. */
+/** Files that systems and tools leave behind in folders. */
 const IGNORED =
   /^(\.DS_Store|\._.*|__MACOSX|Thumbs\.db|desktop\.ini|\.git|\.svn|\.idea|\.vscode|node_modules|__pycache__)$/i;
 
-/** With "/" between its parts, and "" for a file that is no part of a skill. */
+/** The path with "/" between its parts. Empty for a file that doesn't belong to a skill. */
 export function skillFilePath(path: string): string {
   const parts = path
     .normalize("NFC")
@@ -18,7 +18,7 @@ export function skillFilePath(path: string): string {
   return parts.some((part) => IGNORED.test(part)) ? "" : parts.join("/");
 }
 
-/** The skill's document: at the root, or in the one folder that holds everything. */
+/** Finds the skill's document, at the root or in a single folder that holds everything. */
 export function locateSkillManifest(paths: readonly string[]): string | undefined {
   const files = paths.map(skillFilePath).filter(Boolean);
   if (files.includes(SKILL_DOCUMENT)) return SKILL_DOCUMENT;

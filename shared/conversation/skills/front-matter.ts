@@ -1,4 +1,4 @@
-/** The header of a skill's document: between two lines of dashes, a field a line. */
+/** The header of a skill's document: lines with one field each, between two lines of dashes. */
 const HEADER = /^\uFEFF?\s*---[ \t]*\r?\n(.*?)(?<=\n)---[ \t]*(?:\r?\n|$)/s;
 
 export function splitFrontMatter(document: string): { readonly header: string; readonly body: string } {
@@ -6,7 +6,7 @@ export function splitFrontMatter(document: string): { readonly header: string; r
   return { header, body: document.slice(whole.length).trim() };
 }
 
-/** "" where there is none. Indented lines below a field belong to it when its value begins with ">" or "|". */
+/** The value of a field, or an empty text. If it begins with ">" or "|", the indented lines below belong to it. */
 export function readFrontMatterField(header: string, key: string): string {
   const lines = header.split("\n");
   const at = lines.findIndex((line) => line.startsWith(`${key}:`));

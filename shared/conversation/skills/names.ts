@@ -3,7 +3,7 @@ import { chipsIn } from "../chips.ts";
 
 export const SKILL_NAME_MAX_LENGTH = 64;
 
-/** It names a folder, and stands in messages between brackets. */
+/** The name of a skill, which is also that of its folder and stands between brackets in messages. */
 export const SkillNameSchema = z
   .string()
   .transform((name) => name.trim().normalize("NFC"))
@@ -18,12 +18,12 @@ export function isSkillName(name: string): boolean {
   return SkillNameSchema.safeParse(name).success;
 }
 
-/** How a message names a skill that it is to be answered with. */
+/** Names a skill in a message that is to be answered with it. */
 export function skillToken(name: string): string {
   return `[[skill:${name}]]`;
 }
 
-/** Each once, in the order of the text. */
+/** The skills that a text names, each once, in the order of the text. */
 export function skillsNamedIn(text: string): string[] {
   return [...new Set(chipsIn(text).flatMap(({ isSkill, name }) => (isSkill ? name : [])))];
 }

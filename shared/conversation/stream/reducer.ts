@@ -1,4 +1,7 @@
-/** Folds a turn's events into its message. Pages and the backend's store both do so, so history equals what was seen. */
+/**
+ * Applies the events of a turn to its message. Both the page and the backend use this, so the history equals what was
+ * seen.
+ */
 import { compact } from "../../index.ts";
 import type { AgentEvent, AgentEventOf } from "../wire/agent-events.ts";
 import type { ChatMessage, MessageExtra, ToolEvent } from "../wire/messages.ts";
@@ -7,7 +10,10 @@ import { withTeamEnded, withTeamEvent } from "./team-runs.ts";
 
 type Change = Partial<ChatMessage>;
 
-/** `message` is the one with the event's `messageId`, if any. It comes back as it is when it holds the event already. */
+/**
+ * Returns the message with the event. `message` is the one with the event's `messageId`, and is returned unchanged if
+ * it already has the event.
+ */
 export function applyAgentEvent(message: ChatMessage | undefined, event: AgentEvent): ChatMessage {
   if (message && event.seq <= streamSeq(message)) return message;
   const before = message ?? emptyReply(event);
@@ -16,12 +22,15 @@ export function applyAgentEvent(message: ChatMessage | undefined, event: AgentEv
   return { ...before, ...change, extra: { ...before.extra, ...extra, stream } };
 }
 
-/** Of two copies of a message, the one with the higher number is the newer. */
+/** The number of the last event that a message holds. Of two copies, the one with the higher number is newer. */
 export function streamSeq(message: ChatMessage | undefined): number {
   return message?.extra?.stream?.seq ?? 0;
 }
 
-/** Events before this one were missed. Don't apply it: joining the room again brings the whole message. */
+/**
+ * Tells whether events before this one were missed. Then it must not be applied: joining the room again brings the
+ * whole message.
+ */
 export function followsGap(message: ChatMessage | undefined, event: AgentEvent): boolean {
   return event.seq > streamSeq(message) + 1;
 }

@@ -1,9 +1,9 @@
-/** Sorts what a turn thinks, says and does under the task that it belongs to. Untouched segments keep their identity. */
+/** Sorts the thoughts, texts and tool calls of a turn by its tasks. Unchanged segments keep their identity. */
 import { compact } from "../../index.ts";
 import type { AgentEventOf } from "../wire/agent-events.ts";
 import type { Task, TaskRuns, TaskSegment, ToolEvent } from "../wire/messages.ts";
 
-/** Stands for whatever happens outside any task. */
+/** The id of the segment for everything that happens outside a task. */
 export const ANALYSIS_TASK_ID = "__analysis__";
 export const NO_TASK_RUNS: TaskRuns = { v: 1, segments: [] };
 
@@ -28,7 +28,7 @@ export function withWords(runs: TaskRuns, event: AgentEventOf<"text" | "thinking
   });
 }
 
-/** A result stands with its call, even when the tool has moved on to another task. */
+/** Adds a tool event. A result joins its call, even if the turn has moved on to another task. */
 export function withToolEvent(runs: TaskRuns, event: ToolEvent): TaskRuns {
   const count = ({ toolEvents }: TaskSegment, type: ToolEvent["type"]) =>
     toolEvents.filter((one) => one.type === type && one.toolCallId === event.toolCallId).length;
@@ -93,7 +93,7 @@ function withSegment(runs: TaskRuns, taskId: string, change: (segment: TaskSegme
   return { ...runs, segments: index < 0 ? [...runs.segments, changed] : runs.segments.with(index, changed) };
 }
 
-/** 0 for a segment in which nothing has happened. */
+/** The time of the last event in a segment, or 0. */
 function lastActivity({ startedAt = 0, textChunks, thinkingChunks, toolEvents }: TaskSegment): number {
   return Math.max(startedAt, ...[textChunks, thinkingChunks, toolEvents].map((list) => list?.at(-1)?.timestamp ?? 0));
 }

@@ -1,4 +1,4 @@
-/** A team's run as its events build it up. Untouched members keep their identity. */
+/** Builds the record of a team's run from its events. Unchanged members keep their identity. */
 import type { AgentEvent, AgentEventOf } from "../wire/agent-events.ts";
 import type { ChatMessage, MessageExtra } from "../wire/messages.ts";
 import type { MemberEvent, PersistedMember, PersistedTeamRun } from "../wire/teams.ts";
@@ -38,7 +38,7 @@ export function withTeamEnded(run: PersistedTeamRun, { outcome, timestamp }: Age
   return { ...run, status, completedAt: timestamp };
 }
 
-/** Hides something that a member wrote. */
+/** Hides a message that a member of the team wrote. */
 export function withoutTeamMessage(message: ChatMessage, messageId: string): ChatMessage {
   const teamRun = message.extra?.teamRun;
   if (!teamRun) return message;
@@ -79,7 +79,7 @@ function withMember(
   return { ...run, members };
 }
 
-/** A piece of text that goes on is the latest of its kind, so it is looked for from the end. */
+/** Searches from the end, since a text that goes on is usually the latest event of its kind. */
 function withMemberEvent(events: readonly MemberEvent[], event: MemberEvent): MemberEvent[] {
   const at = events.findLastIndex(({ id }) => id === event.id);
   const before = events[at];

@@ -1,13 +1,13 @@
-/** The cloud account, and what the cloud remembers of the person for their agents. */
+/** The cloud account, and what the cloud remembers about the person. */
 import { z } from "zod";
 
 export const DeregistrationSchema = z.object({ success: z.boolean(), message: z.string().optional() });
 
 export const MemoryStatusSchema = z.object({
   status: z.enum(["idle", "updating", "failed"]),
-  /** Agents learn about the person from conversations. */
+  /** Whether agents learn about the person from conversations. */
   memory_extraction_enabled: z.boolean(),
-  /** What they know is tidied up now and then. */
+  /** Whether the memories are tidied up now and then. */
   memory_governance_enabled: z.boolean(),
   updated_at: z.string().nullish(),
   governance_update_at: z.string().nullish(),

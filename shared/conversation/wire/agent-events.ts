@@ -1,4 +1,4 @@
-/** A turn as it streams. It opens with a `system_info` that names the model, and always ends with `done`. */
+/** The events of a turn. The first is a `system_info` that names the model, and the last is always `done`. */
 import { z } from "zod";
 import { DeliverySchema } from "./files.ts";
 import { ErrorFallbackSchema, MessageMetadataSchema, NoticeSchema, TaskSchema } from "./messages.ts";
@@ -17,9 +17,9 @@ const AgentEventHeadSchema = z.object({
   agentId: z.string(),
   invocationId: z.string(),
   messageId: z.string(),
-  /** From 1, without gaps, for each message. */
+  /** The event's number within the message, from 1 and without gaps. */
   seq: z.number(),
-  /** Rises whenever the type changes. */
+  /** Increases whenever the type changes. */
   timestamp: z.number(),
 });
 
@@ -28,7 +28,9 @@ const toolFields = { toolCallId: z.string(), toolName: z.string(), detail: z.str
 const AgentEventBodySchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), content: z.string() }),
   z.object({ type: z.literal("thinking"), content: z.string() }),
-  /** `title` names a connector's tool for people, and `document` the file that an editor's tool works on. */
+  /**
+   * `title` is the name that people see for a connector's tool, and `document` the file that an editor's tool works on.
+   */
   z.object({
     type: z.literal("tool_use"),
     ...toolFields,
@@ -55,9 +57,9 @@ const AgentEventBodySchema = z.discriminatedUnion("type", [
   }),
   DeliverySchema.extend({ type: z.literal("send_file_ready") }),
   z.object({ type: z.literal("site_ready"), site: SiteDeliverySchema }),
-  /** From here on the model knows the follow-up with this id. */
+  /** The model has now received the follow-up with this id. */
   z.object({ type: z.literal("follow_up"), inputId: z.string() }),
-  /** Opens a team's run, whose id is the invocation's. The next four happen in it. */
+  /** Begins the run of a team, whose id is the invocation's. The next four events belong to the run. */
   z.object({ type: z.literal("team_ready"), teamProfile: TeamProfileSchema }),
   z.object({ type: z.literal("team_member"), memberName: z.string(), status: TeamMemberStatusSchema }),
   z.object({ type: z.literal("team_event"), event: MemberEventSchema.omit({ timestamp: true }) }),

@@ -1,4 +1,4 @@
-/** Agents as pages know them: the built-in ones, and the experts that the person has made. */
+/** The built-in agents, and the experts that the person has made. */
 import { z } from "zod";
 import { QUORVEL_CONFIGS } from "../agents/built-in.ts";
 import { MCP_CONNECTOR_LIMITS } from "../connectors/limits.ts";
@@ -29,14 +29,14 @@ export type ExpertCategory = (typeof EXPERT_CATEGORIES)[number];
 const texts = z.array(z.string());
 const limit = z.int().positive();
 
-/** How much of a conversation goes to the model. */
+/** Limits for the part of a conversation that is sent to the model. */
 const ContextBudgetSchema = z.object({
-  /** Of a whole request. */
+  /** The limit for a whole request. */
   maxPromptTokens: limit,
-  /** Of what was said before. */
+  /** The limit for the earlier messages. */
   maxContextTokens: limit,
   maxMessages: limit,
-  /** In characters. */
+  /** The limit for each message, in characters. */
   maxContentLengthPerMsg: limit,
 });
 export type ContextBudget = z.infer<typeof ContextBudgetSchema>;
@@ -45,38 +45,40 @@ export const AgentRecordSchema = z.object({
   id: z.string().min(1),
   displayName: z.string(),
   nickname: z.string().optional(),
-  /** A picture's address, or a short text that stands in its place. */
+  /** The address of a picture, or a short text that is shown instead. */
   avatar: z.string(),
   color: z.object({ primary: z.string(), secondary: z.string() }),
   mentionPatterns: texts,
-  /** Of an expert: its category. */
+  /** The category of an expert. */
   breedId: z.string().optional(),
-  /** Of a team: who is in it, its leader first. */
+  /** The members of a team, its leader first. */
   memberIds: texts.optional(),
   roleDescription: z.string(),
   personality: z.string(),
-  /** "seed" is built in, and "runtime" made by the person. */
+  /** "seed" for built-in agents, and "runtime" for those that the person has made. */
   source: z.enum(["seed", "runtime"]),
-  /** Whether it is an expert of the market, which keeps it as it is. */
+  /** Whether this is an expert from the market, who can't be changed. */
   expert: z.boolean(),
-  /** Of such an expert: its id there. */
+  /** The id that an expert has in the market. */
   marketId: z.string().optional(),
 
   provider: z.string(),
-  /** These two name the model that answers for it. Without an account, the conversation's does. */
+  /**
+   * The model that answers for the agent, with its account below. Without an account, the conversation's model answers.
+   */
   defaultModel: z.string(),
   accountRef: z.string().optional(),
   contextBudget: ContextBudgetSchema.optional(),
-  /** These two name the model that looks at pictures for it. */
+  /** The model that looks at pictures for the agent, with its account below. */
   imageModel: z.string().optional(),
   imageAccountRef: z.string().optional(),
   imageGenModel: z.string().optional(),
   imageGenAccountRef: z.string().optional(),
 
   strengths: texts.optional(),
-  /** Names of skills that it always works by. */
+  /** The names of skills that the agent always uses. */
   skills: texts.optional(),
-  /** Names of connectors without which it can't do its work. */
+  /** The names of connectors without which the agent can't work. */
   requiredConnectors: texts.optional(),
   teamStrengths: z.string().optional(),
   caution: z.string().optional(),
@@ -84,7 +86,7 @@ export const AgentRecordSchema = z.object({
 });
 export type AgentRecord = z.infer<typeof AgentRecordSchema>;
 
-/** The model of its own. A built-in agent has none, whatever its `defaultModel` says. */
+/** The agent's own model. Built-in agents have none, whatever their `defaultModel` is. */
 export function modelOfAgent<Model extends Pick<ModelConfig, "name" | "accountRef">>(
   models: readonly Model[],
   { accountRef, defaultModel }: AgentRecord,
@@ -92,7 +94,7 @@ export function modelOfAgent<Model extends Pick<ModelConfig, "name" | "accountRe
   return accountRef === undefined ? undefined : findModel(models, defaultModel, accountRef);
 }
 
-/** Those that answer with this model, as a refusal to replace it names them. */
+/** The agents that answer with this model. A refusal to replace the model names them. */
 export function agentsUsing(
   agents: readonly AgentRecord[],
   { name: model, accountRef }: Pick<ModelConfig, "name" | "accountRef">,
@@ -106,7 +108,7 @@ export function agentsUsing(
     .map(({ displayName: agentName }) => ({ model, agentName }));
 }
 
-/** What stays of an expert or a team that was deleted, for the messages that it wrote. */
+/** What remains of a deleted expert or team, for the messages that it wrote. */
 export const AgentFaceSchema = AgentRecordSchema.pick({
   id: true,
   displayName: true,
@@ -116,16 +118,16 @@ export const AgentFaceSchema = AgentRecordSchema.pick({
 });
 export type AgentFace = z.infer<typeof AgentFaceSchema>;
 
-/** A picture of the page's, the person's or the market's, or an emoji or a letter or two. */
+/** An avatar is a picture of the page, the person or the market, an emoji, or one or two letters. */
 function isAvatar(avatar: string): boolean {
   return (
     [UPLOAD_PREFIX, "/avatars/", "https://"].some((start) => avatar.startsWith(start)) || /^[^/]{0,8}$/.test(avatar)
   );
 }
 
-/** What the person says of an expert. Of a built-in agent only the first three can be changed. */
+/** The fields of an expert that the person can edit. Of a built-in agent, only the first three can be changed. */
 export const ExpertDraftSchema = z.object({
-  /** It is also the handle by which the expert is mentioned. */
+  /** The name, which is also the handle by which the expert is mentioned. */
   displayName: z
     .string()
     .trim()
@@ -136,21 +138,21 @@ export const ExpertDraftSchema = z.object({
   avatar: z.string().trim().max(500).refine(isAvatar),
   breedId: z.enum(EXPERT_CATEGORIES),
   personality: z.string().trim().max(EXPERT_PERSONA_MAX_LENGTH),
-  /** Both empty: the conversation's model answers. */
+  /** The expert's own model, with its account below. If both are empty, the conversation's model answers. */
   defaultModel: z.string().max(200),
   accountRef: z.string().max(200),
-  /** These two name the model that looks at pictures for it. Both empty: its own does. */
+  /** The model that looks at pictures, with its account below. If both are empty, the expert's own model does. */
   imageModel: z.string().max(200),
   imageAccountRef: z.string().max(200),
   contextBudget: ContextBudgetSchema.nullable(),
-  /** Names of skills that it always works by. */
+  /** The names of skills that the expert always uses. */
   skills: z.array(z.string().max(SKILL_NAME_MAX_LENGTH)).max(EXPERT_MAX_SKILLS),
-  /** Names of connectors without which it can't do its work. */
+  /** The names of connectors without which the expert can't work. */
   requiredConnectors: z.array(z.string().max(MCP_CONNECTOR_LIMITS.nameMaxLength)).max(EXPERT_MAX_CONNECTORS),
 });
 export type ExpertDraft = z.infer<typeof ExpertDraftSchema>;
 
-/** With what only the market says of an expert that the person takes from it. */
+/** A new expert. The additional fields are those of an expert that was taken from the market. */
 export const NewExpertSchema = ExpertDraftSchema.extend({
   nickname: z.string().trim().max(EXPERT_NAME_MAX_LENGTH),
   marketId: z.string().min(1).max(200),

@@ -1,9 +1,9 @@
-/** What a caller of a route sends. */
+/** Builds requests to the backend's routes. */
 
 import type { Route } from "./route.ts";
 import { FORM_LIST_MARK, FORM_METADATA, ROUTES, type RouteName } from "./routes.ts";
 
-/** With its parameters and its query filled in. */
+/** The path of a route, with its parameters and its query. */
 export function routePath(name: RouteName, { params = {}, query }: { params?: object; query?: unknown } = {}): string {
   const values = new Map(Object.entries(params));
   const path = ROUTES[name].path.replace(/:(\w+)/g, (_, key) => encodeURIComponent(values.get(key) ?? ""));
@@ -11,7 +11,7 @@ export function routePath(name: RouteName, { params = {}, query }: { params?: ob
   return search ? `${path}?${search}` : path;
 }
 
-/** A body as it travels, for `fetch`. */
+/** Converts a body to the form in which `fetch` sends it. */
 export function routeBody(
   name: RouteName,
   body: unknown,

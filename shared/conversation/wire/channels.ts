@@ -1,10 +1,10 @@
-/** Messaging platforms through which people talk with their agents. The cloud runs the bots. */
+/** Messaging platforms on which people can talk with their agents. The cloud runs the bots. */
 import { z } from "zod";
 
-/** Whatever the page needs of a platform it reads leniently, so that new ones can be offered to older pages. */
+/** The page checks only the fields that it needs, so that older pages can show new platforms. */
 export const ChannelListSchema = z.object({ platforms: z.array(z.unknown()) });
 
-/** By the names of the fields. */
+/** Values by the names of their fields. */
 export const ChannelValuesSchema = z.record(z.string(), z.string());
 
 export const ChannelTestSchema = z
@@ -18,12 +18,12 @@ export const ChannelTestSchema = z
   })
   .partial();
 
-/** Without `applied`, what was stored has not reached the running bots. */
+/** If `applied` is missing, the bots don't know the stored values yet. */
 export const ChannelChangeSchema = z.object({ runtime: z.object({ applied: z.boolean() }).optional() });
 
 export const WecomBotSchema = z.object({ botId: z.string(), secret: z.string() });
 
-/** What a code to be scanned says, and the name under which one asks after it. */
+/** The content of a code that is to be scanned, and the ticket for asking whether it was. */
 export const ScanCodeSchema = z.object({ ticket: z.string().min(1), content: z.string().min(1) });
 
 const SCAN_STATES = ["waiting", "scanned", "authorized", "expired"] as const;

@@ -1,4 +1,4 @@
-/** What only the maker's cloud could answer. The local backend refuses each of these with NOT_AVAILABLE. */
+/** Routes that only the maker's cloud could answer. The local backend refuses them with NOT_AVAILABLE. */
 import { z } from "zod";
 import { DeregistrationSchema, MemoryChangeSchema, MemoryEntrySchema, MemoryStatusSchema } from "./account.ts";
 import {
@@ -46,7 +46,7 @@ export const CLOUD_ROUTES = {
   startDownload: updateStep("start", DownloadProgressSchema),
   downloadStatus: updateStep("status", DownloadProgressSchema),
   cancelDownload: updateStep("cancel", Done),
-  /** Forgets what is left of a download. */
+  /** Removes what is left of a download. */
   clearDownload: updateStep("clear", Done),
   requestInstall: updateStep("install-request", HandoffSchema),
 
@@ -78,14 +78,14 @@ export const CLOUD_ROUTES = {
   removeTeamResource: {
     method: "DELETE",
     path: "/api/enterprise/resources/:id",
-    /** Also where an expert needs it. */
+    /** Removes the resource even if an expert needs it. */
     query: z.object({ confirmed: z.literal("true").optional() }),
     answer: Done,
   },
 
   /** These five need the feature `onlineShares`. */
   createShare: { method: "POST", path: "/api/shares", body: ShareRequestSchema, answer: CreatedShareSchema },
-  /** The latest first. */
+  /** The shares, the latest first. */
   listShares: {
     method: "GET",
     path: "/api/shares",
@@ -96,7 +96,7 @@ export const CLOUD_ROUTES = {
     }),
     answer: ShareListSchema,
   },
-  /** Its link then leads nowhere. */
+  /** Takes a share offline, so that its link no longer works. */
   revokeShare: { method: "DELETE", path: "/api/shares/:id", answer: Done },
   shareStatus: { method: "GET", path: "/api/shares/:id", answer: ShareStatusSchema },
   shareMiniProgramCode: {
@@ -105,12 +105,12 @@ export const CLOUD_ROUTES = {
     body: z.object({ qrcode: z.literal(true), url_link: z.literal(false) }),
     answer: MiniProgramCodeSchema,
   },
-  /** Needs the feature `cloudAccount`. Nothing of the account is left in the cloud. */
+  /** Needs the feature `cloudAccount`. Deletes everything of the account from the cloud. */
   deregisterAccount: { method: "POST", path: "/api/account/cancel-subscription", answer: DeregistrationSchema },
   /** These five need the feature `cloudMemory`. */
   memoryStatus: { method: "GET", path: "/api/memory/status", answer: MemoryStatusSchema },
   changeMemory: { method: "PATCH", path: "/api/memory/status", body: MemoryChangeSchema, answer: MemoryStatusSchema },
-  /** Begins to read the latest conversations, which takes a while. */
+  /** Starts reading the latest conversations, which takes a while. */
   updateMemory: { method: "POST", path: "/api/memory/update", answer: MemoryStatusSchema },
   memories: { method: "GET", path: "/api/memory/entries", answer: z.object({ entries: z.array(MemoryEntrySchema) }) },
   forgetMemory: { method: "DELETE", path: "/api/memory/entries/:id", answer: Done },
@@ -137,20 +137,20 @@ export const CLOUD_ROUTES = {
     answer: Done,
   },
   disconnectChannel: { method: "POST", path: "/api/connector/:id/disconnect", answer: ChannelChangeSchema },
-  /** A sensitive value that is left out stays as it is. */
+  /** Changes the settings of a channel. A sensitive value that is left out stays as it is. */
   saveChannel: {
     method: "PUT",
     path: "/api/connector/:id/fields",
     body: ChannelValuesSchema,
     answer: ChannelChangeSchema,
   },
-  /** To be scanned with the platform's own app. */
+  /** A code to be scanned with the platform's own app. */
   channelCode: { method: "POST", path: "/api/connector/:id/scan", answer: ScanCodeSchema },
   channelCodeState: { method: "GET", path: "/api/connector/:id/scan/:ticket", answer: ScanStateSchema },
 
-  /** These two belong to services of the catalogue that only the maker is known to. */
+  /** These two are for services of the catalogue that know only the maker. */
   connectorCode: { method: "POST", path: "/api/connector/:catalogKey/qrcode", answer: ConnectorCodeSchema },
-  /** What the service sent back with the person. */
+  /** The parameters with which the service has sent the person back. */
   finishConnectorLogin: {
     method: "POST",
     path: "/api/mcp-connectors/builtin/oauth/callback",
@@ -176,7 +176,7 @@ export const CLOUD_ROUTES = {
     body: z.object({ skillName: z.string() }),
     answer: z.object({ rejectedCount: z.int() }).partial(),
   },
-  /** The latest first. */
+  /** The changes of skills, the latest first. */
   skillChangelog: {
     method: "GET",
     path: "/api/skill-evolution/changelog",
@@ -234,6 +234,6 @@ export const CLOUD_ROUTES = {
     body: WishBoostSchema,
     answer: WishBoostAnswerSchema,
   },
-  /** Its `routePath` serves as the `src` of a picture. */
+  /** The path can be used as the `src` of a picture. */
   wishImage: { method: "GET", path: "/api/wish-wall/wishes/:id/images/:imageId", answer: z.custom<Response>() },
 } as const satisfies Record<string, Route>;

@@ -3,12 +3,12 @@ import { z } from "zod";
 
 export const ExcelAddinStatusSchema = z.object({
   status: z.enum([
-    /** There is no Excel, or no add-in for it. */
+    /** Excel or the add-in for it isn't installed. */
     "unavailable",
     "absent",
-    /** Excel doesn't know it yet, but would trust where it comes from. */
+    /** Excel doesn't know the add-in yet, but would trust its origin. */
     "certificate-ready",
-    /** Excel has to be started again. */
+    /** Excel has to be restarted. */
     "waiting-for-excel",
     "ready",
   ]),
@@ -16,7 +16,7 @@ export const ExcelAddinStatusSchema = z.object({
 export type ExcelAddinStatus = z.infer<typeof ExcelAddinStatusSchema>["status"];
 
 export const ExcelAddinProvisionSchema = z.object({
-  /** The person knows that Windows will trust the certificate of the local services. */
+  /** The person has agreed that Windows will trust the certificate of the local services. */
   rootTrustConfirmed: z.literal(true),
   context: z.enum(["ui", "installer"]),
 });

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { MCP_CONNECTOR_ERROR_MESSAGES } from "../connectors/error-texts.ts";
 import { SameNameSkillSchema } from "./skills.ts";
 
-/** Why a route refuses, with the HTTP status and the sentence for people. */
+/** The reasons for which routes refuse requests, each with its HTTP status and a sentence for people. */
 export const API_FAILURES = {
   INVALID_REQUEST: [400, "请求内容无效，请检查后重试。"],
   SCHEDULE_ENDED: [400, "这个时间不会再到来，请重新选择执行时间。"],
@@ -76,9 +76,9 @@ export type ModelConflict = z.infer<typeof ModelConflictSchema>;
 export const ApiFailureSchema = z.object({
   code: z.string(),
   error: z.string(),
-  /** With MODEL_IN_USE: each model that would be replaced, and an agent that it answers for. */
+  /** With MODEL_IN_USE: the models that would be replaced, each with an agent that answers with it. */
   conflicts: z.array(ModelConflictSchema).optional(),
-  /** With SKILL_EXISTS: what has the name. */
+  /** With SKILL_EXISTS: the skill that already has the name. */
   sameName: SameNameSkillSchema.optional(),
 });
 export type ApiFailure = z.infer<typeof ApiFailureSchema>;

@@ -1,4 +1,4 @@
-/** What the person thinks of a reply. */
+/** The person's feedback on replies. */
 import { z } from "zod";
 
 const VOTES = ["up", "down"] as const;

@@ -1,4 +1,4 @@
-/** Uploads, and the files of project folders. Nothing else on the disk can be reached by a page. */
+/** Uploads, and the files of project folders. Pages can't reach any other files. */
 import { z } from "zod";
 import { MIB } from "../../index.ts";
 
@@ -7,11 +7,11 @@ export const UPLOAD_MAX_BYTES = 100 * MIB;
 export const ATTACHMENTS_MAX_COUNT = 20;
 export const FILE_BATCH_MAX_LENGTH = 200;
 
-/** It is a content block of the message that it is sent with. */
+/** An attachment, which becomes a content block of its message. */
 export const AttachmentSchema = z.object({
-  /** "image" for the formats that every browser shows and every model sees. */
+  /** "image" only for formats that every browser and every model supports. */
   type: z.enum(["image", "file"]),
-  /** Under `UPLOAD_PREFIX`. The session's cookie is enough to load it, also in ranges. */
+  /** A path below `UPLOAD_PREFIX`. It can be loaded with the session's cookie alone, also in ranges. */
   url: z.string(),
   fileName: z.string(),
   mimeType: z.string(),
@@ -19,7 +19,7 @@ export const AttachmentSchema = z.object({
 });
 export type Attachment = z.infer<typeof AttachmentSchema>;
 
-/** Of what an upload answered, only the address is believed. */
+/** Only the address of an attachment is used. Everything else is read from the upload itself. */
 export const AttachmentListSchema = z.array(AttachmentSchema.pick({ url: true })).max(ATTACHMENTS_MAX_COUNT);
 
 export const PathSchema = z
@@ -28,11 +28,11 @@ export const PathSchema = z
   .max(8192)
   .refine((path) => !path.includes("\0"));
 
-/** A relative path starts from `projectPath`. With it, no file of another project is reached. */
+/** A relative path starts at `projectPath`. If that is given, files of other projects can't be reached. */
 export const LocalFileSchema = z.object({ path: PathSchema, projectPath: PathSchema.optional() });
 export type LocalFile = z.infer<typeof LocalFileSchema>;
 
-/** Named one by one: no list of what some system would run is ever complete. */
+/** The types of files that can be opened. A list of the types that some system would run could never be complete. */
 const DOCUMENT_EXTENSIONS = new Set(
   `txt log md markdown rtf csv tsv json yaml yml toml ini conf css sql lrc srt vtt html htm pdf ofd epub
    doc docx dot dotx odt wps xls xlsx xlsm ods et ppt pptx pot potx odp dps
@@ -40,7 +40,7 @@ const DOCUMENT_EXTENSIONS = new Set(
    mp3 aac m4a wav ogg oga opus flac mp4 m4v mov webm ogv mkv avi zip 7z rar`.split(/\s+/),
 );
 
-/** Whether `openLocal` hands a file of this name to the system's program. Pages offer it for no other. */
+/** Tells whether `openLocal` opens files with this name. Pages offer it only for these. */
 export function isOpenableDocument(path: string): boolean {
   return DOCUMENT_EXTENSIONS.has(/[^\\/]\.(\w+)$/.exec(path)?.[1]?.toLowerCase() ?? "");
 }
@@ -60,7 +60,10 @@ export const DeliverySchema = z.object({
     .object({
       pptxArtifactRole: z.enum(["generated", "modified"]).optional(),
       pptxOpenMode: z.literal("editor").optional(),
-      /** The agent has not handed them over itself, or the person has just closed it: none opens by itself. */
+      /**
+       * The file doesn't open by itself, because the agent hasn't delivered it itself, or the person has just closed
+       * it.
+       */
       isQuiet: z.boolean().optional(),
     })
     .optional(),

@@ -1,4 +1,4 @@
-/** Folders of this computer, for a person who picks one where no desktop does that. */
+/** Folders of this computer, for a person who picks one when there is no desktop to show a dialog. */
 import { z } from "zod";
 import { PathSchema } from "./files.ts";
 
@@ -8,12 +8,12 @@ export type Folder = z.infer<typeof FolderSchema>;
 export const FolderListingSchema = z.object({
   current: z.string(),
   homePath: z.string(),
-  /** Only where a computer has several. */
+  /** The drives, if the computer has several. */
   drives: z.array(z.string()).optional(),
-  /** By name. Hidden ones are left out. */
+  /** The folders by name, without hidden ones. */
   entries: z.array(FolderSchema),
 });
 export type FolderListing = z.infer<typeof FolderListingSchema>;
 
-/** Without a path it is the person's home folder. */
+/** The person's home folder if there is no path. */
 export const FolderQuerySchema = z.object({ path: PathSchema.optional() });

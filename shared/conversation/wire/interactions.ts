@@ -1,4 +1,4 @@
-/** Where a turn waits for the person: for leave to do something, or for the answer to questions. */
+/** Requests for which a turn waits for the person: permissions and questions. */
 import { z } from "zod";
 import { OutlineSchema } from "./outlines.ts";
 
@@ -14,7 +14,7 @@ const asked = {
 
 export const AuthorizationRequestSchema = z.object({
   ...asked,
-  /** These three are for people. `context` is the path in question. */
+  /** These three are texts for people. `context` is the path that the request is about. */
   action: z.string(),
   reason: z.string(),
   context: z.string().optional(),
@@ -24,19 +24,19 @@ export type AuthorizationRequest = z.infer<typeof AuthorizationRequestSchema>;
 export const AuthorizationAnswerSchema = z.object({
   requestId: z.string(),
   granted: z.boolean(),
-  /** How long a grant holds. A refusal holds once. */
+  /** How long a permission lasts. A refusal always applies once. */
   scope: z.enum(["once", "thread", "global"]),
 });
 export type AuthorizationAnswer = z.infer<typeof AuthorizationAnswerSchema>;
 
-/** A permission that was given for longer than once. */
+/** A permission that lasts for longer than one request. */
 export const GrantSchema = z.object({
   id: z.string(),
-  /** As the request had it. */
+  /** The action of the request. */
   action: z.string(),
-  /** A file, or a folder with all below it. Without it, the grant is about files in project folders. */
+  /** A file, or a folder with everything in it. If it is left out, the permission is for files in project folders. */
   place: z.string().optional(),
-  /** Without it, the grant holds in every thread. */
+  /** The thread for which the permission was given. If it is left out, it applies to all threads. */
   threadId: z.string().optional(),
   givenAt: z.number(),
 });
@@ -55,12 +55,12 @@ export const QuestionSchema = z.object({
     )
     .max(8),
   multi_select: z.boolean().optional(),
-  /** Markdown. */
+  /** A preview as Markdown. */
   preview: z.string().max(20_000).optional(),
 });
 export type Question = z.infer<typeof QuestionSchema>;
 
-/** The countdown of a set of questions, on the backend's clock. */
+/** The countdown of a set of questions, in the backend's time. */
 export const AskUserQuestionRecordSchema = z.object({
   requestId: z.string(),
   revision: z.number(),
@@ -74,7 +74,10 @@ export type AskUserQuestionRecord = z.infer<typeof AskUserQuestionRecordSchema>;
 export const QuestionRequestSchema = z.object({
   ...asked,
   questions: z.array(QuestionSchema),
-  /** The one question is whether to go on with the outline of this reply, which the page shows beside the thread. */
+  /**
+   * The id of a reply with an outline. The only question is then whether to continue with it, and the page shows the
+   * outline beside the thread.
+   */
   outlineOf: z.string().optional(),
   record: AskUserQuestionRecordSchema,
 });
@@ -84,7 +87,7 @@ export const QuestionAnswerSchema = z.object({
   question: z.string().max(1000),
   selected_options: z.array(z.string().max(200)).max(8),
   custom_input: z.string().max(20_000).optional(),
-  /** The outline that was asked about, where the person has changed it. */
+  /** The outline as the person has changed it. */
   outline: OutlineSchema.shape.text.optional(),
 });
 export type QuestionAnswer = z.infer<typeof QuestionAnswerSchema>;

@@ -10,13 +10,15 @@ import { PersistedTeamRunSchema, TeamProfileSchema } from "./teams.ts";
 const ToolEventSchema = z.object({
   id: z.string().min(1),
   type: z.enum(["tool_use", "tool_result"]),
-  /** The tool's name. */
+  /** The name of the tool. */
   label: z.string().min(1),
-  /** What people call a connector's tool. */
+  /** The name that people see for a connector's tool. */
   title: z.string().optional(),
   /** The name of the file that an editor's tool works on. */
   document: z.string().optional(),
-  /** A call's input as JSON, or a result's output. That of a failed tool begins with "Error:". */
+  /**
+   * The input of a call as JSON, or the output of a result. If the tool has failed, the output begins with "Error:".
+   */
   detail: z.string().optional(),
   timestamp: z.number(),
   toolCallId: z.string().optional(),
@@ -30,7 +32,7 @@ export const TaskSchema = z.object({
   id: z.string().min(1),
   subject: z.string(),
   status: z.enum(TASK_STATUSES),
-  /** The wording while it runs. */
+  /** The wording while the task is running. */
   activeForm: z.string().optional(),
 });
 export type Task = z.infer<typeof TaskSchema>;
@@ -42,15 +44,18 @@ const TaskProgressSchema = z.object({
   invocationId: z.string().optional(),
 });
 
-/** Text or thinking with nothing else in between. Sorted by time, chunks and tool events stand as they came. */
+/**
+ * A piece of text or thoughts that nothing else interrupts. Sorted by time, chunks and tool events are in their
+ * original order.
+ */
 const ChunkSchema = z.object({ timestamp: z.number(), text: z.string() });
 export type TextChunk = z.infer<typeof ChunkSchema>;
 
-/** What was thought, said and done during one task. */
+/** The thoughts, texts and tool calls of one task. */
 const TaskSegmentSchema = z.object({
   taskId: z.string(),
   title: z.string().optional(),
-  /** From 1. */
+  /** The number of the task, from 1. */
   taskIndex: z.number().optional(),
   totalTasks: z.number().optional(),
   status: z.enum(TASK_STATUSES).optional(),
@@ -66,13 +71,13 @@ export type TaskSegment = z.infer<typeof TaskSegmentSchema>;
 const TaskRunsSchema = z.object({
   v: z.literal(1),
   segments: z.array(TaskSegmentSchema),
-  /** Innermost last. */
+  /** The ids of the running tasks, the innermost last. */
   activeTaskIds: z.array(z.string()).optional(),
 });
 export type TaskRuns = z.infer<typeof TaskRunsSchema>;
 
 export const ErrorFallbackSchema = z.object({
-  /** For people. */
+  /** A message for people. */
   error_msg: z.string().optional(),
   error_reason: z.string().optional(),
   error_code: z.string().optional(),
@@ -84,17 +89,17 @@ export type ErrorFallback = z.infer<typeof ErrorFallbackSchema>;
 export const MessageMetadataSchema = z.object({
   model: z.string().optional(),
   provider: z.string().optional(),
-  /** The provider had too much to do, and was asked again. */
+  /** The provider was overloaded, and the request was repeated. */
   wasBusy: z.boolean().optional(),
-  /** The names of the files that the agent has changed. */
+  /** The names of files that the agent has changed. */
   changedFiles: z.array(z.string()).optional(),
   usage: z
     .object({
-      /** These two are sums over the turn's requests. */
+      /** These two are the sums of all requests of the turn. */
       inputTokens: z.number(),
       outputTokens: z.number(),
       contextUsedTokens: z.number(),
-      /** Only when the model's configuration states it. */
+      /** Missing if the model's configuration doesn't have it. */
       contextWindowSize: z.number().optional(),
     })
     .optional(),
@@ -104,18 +109,18 @@ export type MessageMetadata = z.infer<typeof MessageMetadataSchema>;
 export const NoticeSchema = z.object({
   variant: z.enum(["info", "warning"]),
   content: z.string(),
-  /** The reply is not whole, and its agent can be told to go on. */
+  /** The reply is incomplete, and its agent can be asked to continue. */
   canGoOn: z.boolean().optional(),
 });
 
 const StreamRecordSchema = z.object({
   invocationId: z.string(),
-  /** Of the last event that the message holds. */
+  /** The number of the last event that the message holds. */
   seq: z.number(),
   completedAt: z.number().optional(),
   durationMs: z.number().optional(),
   userStopped: z.boolean().optional(),
-  /** The backend ended while the turn ran. */
+  /** The backend was stopped while the turn was running. */
   interrupted: z.boolean().optional(),
 });
 
@@ -123,10 +128,10 @@ const DeliveryEventSchema = DeliverySchema.extend({ id: z.string(), timestamp: z
 
 const [TextContentSchema, ...OTHER_CONTENT_SCHEMAS] = MessageContentSchema.options;
 
-/** `displayOnly`: the agent was given another text. */
+/** `displayOnly` marks a text that the agent didn't get, because it was given another one. */
 const TextBlockSchema = TextContentSchema.extend({ displayOnly: z.boolean().optional() });
 const [ImageContentSchema, FileContentSchema, ...FURTHER_CONTENT_SCHEMAS] = OTHER_CONTENT_SCHEMAS;
-/** `displayOnly`: it shows what the text is about, and is no attachment. */
+/** `displayOnly` marks a picture that only shows what the text is about. */
 const ImageBlockSchema = ImageContentSchema.extend({ displayOnly: z.boolean().optional() });
 export const DisplayBlockSchema = z.discriminatedUnion("type", [TextBlockSchema, ImageBlockSchema]);
 type DisplayBlock = z.infer<typeof DisplayBlockSchema>;
@@ -147,7 +152,7 @@ export function attachmentsOf({ contentBlocks = [] }: ChatMessage): AttachmentBl
   );
 }
 
-/** What stands before its attachments, as `displayContentBlocks` of a send has it. */
+/** The blocks before the attachments, which were sent as `displayContentBlocks`. */
 export function displayBlocksOf({ contentBlocks = [] }: ChatMessage): DisplayBlock[] {
   return contentBlocks.filter(
     (block): block is DisplayBlock => block.type === "text" || (block.type === "image" && block.displayOnly === true),
@@ -158,29 +163,29 @@ const MessageExtraSchema = z.object({
   stream: StreamRecordSchema.optional(),
   taskRuns: TaskRunsSchema.optional(),
   taskProgress: TaskProgressSchema.optional(),
-  /** Why the turn failed. What had been said until then stays in `content`. */
+  /** Why the turn failed. The text until then remains in `content`. */
   errorFallback: ErrorFallbackSchema.optional(),
-  /** What the system has to say about this reply, such as that it was cut off. */
+  /** Notices of the system about this reply, for example that it was cut off. */
   notices: z.array(NoticeSchema).optional(),
   targetAgents: z.array(z.string()).optional(),
-  /** It was said in another thread. */
+  /** The message was written in another thread. */
   crossPost: z.object({ sourceThreadId: z.string() }).optional(),
-  /** Of a user message: the key with which it was sent. */
+  /** The key with which a user message was sent. */
   idempotencyKey: z.string().optional(),
-  /** Of a user message: what the agent was given in place of its text, so that it can be sent again. */
+  /** The text that the agent was given instead of a user message's own, for sending it again. */
   agentContent: z.string().optional(),
-  /** Of a user message that a scheduled task has sent: the task's name. */
+  /** The name of the scheduled task that has sent a user message. */
   scheduledTask: z.string().optional(),
   sendFileReady: z.object({ events: z.array(DeliveryEventSchema) }).optional(),
-  /** Each site once, as this reply left it. */
+  /** The sites that the reply has released, each once and in its last state. */
   siteDelivery: z.array(SiteDeliverySchema.extend({ timestamp: z.number() })).optional(),
   outline: OutlineSchema.optional(),
   steering: SteeringSchema.optional(),
   steeringSegments: SteeringSegmentsSchema.optional(),
-  /** These two of a team's reply. */
+  /** Only the reply of a team has these two. */
   teamRun: PersistedTeamRunSchema.optional(),
   teamProfile: TeamProfileSchema.optional(),
-  /** Of the message that opens a co-writing thread: the copy that its one delivery names. */
+  /** For the first message of a co-writing thread: the copy that its only delivery names. */
   coWritingRequestId: z.string().optional(),
 });
 export type MessageExtra = z.infer<typeof MessageExtraSchema>;
@@ -189,33 +194,33 @@ export const ChatMessageSchema = z.object({
   id: z.string().min(1),
   type: z.enum(["user", "assistant", "system"]),
   agentId: z.string().optional(),
-  /** Markdown. */
+  /** The text as Markdown. */
   content: z.string(),
   contentBlocks: z.array(ContentBlockSchema).optional(),
   timestamp: z.number(),
   origin: z.enum(["stream", "callback", "connector", "device-link", "addin"]).optional(),
   isStreaming: z.boolean().optional(),
-  /** Of a system message, and "error" on a reply that failed. */
+  /** The kind of a system message. A failed reply has "error". */
   variant: z.enum(["info", "warning", "error"]).optional(),
-  /** The id of the message that this one answers, and what that said. */
+  /** The id of the message that this one answers, and the text of that message. */
   replyTo: z.string().optional(),
   replyPreview: z
     .object({
-      /** Absent for the person's own. */
+      /** Missing for messages of the person. */
       senderAgentId: z.string().optional(),
       content: z.string(),
       deleted: z.boolean().optional(),
     })
     .optional(),
-  /** "whisper": only these agents were told. */
+  /** "whisper" if only these agents have received the message. */
   visibility: z.enum(["public", "whisper"]).optional(),
   whisperTo: z.array(z.string()).optional(),
-  /** Since then it is no secret any more. */
+  /** The time since which a whispered message is visible to everybody. */
   revealedAt: z.number().optional(),
-  /** What the program from which it came says of it. */
+  /** The description of the message's origin by the program that sent it. */
   source: z
     .object({
-      /** One of `CONNECTOR_DEFINITIONS`, or another way in. */
+      /** One of `CONNECTOR_DEFINITIONS`, or another channel. */
       connector: z.string().optional(),
       label: z.string().optional(),
       sender: z.object({ name: z.string().optional() }).optional(),
@@ -229,12 +234,12 @@ export const ChatMessageSchema = z.object({
 });
 export type ChatMessage = z.infer<typeof ChatMessageSchema>;
 
-/** It was meant for these agents alone, and goes to nobody else. */
+/** Tells whether a message is only for certain agents, and is hidden from all others. */
 export function isWhispered({ visibility, revealedAt }: ChatMessage): boolean {
   return visibility === "whisper" && revealedAt === undefined;
 }
 
-/** A reply that was stopped or cut off. */
+/** Tells whether a reply was stopped or cut off, so that it can be continued. */
 export function canGoOn({ type, extra }: ChatMessage): boolean {
   const { stream, notices = [] } = extra ?? {};
   return (
@@ -243,7 +248,7 @@ export function canGoOn({ type, extra }: ChatMessage): boolean {
   );
 }
 
-/** A question. A follow-up belongs to the one before it. */
+/** Tells whether a message is a question. Follow-ups belong to the question before them. */
 export function opensExchange({ type, extra }: ChatMessage): boolean {
   return type === "user" && !extra?.steering;
 }

@@ -1,4 +1,4 @@
-/** The person's own models. A key goes in, and never comes out again. */
+/** The person's own models. Keys are sent to the backend, but never returned. */
 import { z } from "zod";
 
 export const MODEL_PROTOCOLS = ["openai", "anthropic", "gemini"] as const;
@@ -6,7 +6,7 @@ export type ModelProtocol = (typeof MODEL_PROTOCOLS)[number];
 
 const ICON_MAX_LENGTH = 300_000;
 
-/** A key travels in a header. A model on one's own machine may need none. */
+/** The key is sent in a header. Models on the person's own machine may not need one. */
 const ApiKeySchema = z
   .string()
   .trim()
@@ -22,12 +22,12 @@ const EndpointSchema = z.object({
 });
 
 const ModelSchema = z.object({
-  /** As the provider calls it. */
+  /** The provider's name for the model. */
   name: z.string().trim().min(1).max(200),
-  /** A data URL, or empty. */
+  /** A data URL. Empty if there is no icon. */
   icon: z.string().max(ICON_MAX_LENGTH).optional(),
   labels: z.array(z.string().max(100)).max(20).optional(),
-  /** In tokens. */
+  /** The context window in tokens. */
   contextWindow: z.int().positive().optional(),
 });
 
@@ -39,19 +39,19 @@ export const ModelConfigSchema = z.object({
   id: z.string(),
   providerName,
   serviceType: z.string(),
-  /** Shared by the models that are reached at one address with one key. */
+  /** The id that models with the same address and the same key share. */
   accountRef: z.string(),
   apiKeySuffix: z.string(),
-  /** The key could not be kept over a restart, and has to be entered again. */
+  /** The key could not be stored over a restart, and has to be entered again. */
   keyMissing: z.boolean(),
 });
 export type ModelConfig = z.infer<typeof ModelConfigSchema>;
 
-/** What others need to write requests for a model. Its key stays with the backend, which sends them on. */
+/** What an editor needs for requests to a model. The key remains in the backend, which forwards the requests. */
 export const LentModelSchema = ModelConfigSchema.pick({ id: true, name: true, protocol: true, baseUrl: true });
 export type LentModel = z.infer<typeof LentModelSchema>;
 
-/** `path` follows the model's address. */
+/** `path` is added to the address of the model. */
 export const LentRequestSchema = z.object({
   path: z
     .string()
@@ -65,28 +65,28 @@ export const ModelImportSchema = z.object({
   serviceType: z.string().min(1).max(100).default("custom"),
   models: z.array(ModelSchema).min(1).max(100),
   apiKey: ApiKeySchema,
-  /** The names that may replace a model which this account has already. */
+  /** The names of models in this account that may be replaced. */
   overwriteModels: z.array(z.string()).optional(),
   force: z.boolean().optional(),
 });
 export type ModelImport = z.input<typeof ModelImportSchema>;
 
-/** The key may be left out as long as the address stays on its host. Null takes the context window away. */
+/** The key may be left out as long as the address has the same host. Null removes the context window. */
 export const ModelChangeSchema = z
   .object({ ...EndpointSchema.shape, ...ModelSchema.shape, providerName, apiKey: ApiKeySchema })
   .extend({ contextWindow: ModelSchema.shape.contextWindow.nullable() })
   .partial();
 
-/** A stored model by its `id`, with whatever the form has changed; or, without an id, one that is not stored yet. */
+/** Tests a stored model by its `id`, with the changes from the form, or a new one without an id. */
 export const ModelTestSchema = ModelChangeSchema.extend({ id: z.string().optional() });
 
 export const ModelTestResultSchema = z.object({
   ok: z.boolean(),
-  /** The provider's HTTP status; 504 when it took too long, 0 when it could not be reached. */
+  /** The provider's HTTP status. 504 after a timeout, and 0 if the provider could not be reached. */
   status: z.number(),
-  /** The provider's own words. */
+  /** The provider's own message. */
   message: z.string(),
-  /** Where the model answered, if not at the address that was given. */
+  /** The address at which the model answered, if it isn't the given one. */
   baseUrl: z.string().optional(),
 });
 export type ModelTestResult = z.infer<typeof ModelTestResultSchema>;
@@ -104,7 +104,7 @@ export const DuplicateAnswerSchema = z.object({
 
 type Named = Pick<ModelConfig, "name" | "accountRef">;
 
-/** The model of that name in the account, or else in any. */
+/** Finds a model by its name, in the given account or else in any. */
 export function findModel<Model extends Named>(
   models: readonly Model[],
   name: string | undefined,

@@ -1,9 +1,12 @@
-/** How requests leave the machine. */
+/** The proxy for requests to the internet. */
 import { z } from "zod";
 
 export const PROXY_MODES = ["none", "system", "custom"] as const;
 
-/** Neither a whole address nor anything that would end a line of the hint file. IPv6 stands in brackets. */
+/**
+ * The host of a proxy. Whole addresses and line breaks, which would end a line of the hint file, are refused. IPv6
+ * addresses have brackets.
+ */
 export const PROXY_HOST = /^([\p{L}\p{N}._-]+|\[[\da-f:.]+\])$/iu;
 
 export function isPort(text: string): boolean {
@@ -12,14 +15,14 @@ export function isPort(text: string): boolean {
 
 const ProxyTargetSchema = z.object({
   mode: z.enum(PROXY_MODES),
-  /** These two only matter in the mode "custom". */
+  /** These two are only used in the mode "custom". */
   hostname: z.string().trim().max(255),
   port: z.string().trim().max(5),
 });
 type ProxyTarget = z.infer<typeof ProxyTargetSchema>;
 
 const ProxySettingsSchema = ProxyTargetSchema.extend({
-  /** Hosts that are reached directly, separated by commas: `example.com`, `*.example.com`, `10.0.0.0/8`. */
+  /** Hosts that are reached without the proxy, separated by commas: `example.com`, `*.example.com`, `10.0.0.0/8`. */
   exceptions: z
     .string()
     .max(4000)
@@ -32,44 +35,50 @@ const ProxySettingsSchema = ProxyTargetSchema.extend({
   authEnabled: z.boolean(),
   username: z.string().trim().max(255),
 });
-/** As they are stored. */
+/** The settings as they are stored. */
 export type ProxySettings = z.infer<typeof ProxySettingsSchema>;
 
-/** Without a password, the one that was stored for this proxy goes on. */
+/** If the password is left out, the one that is stored for this proxy remains. */
 export const ProxyChangeSchema = ProxySettingsSchema.extend({ password: z.string().max(1024).optional() }).refine(
   ({ mode, hostname, port }) => mode !== "custom" || (PROXY_HOST.test(hostname) && isPort(port)),
 );
 
 export const ProxyConfigSchema = ProxySettingsSchema.extend({
   hasPassword: z.boolean(),
-  /** Where the system keeps no keys, the password is forgotten when the backend stops. */
+  /** False if the system has no store for secrets, so that the password is forgotten when the backend stops. */
   passwordPersists: z.boolean(),
-  /** What the mode "system" comes to just now. */
+  /** The proxy that the mode "system" uses at the moment. */
   system: z.object({
-    /** Host and port; empty without a proxy. */
+    /** Host and port. Empty if there is no proxy. */
     address: z.string(),
-    /** Set by a script, which only a browser can follow. */
+    /** The proxy is chosen by a script, which only a browser can run. */
     isScripted: z.boolean(),
   }),
 });
 export type ProxyConfig = z.infer<typeof ProxyConfigSchema>;
 
-/** What a password is for: it is never sent to another proxy. One that is switched off is still the same. */
+/**
+ * Identifies the proxy that a password belongs to, since it is never sent to another one. A proxy that is switched off
+ * remains the same.
+ */
 export function proxyTarget({ mode, hostname, port }: ProxyTarget): string {
   return mode === "system" ? mode : `${hostname}:${port}`;
 }
 
 export const WebFileRequestSchema = z.object({
   address: z.url({ protocol: /^https?$/ }),
-  /** The person has asked for this file, or for whatever lies on its host, now and later. */
+  /** The person has allowed this file, or all files of its host from now on. */
   consent: z.enum(["file", "host"]).optional(),
 });
 
 export const WebFileSchema = z.discriminatedUnion("state", [
   z.object({ state: z.literal("here"), mediaType: z.string(), contentBase64: z.string() }),
-  /** It can't be had: the host is not public, doesn't answer, or has no such file. */
+  /** The file can't be loaded: its host isn't public, doesn't answer or doesn't have it. */
   z.object({ state: z.literal("missing") }),
-  /** Nobody was asked for it: the person has not allowed this host. The address may be one that a host has sent us to. */
+  /**
+   * The file wasn't requested, since the person hasn't allowed this host. The address may be one to which another host
+   * has redirected.
+   */
   z.object({ state: z.literal("unasked"), address: z.string(), host: z.string() }),
 ]);
 export type WebFile = z.infer<typeof WebFileSchema>;

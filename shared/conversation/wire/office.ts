@@ -1,4 +1,4 @@
-/** A thread's copies of office documents, and what has been saved of them. */
+/** A thread's copies of office documents, and their saves. */
 import { z } from "zod";
 
 export const CopyRequestIdSchema = z.string().regex(/^[\w-]{1,128}$/);
@@ -12,11 +12,11 @@ export type DocumentCopySource = z.infer<typeof DocumentCopySourceSchema>;
 export const DocumentCopyBindingSchema = z.object({
   documentType: z.enum(["pptx", "xlsx"]),
   requestId: CopyRequestIdSchema,
-  /** "input/" and a file name. */
+  /** "input/" followed by the file name. */
   copyPath: z.string(),
-  /** A copy is announced only once it is whole. */
+  /** Copies are only announced when they are complete. */
   status: z.literal("ready"),
-  /** The SHA-256 of what was copied. */
+  /** The SHA-256 of the original file. */
   sourceFingerprint: z.string(),
   source: DocumentCopySourceSchema,
 });
@@ -30,14 +30,14 @@ export const CopyAnswerSchema = z.object({
   copyPath: z.string(),
   fileName: z.string(),
   size: z.number(),
-  /** The binding was there before. */
+  /** Whether the copy already existed. */
   reused: z.boolean(),
 });
 export type CopyAnswer = z.infer<typeof CopyAnswerSchema>;
 
 /** The latest confirmed save of one of the thread's presentations. */
 export const SaveBaselineSchema = z.object({
-  /** From the project folder; it begins with "output/". */
+  /** A path that is relative to the project folder and begins with "output/". */
   path: z.string(),
   savedAt: z.number(),
   receiptId: z.string(),

@@ -2,11 +2,11 @@ import { z } from "zod";
 
 const OUTLINE_MAX_LENGTH = 20_000;
 
-/** What a reply proposes for the pages of a presentation, before it makes them. */
+/** The outline of a presentation that a reply proposes before the pages are made. */
 export const OutlineSchema = z.object({
-  /** As `outline/` reads it. Once agreed, it is the person's version. */
+  /** The text that `outline/` parses. Once it is agreed, this is the person's version. */
   text: z.string().max(OUTLINE_MAX_LENGTH),
-  /** The agent has gone on with it. */
+  /** The agent has continued with the outline. */
   isAgreed: z.boolean(),
 });
 export type Outline = z.infer<typeof OutlineSchema>;

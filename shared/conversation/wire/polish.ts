@@ -1,4 +1,4 @@
-/** A request that the model words more clearly before the person sends it. The answer is JSON, a record a line. */
+/** Rewording of a request by a model before the person sends it. The answer has a JSON record on each line. */
 import { z } from "zod";
 import { CodedError, isRecord } from "../../index.ts";
 
@@ -7,9 +7,9 @@ const PROMPT_MAX_LENGTH = 20_000;
 export const PolishRequestSchema = z
   .object({
     prompt: z.string().trim().max(PROMPT_MAX_LENGTH),
-    /** What the chips before the text say. With an empty prompt, the request is written from this alone. */
+    /** The contents of the chips before the text. If the prompt is empty, the request is written from these alone. */
     purpose: z.array(z.string().trim().min(1).max(200)).max(20).optional(),
-    /** Who will answer. Its own model goes before the given one. */
+    /** The agent that will answer. Its own model is preferred to the given one. */
     agentId: z.string().optional(),
     model: z.string().optional(),
     accountRef: z.string().optional(),
@@ -18,7 +18,7 @@ export const PolishRequestSchema = z
 export type PolishRequest = z.infer<typeof PolishRequestSchema>;
 
 const PolishEventSchema = z.discriminatedUnion("type", [
-  /** `roleId` is the agent that the request is written for. */
+  /** `roleId` is the agent that will receive the request. */
   z.object({ type: z.literal("start"), roleId: z.string() }),
   z.object({ type: z.literal("delta"), text: z.string() }),
   z.object({
@@ -36,7 +36,7 @@ const PolishEventSchema = z.discriminatedUnion("type", [
 ]);
 export type PolishEvent = z.infer<typeof PolishEventSchema>;
 
-/** Its message is a sentence for people, unless the code says that the stream itself was at fault. */
+/** The message is a sentence for people, unless the code says that the stream itself was invalid. */
 export class PromptPolishError extends CodedError {}
 export const BROKEN_STREAM = "BROKEN_STREAM";
 

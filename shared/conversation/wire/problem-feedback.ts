@@ -1,4 +1,4 @@
-/** What people report to the maker when something doesn't work. */
+/** Reports to the maker about problems. */
 import { z } from "zod";
 
 export const PROBLEM_TYPES = ["malfunction", "performance", "answers", "other"] as const;
@@ -9,11 +9,11 @@ const FeedbackMetadataSchema = z.object({
   type: z.enum(PROBLEM_TYPES),
   description: z.string(),
   contact: z.string(),
-  /** The logs of this computer's program are to be attached. */
+  /** Whether the logs of the program on this computer are attached. */
   includeAppLogs: z.boolean(),
 });
 export type FeedbackMetadata = z.infer<typeof FeedbackMetadataSchema>;
 
-/** As parts of a multipart body. `metadata` is JSON, and each picture a part of its own. */
+/** The parts of a multipart body. `metadata` is JSON, and each picture has a part of its own. */
 export const ProblemReportSchema = z.object({ metadata: z.string(), screenshots: z.array(z.file()) });
 export const ReceivedReportSchema = z.object({ feedbackId: z.string().optional() });

@@ -1,6 +1,6 @@
 /**
- * Every route of the backend's API. Each needs the session, unless its `access` says otherwise. Only the backend holds what
- * comes and goes against the records: pages are built without those.
+ * Every route of the backend's API. Each needs the session, unless its `access` says otherwise. Requests and answers
+ * are only validated by the backend: the schemas aren't part of the pages.
  */
 import { z } from "zod";
 import { AgentFaceSchema, AgentRecordSchema, ExpertDraftSchema, NewExpertSchema } from "./agents.ts";
@@ -76,9 +76,9 @@ import { VersionSchema } from "./updates.ts";
 import { SearchEnginesSchema, SearchKeySchema } from "./web-search.ts";
 import { WorkspaceSchema } from "./workspaces.ts";
 
-/** The field of a form that holds, as JSON, whatever is no file. */
+/** The form field that holds, as JSON, everything but the files. */
 export const FORM_METADATA = "metadata";
-/** Ends the name of a field that holds several files, or might. */
+/** The end of the names of form fields that can hold several files. */
 export const FORM_LIST_MARK = "[]";
 
 const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
@@ -94,7 +94,7 @@ const Models = z.object({ models: z.array(ModelConfigSchema) });
 const GenerativeUi = z.object({ enabled: z.boolean() });
 const PinnedAgents = z.object({ ids: z.array(z.string()) });
 
-/** Those that the local backend answers by itself. */
+/** The routes that the local backend answers by itself. */
 export const LOCAL_ROUTES = {
   loginState: { method: "GET", path: "/api/islogin", access: "public", answer: LoginStateSchema },
   loginCode: LOGIN_CODE_ROUTE,
@@ -112,7 +112,7 @@ export const LOCAL_ROUTES = {
     access: "public",
     answer: DistributionPolicySchema,
   },
-  /** A ZIP with the program's latest logs and what the desktop has to say, for whoever helps the person. */
+  /** Returns a ZIP with the program's latest logs and the desktop's information, for whoever helps the person. */
   collectDiagnostics: {
     method: "POST",
     path: "/api/diagnostics",
@@ -120,7 +120,10 @@ export const LOCAL_ROUTES = {
     body: z.object({ systemInfo: z.json().optional(), screenshot: z.file().optional() }),
     answer: z.custom<Response>(),
   },
-  /** The empty document in which the page shows foreign HTML. It asks its parent for that, and reaches nobody else. */
+  /**
+   * The empty document in which the page shows foreign HTML. It gets the HTML from its parent, and can't reach anything
+   * else.
+   */
   scriptFrame: {
     method: "GET",
     path: "/api/script-frame",
@@ -132,14 +135,14 @@ export const LOCAL_ROUTES = {
     method: "GET",
     path: "/api/agents",
     answer: z.object({
-      /** The built-in ones first, then the person's experts, the oldest first. */
+      /** The built-in agents, followed by the person's experts from the oldest to the newest. */
       agents: z.array(AgentRecordSchema),
-      /** Deleted experts, whose messages are still there. */
+      /** Deleted experts of which there are still messages. */
       formerAgents: z.array(AgentFaceSchema),
       teamEnabled: z.boolean(),
     }),
   },
-  /** Those that the person wants to see first. */
+  /** The agents that the person wants to see first. */
   pinnedAgents: { method: "GET", path: "/api/pinned-agents", answer: PinnedAgents },
   setPinnedAgents: { method: "PUT", path: "/api/pinned-agents", body: PinnedAgents, answer: Done },
   createExpert: {
@@ -154,12 +157,12 @@ export const LOCAL_ROUTES = {
     body: ExpertDraftSchema.partial(),
     answer: AgentRecordSchema,
   },
-  /** An expert or a team. Threads keep what it wrote. Built-in ones stay. */
+  /** Deletes an expert or a team. Threads keep its messages. Built-in agents can't be deleted. */
   deleteAgent: { method: "DELETE", path: "/api/agents/:id", answer: Done },
-  /** Those that come with the program first. Each is among the agents too, under its team's id. */
+  /** The teams, beginning with those that come with the program. Each is also listed as an agent with the team's id. */
   teams: { method: "GET", path: "/api/teams", answer: z.object({ teams: z.array(TeamRecordSchema) }) },
   createTeam: { method: "POST", path: "/api/teams", body: TeamDraftSchema, answer: TeamRecordSchema },
-  /** Something that a member wrote. `id` is that of the team's reply, which keeps the rest. */
+  /** Deletes a message of a team's member. `id` is that of the team's reply, which keeps all others. */
   deleteTeamMessage: {
     method: "DELETE",
     path: "/api/messages/:id",
@@ -180,22 +183,25 @@ export const LOCAL_ROUTES = {
     }),
   },
 
-  /** The person's own first. */
+  /** The skills, beginning with the person's own. */
   skills: { method: "GET", path: "/api/skills", answer: z.object({ skills: z.array(SkillSchema) }) },
   skillDetail: { method: "GET", path: "/api/skills/detail", query: SkillQuerySchema, answer: SkillDetailSchema },
-  /** One of the files that its detail names. A picture comes as a data address. */
+  /** One of the files that are listed in the skill's detail. Pictures are returned as data URLs. */
   skillFile: {
     method: "GET",
     path: "/api/skills/file",
     query: SkillQuerySchema.extend({ path: PathSchema }),
     answer: z.object({ content: z.string(), isPicture: z.boolean() }),
   },
-  /** The files go by their paths. Another skill of that name is replaced only with `replace`. */
+  /**
+   * Installs a skill from files, each in the field of its path. An existing skill with the same name is only replaced
+   * if `replace` is set.
+   */
   installSkill: {
     method: "POST",
     path: "/api/skills",
     form: true,
-    /** `skipScan`: the person has agreed after SKILL_SCAN_FAILED, which only a backend answers that has skills checked. */
+    /** `skipScan`: the person has agreed after SKILL_SCAN_FAILED, which only backends that scan skills return. */
     query: SkillQuerySchema.extend({
       replace: z.literal("true").optional(),
       skipScan: z.literal("true").optional(),
@@ -209,7 +215,7 @@ export const LOCAL_ROUTES = {
     body: SkillQuerySchema.extend({ enabled: z.boolean() }),
     answer: SkillSchema,
   },
-  /** Built-in ones stay. */
+  /** Deletes a skill. Built-in skills can't be deleted. */
   deleteSkill: { method: "DELETE", path: "/api/skills", query: SkillQuerySchema, answer: Done },
 
   excelAddinStatus: {
@@ -238,7 +244,7 @@ export const LOCAL_ROUTES = {
     answer: ExcelAddinStatusSchema,
   },
 
-  /** The last used first. */
+  /** The workspaces, the last used first. */
   workspaces: {
     method: "GET",
     path: "/api/workspaces",
@@ -258,7 +264,7 @@ export const LOCAL_ROUTES = {
     query: FolderQuerySchema,
     answer: FolderListingSchema,
   },
-  /** In the system's file manager. */
+  /** Shows a folder in the system's file manager. */
   showFolder: {
     method: "POST",
     path: "/api/folders/show",
@@ -267,14 +273,14 @@ export const LOCAL_ROUTES = {
     answer: Done,
   },
 
-  /** The latest first, archived ones included. `search` looks in titles and messages. */
+  /** The threads, the latest first, including archived ones. `search` looks in titles and messages. */
   listThreads: {
     method: "GET",
     path: "/api/threads",
     query: z.object({ deleted: z.enum(["true", "false"]).optional(), search: z.string().optional() }),
     answer: z.object({
       threads: z.array(ThreadSchema),
-      /** Those in whose messages it was found, each with the words around its latest place. */
+      /** The threads whose messages contain the searched text, each with the words around its latest occurrence. */
       saying: z.array(z.object({ threadId: z.string(), passage: z.string() })).optional(),
     }),
   },
@@ -282,13 +288,16 @@ export const LOCAL_ROUTES = {
   getThread: { method: "GET", path: "/api/threads/:id", answer: ThreadSchema },
   changeThread: { method: "PATCH", path: "/api/threads/:id", body: ThreadChangeSchema, answer: ThreadSchema },
   markThreadRead: { method: "POST", path: "/api/threads/:id/read", answer: ThreadSchema },
-  /** Into the trash. Its turn is stopped. */
+  /** Moves a thread to the trash, and stops its turn. */
   deleteThread: { method: "DELETE", path: "/api/threads/:id", answer: ThreadSchema },
   restoreThread: { method: "POST", path: "/api/threads/:id/restore", answer: ThreadSchema },
-  /** Out of the trash, for good. Files in its project folder stay. */
+  /** Deletes a thread from the trash. The files in its project folder are kept. */
   purgeThread: { method: "DELETE", path: "/api/threads/:id/permanent", answer: Done },
 
-  /** The newest page, or the one before the message with the id `before`; oldest first, the running reply included. */
+  /**
+   * The latest page of messages, or the one before the message with the id `before`. The oldest comes first, and the
+   * running reply is included.
+   */
   listMessages: {
     method: "GET",
     path: "/api/threads/:id/messages",
@@ -298,24 +307,24 @@ export const LOCAL_ROUTES = {
     }),
     answer: z.object({ messages: z.array(ChatMessageSchema), hasMore: z.boolean() }),
   },
-  /** While a turn runs, the message waits in the queue. */
+  /** Sends a message. While a turn is running, it waits in the queue. */
   sendMessage: { method: "POST", path: "/api/threads/:id/messages", body: SendSchema, answer: SendAnswerSchema },
-  /** The question that this message is or answers, with all up to the next one. The model forgets them too. */
+  /** Deletes a question with its answers. The message may be either of them. The model forgets them, too. */
   deleteExchange: {
     method: "DELETE",
     path: "/api/threads/:id/messages/:messageId",
     answer: z.object({ messageIds: z.array(z.string()) }),
   },
-  /** By the ids of the replies. */
+  /** The feedback by the ids of the replies. */
   feedbackByThread: {
     method: "GET",
     path: "/api/feedback/by-thread/:threadId",
     answer: z.record(z.string(), FeedbackEntrySchema),
   },
-  /** In place of an earlier vote on that reply. */
+  /** Replaces an earlier vote on the same reply. */
   submitFeedback: { method: "POST", path: "/api/feedback", body: FeedbackRequestSchema, answer: FeedbackEntrySchema },
   clearFeedback: { method: "DELETE", path: "/api/feedback/:messageId", answer: Done },
-  /** The answer is a stream of `PolishEvent`s, a line each. */
+  /** The answer is a stream with a `PolishEvent` on each line. */
   polishPrompt: {
     method: "POST",
     path: "/api/prompt-polish",
@@ -330,21 +339,21 @@ export const LOCAL_ROUTES = {
   clearQueue: { method: "DELETE", path: "/api/threads/:id/queue", answer: QueueStateSchema },
   removeQueued: { method: "DELETE", path: "/api/threads/:id/queue/:entryId", answer: QueueStateSchema },
 
-  /** Its target is the running reply's `extra.stream.invocationId`. */
+  /** The target is the running reply's `extra.stream.invocationId`. */
   sendFollowUp: {
     method: "POST",
     path: "/api/threads/:id/invocations/:invocationId/follow-ups",
     body: FollowUpSchema,
     answer: ChatMessageSchema,
   },
-  /** NOT_FOUND: it never arrived. */
+  /** NOT_FOUND means that the follow-up never arrived. */
   getFollowUp: {
     method: "GET",
     path: "/api/threads/:id/invocations/:invocationId/follow-ups/:clientMessageId",
     answer: ChatMessageSchema,
   },
 
-  /** The latest first. */
+  /** The scheduled tasks, the latest first. */
   schedules: {
     method: "GET",
     path: "/api/schedules",
@@ -362,11 +371,11 @@ export const LOCAL_ROUTES = {
     body: ScheduleSettingsSchema.partial(),
     answer: ScheduleTaskRecordSchema,
   },
-  /** What its runs have written stays. */
+  /** Deletes a scheduled task. The messages of its runs are kept. */
   deleteSchedule: { method: "DELETE", path: "/api/schedules/:id", answer: Done },
-  /** Now, whatever its times are. */
+  /** Runs a task now, whatever its times are. */
   runSchedule: { method: "POST", path: "/api/schedules/:id/run", answer: ScheduleTaskRecordSchema },
-  /** The latest first; of one task, or of all. */
+  /** The runs of one task or of all tasks, the latest first. */
   scheduleRuns: {
     method: "GET",
     path: "/api/schedule-runs",
@@ -378,7 +387,7 @@ export const LOCAL_ROUTES = {
     answer: z.object({ runs: z.array(ScheduleRunSchema) }),
   },
 
-  /** The latest first. */
+  /** The sites, the latest first. */
   sites: { method: "GET", path: "/api/sites", answer: z.object({ sites: z.array(SiteSchema) }) },
   changeSite: {
     method: "PATCH",
@@ -386,23 +395,23 @@ export const LOCAL_ROUTES = {
     body: z.object({ name: SiteNameSchema, favorite: z.boolean() }).partial(),
     answer: SiteSchema,
   },
-  /** With all its revisions. What it has kept lies with the page. */
+  /** Deletes a site with all its revisions. The data that it has stored is in the page. */
   deleteSite: { method: "DELETE", path: "/api/sites/:id", answer: Done },
-  /** The newest revision unless one is named. */
+  /** The newest revision, unless one is given. */
   sitePreview: {
     method: "GET",
     path: "/api/sites/:id/preview",
     query: z.object({ revision: z.coerce.number<number>().int().optional() }),
     answer: SitePlaceSchema,
   },
-  /** Browsers keep what they were given for one `version`. */
+  /** Browsers cache the cover by its `version`. */
   siteCover: {
     method: "GET",
     path: "/api/sites/:id/cover",
     query: z.object({ version: z.string() }),
     answer: z.custom<Response>(),
   },
-  /** `snapshot` is a picture of the revision `codeVersion`, as a data address. */
+  /** `snapshot` is a picture of the revision `codeVersion`, as a data URL. */
   siteThumbnail: {
     method: "POST",
     path: "/api/sites/:id/local-thumbnail",
@@ -411,7 +420,7 @@ export const LOCAL_ROUTES = {
     answer: z.object({ ready: z.boolean() }),
   },
 
-  /** These two of all threads, oldest first. */
+  /** These two return the requests of all threads, the oldest first. */
   pendingAuthorizations: {
     method: "GET",
     path: "/api/authorization/pending",
@@ -428,17 +437,17 @@ export const LOCAL_ROUTES = {
     body: AuthorizationAnswerSchema,
     answer: Done,
   },
-  /** The latest first. */
+  /** The permissions, the latest first. */
   grants: { method: "GET", path: "/api/authorization/grants", answer: z.object({ grants: z.array(GrantSchema) }) },
   revokeGrant: { method: "DELETE", path: "/api/authorization/grants/:id", answer: Done },
-  /** Without any answer, the questions are skipped. */
+  /** If there are no answers, the questions are skipped. */
   answerQuestions: {
     method: "POST",
     path: "/api/ask-user-question/respond",
     body: z.object({ requestId: z.string(), answers: z.array(QuestionAnswerSchema).max(20) }),
     answer: Done,
   },
-  /** The person has begun to answer, which stops the countdown for good. */
+  /** Stops the countdown for good, because the person has begun to answer. */
   touchQuestions: {
     method: "POST",
     path: "/api/ask-user-question/interaction",
@@ -450,7 +459,7 @@ export const LOCAL_ROUTES = {
     method: "POST",
     path: "/api/uploads",
     form: true,
-    /** `view`: what models are shown of a large picture. */
+    /** `view` is a smaller version of a large picture, for models. */
     body: z.object({ file: z.file(), view: z.file().optional() }),
     answer: AttachmentSchema,
   },
@@ -460,7 +469,7 @@ export const LOCAL_ROUTES = {
     body: z.object({ dataUrl: z.string() }),
     answer: AttachmentSchema,
   },
-  /** The nearest first, with absolute paths. Links are left out. */
+  /** The files with absolute paths, those nearest to the folder first. Links are left out. */
   listFiles: {
     method: "GET",
     path: "/api/projects/list-files",
@@ -485,7 +494,7 @@ export const LOCAL_ROUTES = {
     body: LocalFileSchema,
     answer: z.object({ contentBase64: z.string() }),
   },
-  /** These two answer each path as it was asked. */
+  /** These two return each path as it was given. */
   readTexts: {
     method: "POST",
     path: "/api/projects/read-local-text-batch",
@@ -498,26 +507,26 @@ export const LOCAL_ROUTES = {
     body: LocalFilesSchema,
     answer: batchOf({ contentBase64: z.string() }),
   },
-  /** The file itself, of any size and in ranges. Its `routePath` serves as the `src` of a picture or a player. */
+  /** Returns the file itself, of any size and in ranges. The path can be used as the `src` of a picture or a player. */
   streamFile: { method: "GET", path: "/api/projects/file", query: LocalFileSchema, answer: z.custom<Response>() },
-  /** A document or a folder, in the system's program for it. */
+  /** Opens a document or a folder with the system's program for it. */
   openLocal: { method: "POST", path: "/api/projects/open-local", body: LocalFileSchema, answer: Done },
 
-  /** `filePath` lies in the thread's project, or is an upload's address. */
+  /** `filePath` is in the thread's project, or is the address of an upload. */
   attestPptx: {
     method: "POST",
     path: "/api/projects/attest-pptx",
     body: z.object({ threadId: z.string(), filePath: PathSchema, projectPath: z.string().optional() }),
     answer: z.object({ attestation: z.string() }),
   },
-  /** The same for a workbook. */
+  /** Does the same for a workbook. */
   attestXlsx: {
     method: "POST",
     path: "/api/projects/attest-xlsx",
     body: z.object({ threadId: z.string(), filePath: PathSchema, projectPath: z.string().optional() }),
     answer: z.object({ attestation: z.string() }),
   },
-  /** A lapsed receipt counts as long as the file is the one that it names. */
+  /** An expired receipt is accepted as long as the file is still the one that it names. */
   confirmPptxSaved: {
     method: "POST",
     path: "/api/pptx/saved",
@@ -525,7 +534,7 @@ export const LOCAL_ROUTES = {
     answer: SaveConfirmationSchema,
   },
 
-  /** These two make a thread around the copy of a presentation. The same key gets the same thread. */
+  /** These two create a thread for working on a copy of a presentation. The same key always returns the same thread. */
   coWriteUpload: {
     method: "POST",
     path: "/api/co-writing/upload",
@@ -542,19 +551,21 @@ export const LOCAL_ROUTES = {
       sourceThreadId: z.string(),
       sourcePath: PathSchema,
       sourceKind: z.enum(["pptx", "html"]),
-      /** Of a deck that is written as HTML: a list of what the browser has drawn on each page, named after the deck. */
+      /**
+       * For a presentation written as HTML: a file named after it, which lists what the browser has drawn on each page.
+       */
       pages: z.file().optional(),
     }),
     answer: CoWritingThreadSchema,
   },
-  /** The thread's copy of an attached presentation or workbook. */
+  /** Returns the thread's copy of an attached presentation or workbook. */
   copyAttachment: {
     method: "POST",
     path: "/api/co-writing/initialize-attachment",
     body: z.object({ threadId: z.string(), attachmentUrl: z.string(), idempotencyKey: CopyRequestIdSchema }),
     answer: CopyAnswerSchema,
   },
-  /** Makes a missing copy again. One that is there stays as it is. */
+  /** Creates a missing copy again. An existing one is not changed. */
   restoreCopy: {
     method: "POST",
     path: "/api/co-writing/restore",
@@ -562,13 +573,13 @@ export const LOCAL_ROUTES = {
     answer: CopyAnswerSchema,
   },
 
-  /** The latest first. */
+  /** The templates, the latest first. */
   slideTemplates: {
     method: "GET",
     path: "/api/slide-templates",
     answer: z.object({ templates: z.array(SlideTemplateSchema) }),
   },
-  /** Answers once it is made, or has failed. */
+  /** Resolves when the template has been made or has failed. */
   addSlideTemplate: {
     method: "POST",
     path: "/api/slide-templates",
@@ -577,32 +588,32 @@ export const LOCAL_ROUTES = {
     answer: SlideTemplateSchema,
   },
   deleteSlideTemplate: { method: "DELETE", path: "/api/slide-templates/:id", answer: Done },
-  /** Its first page, for the painter of slides. */
+  /** The first page of the template, in the form that the painter of slides takes. */
   slideTemplateCover: { method: "GET", path: "/api/slide-templates/:id/cover", answer: z.unknown() },
 
   /**
-   * Oldest first. Without `keysPersist` the system keeps no secrets, and keys last until the backend stops. `chosenId` is
-   * the one that was chosen last, in whichever conversation.
+   * The models, the oldest first. If `keysPersist` is false, the system has no store for secrets, and keys last until
+   * the backend stops. `chosenId` is the model that was chosen last in any conversation.
    */
   listModels: {
     method: "GET",
     path: "/api/model-configs",
     answer: Models.extend({ keysPersist: z.boolean(), chosenId: z.string().optional() }),
   },
-  /** New conversations begin with it, and it is lent to editors. */
+  /** Chooses the model for new conversations and for editors without one. */
   chooseModel: { method: "PUT", path: "/api/model-configs/:id/choice", answer: Done },
   changeModel: { method: "PATCH", path: "/api/model-configs/:id", body: ModelChangeSchema, answer: ModelConfigSchema },
   deleteModel: { method: "DELETE", path: "/api/model-configs/:id", answer: Done },
-  /** Makes a real request. */
+  /** Tests a model with a real request. */
   testModel: { method: "POST", path: "/api/model-configs/test", body: ModelTestSchema, answer: ModelTestResultSchema },
-  /** The model that a new conversation would have, for an editor whose panel has none. */
+  /** The model of new conversations, for an editor without one. */
   lentModel: {
     method: "GET",
     path: "/api/lent-model",
     access: "desktop",
     answer: z.object({ model: LentModelSchema.optional() }),
   },
-  /** Answers as the provider does. */
+  /** Returns the provider's own answer. */
   askLentModel: {
     method: "POST",
     path: "/api/lent-model/:id",
@@ -628,17 +639,20 @@ export const LOCAL_ROUTES = {
     body: ModelImportSchema,
     answer: Models,
   },
-  /** Oldest first. */
+  /** The connectors, the oldest first. */
   connectors: { method: "GET", path: "/api/mcp-connectors", answer: z.array(McpConnectorSchema) },
   connectorCatalogue: { method: "GET", path: "/api/mcp-connectors/builtin", answer: z.array(CatalogueEntrySchema) },
-  /** Also gives an installed one other credentials. Each value goes by its field's name. */
+  /**
+   * Connects a service of the catalogue, or changes the credentials of an installed one. The values go by the names of
+   * their fields.
+   */
   installConnector: {
     method: "POST",
     path: "/api/mcp-connectors/builtin/:catalogKey",
     body: z.object({ values: z.record(z.string(), z.string()) }),
     answer: McpConnectorSchema,
   },
-  /** Those that save or connect wait a while for the connection, and answer how it stands then. */
+  /** The routes that save or connect wait a while for the connection, and return its state. */
   createConnector: {
     method: "POST",
     path: "/api/mcp-connectors",
@@ -656,13 +670,16 @@ export const LOCAL_ROUTES = {
   deleteConnector: { method: "DELETE", path: "/api/mcp-connectors/:id", answer: Done },
   disconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/disconnect", answer: McpConnectorSchema },
   reconnectConnector: { method: "POST", path: "/api/mcp-connectors/:id/reconnect", answer: McpConnectorSchema },
-  /** Answers the page on which the person agrees. Once they have, it connects by itself. */
+  /** Returns the page on which the person gives access. Afterwards the connector connects by itself. */
   authorizeConnector: {
     method: "POST",
     path: "/api/mcp-connectors/:id/authorize",
     answer: z.object({ url: z.string() }),
   },
-  /** `config` is the JSON that MCP clients share: {"mcpServers": {NAME: {…}}}. All of it is added, or nothing. */
+  /**
+   * `config` is the JSON that MCP clients share: {"mcpServers": {NAME: {…}}}. Either all of its servers are added, or
+   * none.
+   */
   importConnectors: {
     method: "POST",
     path: "/api/mcp-connectors/import",
@@ -671,7 +688,7 @@ export const LOCAL_ROUTES = {
   },
   connectorIcon: { method: "GET", path: "/api/mcp-connectors/:id/icon", answer: z.custom<Response>() },
   connectorTools: { method: "GET", path: "/api/mcp-connectors/:id/tools", answer: z.array(ConnectorToolSchema) },
-  /** Answers what the server did, as it stands. */
+  /** Returns the server's own answer. */
   debugConnectorTool: {
     method: "POST",
     path: "/api/mcp-connectors/:id/debug",
@@ -682,7 +699,7 @@ export const LOCAL_ROUTES = {
   saveProxyConfig: { method: "PUT", path: "/api/proxy-config", body: ProxyChangeSchema, answer: ProxyConfigSchema },
   searchEngines: { method: "GET", path: "/api/search-engines", answer: SearchEnginesSchema },
   saveSearchKey: { method: "PUT", path: "/api/search-engines", body: SearchKeySchema, answer: SearchEnginesSchema },
-  /** A file that a foreign text names on the web. */
+  /** Loads a file from the web that is named in a foreign text. */
   readWebFile: { method: "POST", path: "/api/web-file", body: WebFileRequestSchema, answer: WebFileSchema },
   /** Whether agents may answer with forms. */
   generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUi },
@@ -700,7 +717,7 @@ export const LOCAL_ROUTES = {
     body: z.object({ enabled: z.boolean() }),
     answer: ApprovalSettingsSchema,
   },
-  /** Conversations that have lain in the trash for long are deleted for good. */
+  /** Whether conversations are deleted for good after some time in the trash. */
   autoCleanup: { method: "GET", path: "/api/security/cleanup", answer: AutoCleanupSchema },
   setAutoCleanup: {
     method: "PUT",
@@ -708,7 +725,7 @@ export const LOCAL_ROUTES = {
     body: AutoCleanupSchema.pick({ autoCleanupEnabled: true }),
     answer: AutoCleanupSchema,
   },
-  /** The latest first. Pages count from 1. */
+  /** The deleted conversations, the latest first. Pages count from 1. */
   cleanupRecords: {
     method: "GET",
     path: "/api/security/cleanup/records",
@@ -745,7 +762,7 @@ type RouteQuery<Name extends RouteName> = z.input<Part<Name, "query">>;
 export type RouteBody<Name extends RouteName> = z.input<Part<Name, "body">>;
 export type RouteAnswer<Name extends RouteName> = z.output<Routes[Name]["answer"]>;
 
-/** What a caller hands in: `params` and `body` where the route has them. */
+/** The arguments of a call: `params` and `body` if the route has them. */
 export type RouteInput<Name extends RouteName> = { query?: RouteQuery<Name> } & ([keyof RouteParams<Name>] extends [
   never,
 ]
@@ -753,7 +770,7 @@ export type RouteInput<Name extends RouteName> = { query?: RouteQuery<Name> } & 
   : { params: RouteParams<Name> }) &
   (Routes[Name] extends { body: z.ZodType } ? { body: RouteBody<Name> } : { body?: undefined });
 
-/** The same, as the backend has it after checking. */
+/** A validated request, as the backend receives it. */
 export interface RouteRequest<Name extends RouteName> {
   readonly params: RouteParams<Name>;
   readonly query: z.output<Part<Name, "query">>;

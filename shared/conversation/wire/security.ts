@@ -1,7 +1,7 @@
-/** What agents may do without asking, what of them is thrown away, and what leaves the machine. */
+/** What agents may do without asking, what is deleted automatically, and what is sent to others. */
 import { z } from "zod";
 
-/** While one is on, agents are refused what it names, without a question. */
+/** While a policy is enabled, agents are refused what it forbids, without asking the person. */
 const SecurityPolicySchema = z.object({
   id: z.string(),
   name: z.string(),
@@ -11,9 +11,9 @@ const SecurityPolicySchema = z.object({
 export type SecurityPolicy = z.infer<typeof SecurityPolicySchema>;
 
 const ApprovalSwitchesSchema = z.object({
-  /** The person is asked. Else agents do whatever no policy forbids. */
+  /** Whether the person is asked. Otherwise agents do anything that no policy forbids. */
   approvalBarEnabled: z.boolean(),
-  /** Agents change what lies in a conversation's folder without asking. */
+  /** Whether agents change files in a conversation's folder without asking. */
   workspaceRwEnabled: z.boolean(),
 });
 export type ApprovalSwitches = z.infer<typeof ApprovalSwitchesSchema>;
@@ -26,7 +26,7 @@ export const AutoCleanupSchema = z.object({ autoCleanupEnabled: z.boolean(), ret
 
 export const CLEANUPS_PER_PAGE = 10;
 
-/** A conversation that was deleted for good after its time in the trash. */
+/** A conversation that was deleted after its time in the trash. */
 export const CleanupRecordSchema = z.object({
   id: z.string(),
   title: z.string(),
@@ -35,12 +35,12 @@ export const CleanupRecordSchema = z.object({
 });
 export type CleanupRecord = z.infer<typeof CleanupRecordSchema>;
 
-/** Whether what agents make is marked as made by them. */
+/** Whether the products of agents are marked as made by AI. */
 export const WatermarkSchema = z.object({ waterMarkSwitch: z.boolean() });
 
 export const ConsentSchema = z.object({ enabled: z.boolean() });
 
-/** How far agents learn from what the person thinks of their answers. */
+/** How far agents learn from the person's feedback. */
 export const SELF_EVOLUTIONS = ["off", "thread", "everywhere"] as const;
 export type SelfEvolution = (typeof SELF_EVOLUTIONS)[number];
 export const SelfEvolutionSchema = z.object({ selfEvolution: z.enum(SELF_EVOLUTIONS) });

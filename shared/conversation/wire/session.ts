@@ -10,16 +10,19 @@ export const LoginStateSchema = z.object({
   canCreateModel: z.boolean().optional(),
   userId: z.string().optional(),
   userName: z.string().optional(),
-  /** Where one signs in, in editions whose accounts are kept elsewhere. */
+  /** The login page, for editions whose accounts are kept elsewhere. */
   loginUrl: z.string().optional(),
   provider: z.object({ redirectUrl: z.string().optional() }).optional(),
 });
 
-/** Good once, and not for long. */
+/** A login code can be used once, within a short time. */
 const LoginCodeSchema = z.object({ code: z.string(), state: z.string() });
 export type LoginCode = z.infer<typeof LoginCodeSchema>;
 
-/** Apart from the other routes: the page waits for its login, and the desktop would have to load all of them for this. */
+/**
+ * This route isn't defined with the others, so that the desktop doesn't have to load all of them while the page waits
+ * for its login.
+ */
 export const LOGIN_CODE_ROUTE = {
   method: "POST",
   path: "/api/login/code",
@@ -34,7 +37,7 @@ export const LoginAnswerSchema = z.object({
   success: z.boolean(),
   userId: z.string().optional(),
   userName: z.string().optional(),
-  /** The session's token. The cookie holds it too, and is enough by itself. */
+  /** The token of the session. The cookie holds it as well, and is sufficient by itself. */
   sessionId: z.string().optional(),
   redirectTo: z.string().optional(),
   message: z.string().optional(),
@@ -42,7 +45,7 @@ export const LoginAnswerSchema = z.object({
 });
 export type LoginAnswer = z.infer<typeof LoginAnswerSchema>;
 
-/** What needs the maker's cloud. Without it, its routes answer 501 with the code NOT_AVAILABLE. */
+/** Features that need the maker's cloud. The routes of missing ones return 501 with the code NOT_AVAILABLE. */
 const CloudFeatureSchema = z.enum([
   "cloudAccount",
   "cloudDocuments",
@@ -50,9 +53,9 @@ const CloudFeatureSchema = z.enum([
   "onlineShares",
   "modelMarket",
   "expertMarket",
-  /** Skills and experts that an organisation shares with its people. */
+  /** Skills and experts that an organisation shares with its members. */
   "teamResources",
-  /** Also on where the system has a voice of its own. */
+  /** This feature is also available if the system has a voice of its own. */
   "speech",
   "musicCreation",
   "messagingChannels",
@@ -66,11 +69,11 @@ export type CloudFeature = z.infer<typeof CloudFeatureSchema>;
 
 const WebPageSchema = z.url({ protocol: /^https$/ });
 
-/** What an edition's own definition adds to the policy. */
+/** What an edition's definition adds to the policy. */
 export const EditionNewsSchema = z.object({
-  /** Named at the login. One without an address is only named. */
+  /** Agreements that are named at the login. Those without an address have no link. */
   agreements: z.array(z.object({ title: z.string().min(1), url: WebPageSchema.optional() })).optional(),
-  /** An event that the home screen announces, in versions from the first of these and below the second. */
+  /** An event that the home screen announces, in versions from `fromVersion` up to but without `belowVersion`. */
   promotion: z.object({ url: WebPageSchema, fromVersion: z.string(), belowVersion: z.string() }).optional(),
 });
 export type EditionNews = z.infer<typeof EditionNewsSchema>;
@@ -78,12 +81,12 @@ export type EditionNews = z.infer<typeof EditionNewsSchema>;
 export const DistributionPolicySchema = EditionNewsSchema.extend({
   distributionId: z.string(),
   features: z.array(CloudFeatureSchema),
-  /** With `cloudDocuments`: links to this site, and to those below its domain, are such documents. */
+  /** The site of the cloud documents. Links to it and its subdomains are treated as such documents. */
   documentsUrl: WebPageSchema.optional(),
 });
 export type DistributionPolicy = z.infer<typeof DistributionPolicySchema>;
 
-/** Everything that works on this machine alone. */
+/** The features that work without the cloud. */
 export const LOCAL_POLICY: DistributionPolicy = {
   distributionId: "quorvel",
   features: [],

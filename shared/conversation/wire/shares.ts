@@ -1,7 +1,7 @@
-/** What is shared through the cloud as a web page. It is reviewed before it goes online. */
+/** Content that is shared through the cloud as a web page. It is reviewed before it goes online. */
 import { z } from "zod";
 
-/** As others of the cloud's records, they keep its spelling. */
+/** Field names are spelled as in the cloud's other records. */
 export const ShareRequestSchema = z.object({
   thread_id: z.string(),
   message_ids: z.array(z.string()),
@@ -9,7 +9,7 @@ export const ShareRequestSchema = z.object({
   title: z.string().optional(),
 });
 
-/** The last two: refused in review, or taken down. */
+/** "offline" shares were refused in the review, and "deleted" ones were taken down. */
 export const SHARE_STATUSES = ["draft", "pending_upload", "online", "offline", "deleted"] as const;
 export type ShareStatus = (typeof SHARE_STATUSES)[number];
 
@@ -19,14 +19,14 @@ export const CreatedShareSchema = z.object({
   share_id: z.string().regex(/^[A-Za-z0-9]{25}$/),
   share_url: z.url({ protocol: /^https$/ }),
   status: z.string().optional(),
-  /** What the cloud has made of it. */
+  /** The content as the cloud has stored it. */
   content: z.unknown().optional(),
 });
 export type CreatedShare = z.infer<typeof CreatedShareSchema>;
 
 export const MiniProgramCodeSchema = z.object({ share_id: z.string(), qrcode: z.string() });
 
-/** A conversation, or files alone. */
+/** A conversation, or only files. */
 export const SHARE_KINDS = ["chat", "artifact"] as const;
 export type ShareKind = (typeof SHARE_KINDS)[number];
 

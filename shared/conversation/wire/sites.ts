@@ -1,4 +1,4 @@
-/** Web pages that agents have made for the person, who keeps them beyond the conversation. */
+/** Web pages that agents have made and that the person keeps independently of the conversation. */
 import { z } from "zod";
 
 export const SITE_NAME_MAX_LENGTH = 60;
@@ -8,35 +8,35 @@ export const SiteNameSchema = z.string().trim().min(1).max(SITE_NAME_MAX_LENGTH)
 export const SiteSchema = z.object({
   id: z.uuid(),
   name: z.string(),
-  /** What an agent called it last. */
+  /** The name that an agent gave the site when it last released it. */
   releasedAs: z.string(),
   favorite: z.boolean(),
-  /** Of what was released last. It counts from 1. */
+  /** The number of the last revision, from 1. */
   revision: z.int(),
   createdAt: z.number(),
-  /** When that was released. */
+  /** The time of the last release. */
   updatedAt: z.number(),
-  /** Where it was last worked on, if that conversation is still there. */
+  /** The conversation in which the site was last changed, if it still exists. */
   threadId: z.string().optional(),
-  /** Of the newest revision of which there is a picture. */
+  /** The newest revision with a picture. */
   coverRevision: z.int().optional(),
 });
 export type Site = z.infer<typeof SiteSchema>;
 
-/** What a reply has released. */
+/** A site that a reply has released. */
 export const SiteDeliverySchema = z.object({ appId: z.uuid(), revision: z.int(), name: z.string() });
 export type SiteDelivery = z.infer<typeof SiteDeliverySchema>;
 
-/** The page that each site begins with. */
+/** The start page of every site. */
 export const SITE_INDEX = "index.html";
 
-/** One revision, as it lies on this device. */
+/** The files of a revision on this device. */
 export const SitePlaceSchema = z.object({
   name: z.string(),
   revision: z.int(),
-  /** File routes reach it as a project. */
+  /** A folder that file routes accept as a project. */
   folder: z.string(),
-  /** A `file:` address. */
+  /** The start page as a `file:` URL. */
   localUrl: z.string(),
 });
 export type SitePlace = z.infer<typeof SitePlaceSchema>;

@@ -1,10 +1,10 @@
-/** In an edition with `skillEvolution`, its cloud learns from how skills fare, and proposes better instructions for them. */
+/** In an edition with `skillEvolution`, the cloud evaluates how skills are used, and suggests better instructions. */
 import { z } from "zod";
 
-/** What it would change in a skill, until the person says whether it may. */
+/** A suggested change of a skill, which the person accepts or refuses. */
 export const SkillSuggestionSchema = z.object({
   skillName: z.string(),
-  /** Each in a sentence. */
+  /** The changes, each described in a sentence. */
   changes: z.array(z.string()),
 });
 export type SkillSuggestion = z.infer<typeof SkillSuggestionSchema>;

@@ -3,16 +3,16 @@ import { z } from "zod";
 import { SkillNameSchema } from "../skills/names.ts";
 
 export const SkillSchema = z.object({
-  /** Also that of its folder. In a message, `[[skill:NAME]]` names it. */
+  /** The name of the skill and of its folder. In a message, `[[skill:NAME]]` refers to it. */
   name: z.string(),
   displayName: z.string(),
   description: z.string(),
   iconUrl: z.string().optional(),
-  /** As its header has it. */
+  /** The category from the skill's header. */
   category: z.string().optional(),
-  /** "built-in" came with the program, "local" was added by the person. */
+  /** "built-in" skills come with the program, and "local" ones were added by the person. */
   source: z.string(),
-  /** Whether agents know of it. */
+  /** Whether agents can use the skill. */
   enabled: z.boolean(),
 });
 export type Skill = z.infer<typeof SkillSchema>;
@@ -35,17 +35,17 @@ const SkillFileNodeSchema: z.ZodType<SkillFileNode> = z.lazy(() =>
 );
 
 export const SkillDetailSchema = SkillSchema.extend({
-  /** These two as its header has them. */
+  /** These two are from the skill's header. */
   version: z.string().optional(),
   author: z.string().optional(),
-  /** With "/" between the parts of each path. */
+  /** The files, with "/" between the parts of each path. */
   files: z.array(SkillFileNodeSchema),
 });
 export type SkillDetail = z.infer<typeof SkillDetailSchema>;
 
 export const SkillQuerySchema = z.object({ name: SkillNameSchema });
 
-/** What an organisation shares with its people. */
+/** A skill or an expert that an organisation shares with its members. */
 export const TeamResourceSchema = z.object({
   id: z.string(),
   kind: z.enum(["skill", "expert"]),
@@ -55,7 +55,7 @@ export const TeamResourceSchema = z.object({
 });
 export type TeamResource = z.infer<typeof TeamResourceSchema>;
 
-/** With SKILL_EXISTS: what has the name. */
+/** With SKILL_EXISTS: the skill that already has the name. */
 export const SameNameSkillSchema = SkillSchema.pick({ displayName: true, source: true }).extend({
   author: z.string().optional(),
 });

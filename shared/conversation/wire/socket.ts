@@ -30,12 +30,12 @@ const skillEvolution = z.object({
   requestId: z.string().optional(),
 });
 
-/** The first four go to the thread's room, the others to every page. */
+/** The first four events are sent to the thread's room, the others to every page. */
 const SOCKET_EVENTS = {
   agent_message: AgentEventSchema,
-  /** A follow-up comes again, under the same id, whenever its status changes. */
+  /** A follow-up is sent again with the same id whenever its status changes. */
   user_message: z.object({ threadId, message: ChatMessageSchema }),
-  /** It came in over a messaging channel, or from a program that reports by itself. */
+  /** The message has arrived through a messaging channel or from a program that sends reports. */
   connector_message: z.object({
     threadId,
     message: ChatMessageSchema.omit({ type: true, origin: true }).partial({ content: true, timestamp: true }),
@@ -47,27 +47,33 @@ const SOCKET_EVENTS = {
     queue: z.array(QueueEntrySchema),
     action: z.enum(["enqueued", "removed", "processing", "cleared", "completed"]),
   }),
-  /** A turn was stopped or has failed, and messages are waiting. `continueQueue` or a new send goes on. */
+  /**
+   * Messages are waiting after a turn was stopped or has failed. They are continued by `continueQueue` or a new
+   * message.
+   */
   queue_paused: z.object({ threadId, queue: z.array(QueueEntrySchema), reason: QueuePauseReasonSchema }),
-  /** Also for a new thread, and for one that went into the trash. */
+  /** Also sent for new threads and for those that were moved to the trash. */
   thread_updated: z.object({ thread: ThreadSchema }),
   thread_purged: z.object({ threadId }),
-  /** One was made, changed or deleted, or one of its runs has begun or ended. */
+  /** A task was created, changed or deleted, or one of its runs has begun or ended. */
   schedules_changed: z.object({}),
-  /** One was released, changed or deleted, or has a new cover. */
+  /** A site was released, changed or deleted, or has a new cover. */
   sites_changed: z.object({}),
-  /** One could not begin, so that no thread tells of it. */
+  /** A task could not begin, so there is no message about it in a thread. */
   schedule_failed: z.object({ taskName: z.string(), reason: z.string() }),
-  /** All of them, whenever one was changed or its connection was. */
+  /** Sent with all connectors whenever one of them or its connection has changed. */
   connectors_changed: z.object({ connectors: z.array(McpConnectorSchema) }),
-  /** These two only where the edition has `skillEvolution`: it proposes something for a skill, or has changed it. */
+  /**
+   * These two are only sent in editions with `skillEvolution`: there is a new suggestion for a skill, or a skill was
+   * changed.
+   */
   "evolution:generated": skillEvolution,
   "evolution:published": skillEvolution.extend({ version: z.string().optional() }),
   "authorization:request": AuthorizationRequestSchema,
-  /** It was answered, or its turn has ended. */
+  /** The request was answered, or its turn has ended. */
   "authorization:response": z.object({ requestId: z.string(), threadId }),
   "ask_user_question:request": QuestionRequestSchema,
-  /** The countdown has been stopped. */
+  /** The countdown was stopped. */
   "ask_user_question:countdown": AskUserQuestionRecordSchema,
   "ask_user_question:response": z.object({
     requestId: z.string(),
@@ -82,7 +88,7 @@ const JoinAnswerSchema = z.discriminatedUnion("ok", [
   QueueStateSchema.extend({
     ok: z.literal(true),
     threadId,
-    /** The reply that is streaming. The next event in the room follows its `extra.stream.seq`. */
+    /** The reply that is being streamed. The next event in the room follows its `extra.stream.seq`. */
     running: ChatMessageSchema.optional(),
   }),
   z.object({ ok: z.literal(false), code: z.literal("THREAD_NOT_FOUND") }),
@@ -92,7 +98,7 @@ export type JoinAnswer = z.infer<typeof JoinAnswerSchema>;
 export type ServerToClientEvents = { [Name in SocketEventName]: (event: SocketEvent<Name>) => void };
 
 export interface ClientToServerEvents {
-  /** Join first and read the history then: nothing can fall between the two. */
+  /** Clients join first and load the history afterwards, so that they don't miss any events. */
   join_room(room: string, answer: (joined: JoinAnswer) => void): void;
   leave_room(room: string): void;
 }

@@ -1,17 +1,17 @@
-/** Text that is read aloud. The answer is an event stream, each event one of these as JSON. */
+/** Reading texts aloud. The answer is an event stream with one of these events as JSON in each message. */
 import { z } from "zod";
 
 const SPEECH_MAX_LENGTH = 100_000;
 
 export const SpeechRequestSchema = z.object({
   text: z.string().min(1).max(SPEECH_MAX_LENGTH),
-  /** Whose voice speaks. */
+  /** The agent whose voice is used. */
   agentId: z.string().optional(),
 });
 export type SpeechRequest = z.infer<typeof SpeechRequestSchema>;
 
 export const SpeechEventSchema = z.discriminatedUnion("type", [
-  /** Each is a sound by itself. A format other than "mp3" means WAV. */
+  /** Each chunk is a complete sound. Formats other than "mp3" are WAV. */
   z.object({ type: z.literal("chunk"), audioBase64: z.string(), format: z.string() }),
   z.object({ type: z.literal("done") }),
   z.object({ type: z.literal("error"), error: z.string().optional() }),

@@ -1,17 +1,20 @@
-/** Teams of experts. A team answers as one agent does: its leader's reply carries the run, with what each member did. */
+/**
+ * Teams of experts. A team answers like a single agent: the reply of its leader holds the run with the work of each
+ * member.
+ */
 import { z } from "zod";
 import { ExpertDraftSchema } from "./agents.ts";
 
-/** The breed of the agents that stand for a team. The team's id is the agent's. */
+/** The breed of agents that represent a team. Their id is that of the team. */
 export const TEAM_BREED_ID = "agentteam";
 export const TEAM_MIN_MEMBERS = 2;
 export const TEAM_MAX_MEMBERS = 8;
 
 const TeamMemberRefSchema = z.object({
   expertId: z.string().min(1),
-  /** `expertId` names a team. Only scenarios have such members. */
+  /** `expertId` is the id of a team. Only scenarios have such members. */
   kind: z.literal("team").optional(),
-  /** Its part in the team, in place of what it does elsewhere. */
+  /** The member's role in the team, which replaces its usual one. */
   duty: z.string().optional(),
 });
 export type TeamMemberRef = z.infer<typeof TeamMemberRefSchema>;
@@ -22,24 +25,24 @@ export const TeamRecordSchema = z.object({
   displayName: z.string(),
   avatar: z.string().optional(),
   description: z.string().optional(),
-  /** An example of what to ask it. */
+  /** An example of a request for the team. */
   summonPrompt: z.string().optional(),
   requiredConnectors: z.array(z.string()).optional(),
-  /** "preset" comes with the program. */
+  /** "preset" teams come with the program. */
   creationSource: z.enum(["preset", "user"]),
-  /** The first leads. */
+  /** The members, the leader first. */
   members: z.array(TeamMemberRefSchema),
   tags: z.array(z.object({ id: z.string(), label: z.string() })).optional(),
 });
 export type TeamRecord = z.infer<typeof TeamRecordSchema>;
 
 export const TeamDraftSchema = z.object({
-  /** It is also the handle by which the team is mentioned. */
+  /** The name, which is also the handle by which the team is mentioned. */
   displayName: ExpertDraftSchema.shape.displayName,
   description: ExpertDraftSchema.shape.roleDescription.optional(),
   avatar: ExpertDraftSchema.shape.avatar.optional(),
   summonPrompt: z.string().trim().max(1000).optional(),
-  /** The ids of agents. The first leads. */
+  /** The ids of the agents, the leader first. */
   members: z
     .array(z.string().min(1))
     .min(TEAM_MIN_MEMBERS)
@@ -48,9 +51,9 @@ export const TeamDraftSchema = z.object({
 });
 export type TeamDraft = z.infer<typeof TeamDraftSchema>;
 
-/** A member as it was when the run began. */
+/** A member with its properties at the beginning of the run. */
 const TeamMemberProfileSchema = z.object({
-  /** Names it within the run, for people and for the other members. */
+  /** The unique name of the member within the run, for people and for the other members. */
   memberName: z.string().min(1),
   expertId: z.string(),
   displayName: z.string(),
@@ -79,7 +82,7 @@ const MEMBER_EVENT_KINDS = [
   "thinking",
 ] as const;
 
-/** Events with one id are one: the later one's content goes behind the earlier one's. */
+/** Events with the same id belong together: the content of the later one is appended to the earlier one. */
 export const MemberEventSchema = z.object({
   id: z.string().min(1),
   memberName: z.string().min(1),
@@ -89,19 +92,19 @@ export const MemberEventSchema = z.object({
   content: z.string().optional(),
   toolName: z.string().optional(),
   toolCallId: z.string().optional(),
-  /** What the member was working on. */
+  /** The task that the member was working on. */
   taskId: z.string().optional(),
   from: z.string().optional(),
   to: z.string().optional(),
   messageId: z.string().optional(),
-  /** Names the shown message that this event is a piece of, so that the person can delete it. */
+  /** The id of the message that this event is part of, with which the person can delete it. */
   displayMessageId: z.string().optional(),
-  /** Paths. */
+  /** The paths of files. */
   files: z.array(z.string()).optional(),
 });
 export type MemberEvent = z.infer<typeof MemberEventSchema>;
 
-/** What one member says to another, or to all. */
+/** A message from one member to another or to all. */
 export const TeamMessageSchema = z.object({
   id: z.string().min(1),
   memberName: z.string().min(1),
@@ -131,10 +134,10 @@ const PanoramaTaskSchema = z.object({
   title: z.string(),
   status: z.enum(TEAM_TASK_STATUSES),
   failed: z.boolean(),
-  /** The tasks that must have ended before. */
+  /** The ids of tasks that have to end first. */
   dependsOn: z.array(z.string()),
   events: z.array(MemberEventSchema),
-  /** A member's name. */
+  /** The name of the member that does the task. */
   assignee: z.string().optional(),
   createdAt: z.number().optional(),
   startedAt: z.number().optional(),
@@ -145,7 +148,7 @@ const PanoramaTaskSchema = z.object({
 });
 export type PanoramaTask = z.infer<typeof PanoramaTaskSchema>;
 
-/** A run's tasks and how they hang together. */
+/** The tasks of a run and their dependencies. */
 export const TeamPanoramaSnapshotSchema = z.object({
   threadId: z.string(),
   runId: z.string().nullable(),
@@ -164,12 +167,12 @@ const PersistedMemberSchema = z.object({
   status: TeamMemberStatusSchema,
   lastUpdatedAt: z.number(),
   executionEvents: z.array(MemberEventSchema),
-  /** What it has said to others. */
+  /** The messages of the member to others. */
   deliberationMessages: z.array(TeamMessageSchema),
 });
 export type PersistedMember = z.infer<typeof PersistedMemberSchema>;
 
-/** As the reply that carries it keeps it. */
+/** The run as it is stored in the reply. */
 export const PersistedTeamRunSchema = z.object({
   runId: z.string(),
   status: z.enum(["running", "completed", "failed", "interrupted"]),
@@ -178,7 +181,7 @@ export const PersistedTeamRunSchema = z.object({
   teamName: z.string(),
   members: z.array(PersistedMemberSchema),
   panorama: TeamPanoramaSnapshotSchema.optional(),
-  /** What the person has deleted of what members wrote. */
+  /** The ids of members' messages that the person has deleted. */
   deletedMessageIds: z.array(z.string()).optional(),
 });
 export type PersistedTeamRun = z.infer<typeof PersistedTeamRunSchema>;

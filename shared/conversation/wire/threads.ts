@@ -10,16 +10,16 @@ import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
 export const THREAD_TITLE_MAX_LENGTH = 200;
 export const MESSAGE_MAX_LENGTH = 200_000;
 const SECRET_MAX_LENGTH = 4000;
-/** Of a look for new presentations. */
+/** The id of a style for new presentations. */
 const SlideStyleIdSchema = z.string().max(40);
 export const QUEUE_MAX_LENGTH = 20;
 
 export const ThreadSchema = z.object({
   id: z.string(),
-  /** Empty until the first message names it. */
+  /** Empty until the thread is named after its first message. */
   title: z.string(),
   titleSource: z.enum(["auto", "user"]),
-  /** The agents that have answered in it. */
+  /** The agents that have answered in the thread. */
   participants: z.array(z.string()),
   preferredAgentIds: z.array(z.string()),
   preferredModel: z.string().optional(),
@@ -29,20 +29,20 @@ export const ThreadSchema = z.object({
   pinned: z.boolean(),
   favorited: z.boolean(),
   archived: z.boolean(),
-  /** It lies in the trash. */
+  /** The time at which the thread was moved to the trash. */
   deletedAt: z.number().optional(),
   projectPath: z.string(),
-  /** The project is a folder of the person's own, and what lies there is theirs. */
+  /** The project is one of the person's own folders, and its files belong to the person. */
   isOwnFolder: z.literal(true).optional(),
-  /** That of new presentations. */
+  /** The style of new presentations. */
   slideStyle: SlideStyleIdSchema.optional(),
-  /** Rises with each finished reply, until the page says that the thread was read. */
+  /** Increases with each finished reply, until the page reports that the thread was read. */
   unreadCount: z.number(),
-  /** "executing": the last turn ended well. */
+  /** "executing" means that the last turn was successful. */
   runStatus: z.enum(["idle", "running", "executing", "error"]),
-  /** It was made to work on the copy of a presentation. */
+  /** The thread was created for working on the copy of a presentation. */
   origin: z.literal("ai-co-writing").optional(),
-  /** Every attached presentation and workbook has one. `coWriting` is the first. */
+  /** The copies of all attached presentations and workbooks. `coWriting` is the first one. */
   coWritingCopies: z.array(DocumentCopyBindingSchema).optional(),
   coWriting: DocumentCopyBindingSchema.optional(),
   pptxLastModified: SaveBaselineSchema.optional(),
@@ -71,48 +71,60 @@ export const ThreadChangeSchema = z
 export type ThreadChange = z.infer<typeof ThreadChangeSchema>;
 
 export const NewThreadSchema = ThreadChangeSchema.extend({
-  /** Where it works, in place of a new folder. */
+  /** The workspace in which the thread works, instead of a new folder. */
   workspaceId: z.string().optional(),
 });
 
 export const SendSchema = z
   .object({
-    /** It may be blank when there are attachments. */
+    /** The text. It may be blank if there are attachments. */
     content: z.string().max(MESSAGE_MAX_LENGTH),
-    /** Each is copied into the project's `input` folder. */
+    /** The attachments. Each is copied into the project's `input` folder. */
     attachments: AttachmentListSchema.optional(),
-    /** They stand before the attachments in the message's `contentBlocks`. */
+    /** Blocks that are shown before the attachments in the message's `contentBlocks`. */
     displayContentBlocks: z.array(DisplayBlockSchema).max(10).optional(),
-    /** The slides editor beside the thread. The agent begins bound to its presentation. */
+    /** The slides editor beside the thread. The agent starts with its presentation. */
     pptxSurface: surfaceHandle.optional(),
-    /** What the person looked at in the editor beside it when they sent this, in words for the agent. */
+    /** What the person was looking at in the editor beside the thread, described for the agent. */
     inView: InViewSchema.optional(),
-    /** It lies on the person's disk and not in the project, so what becomes of the edits is theirs to decide. */
+    /**
+     * The presentation is one of the person's own files outside the project, so the person decides about saving the
+     * changes.
+     */
     pptxIsOwnFile: z.boolean().optional(),
-    /** As people know it. Steps on it say so. */
+    /** The name of the file that people see in the steps of the reply. */
     pptxFileName: z.string().max(400).optional(),
-    /** Without an editor: where the presentation lies that was last beside the thread, if agents don't save there. */
+    /** The path of the last presentation beside the thread, if there is no editor and agents don't save there. */
     pptxOwnPath: PathSchema.optional(),
-    /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */
+    /** The request was made in that editor. The agent only gets the tools for its presentation. */
     toolVisibilityProfile: z.literal("pptx_translation").optional(),
     pptxTranslation: translationRequestSchema.optional(),
-    /** For a message that asks for a presentation. The style holds for all that the thread makes from then on. */
+    /** For a request for a presentation. The style applies to everything that the thread makes from then on. */
     slides: z.object({ style: SlideStyleIdSchema.optional(), guided: z.boolean().optional() }).optional(),
-    /** For the agent, when it differs from what is shown. */
+    /** The text for the agent, if it differs from the visible one. */
     agentContent: z.string().min(1).max(MESSAGE_MAX_LENGTH).optional(),
-    /** By the names that stand for them in `agentContent`. The model is told them for one answer, and none is stored. */
+    /**
+     * Secrets by their placeholders in `agentContent`. The model receives them for one answer, and they are never
+     * stored.
+     */
     secrets: z.record(z.string().min(1).max(100), z.string().max(SECRET_MAX_LENGTH)).optional(),
-    /** The message is for an agent that waits for an answer, and joins its turn. These were picked before it was written. */
+    /**
+     * The message answers an agent that is waiting, and becomes part of its turn. These answers were chosen before it
+     * was written.
+     */
     answers: z.array(QuestionAnswerSchema).max(20).optional(),
-    /** The question that is asked again. It goes, with its answer, if nothing came of it. */
+    /** The question that is asked again. It is deleted with its answer if the answer has no result. */
     replaces: z.string().optional(),
-    /** The question of which this is the new wording. It goes with its answer, whatever came of it. */
+    /** The question of which this is a new version. It is always deleted with its answer. */
     rewords: z.string().optional(),
-    /** A second send with the same key changes nothing, and gets the same message id. */
+    /** A second request with the same key changes nothing, and returns the same message id. */
     idempotencyKey: z.string().min(1).max(200),
-    /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */
+    /**
+     * The agent for the message. If it is left out: the agent that the text mentions, the thread's preferred one, or
+     * the last one that answered.
+     */
     targetAgentId: z.string().optional(),
-    /** These two become the thread's preference. Without any, the oldest model answers. */
+    /** These two become the thread's preference. If there is none, the oldest model answers. */
     model: z.string().optional(),
     accountRef: z.string().optional(),
   })
@@ -120,21 +132,21 @@ export const SendSchema = z
 export type Send = z.infer<typeof SendSchema>;
 
 export const SendAnswerSchema = z.object({
-  /** A queued message joins the history, by `user_message`, when its turn begins. */
+  /** A queued message is added to the history, with the event `user_message`, when its turn begins. */
   status: z.enum(["processing", "queued", "duplicate"]),
   userMessageId: z.string(),
-  /** When it is in the history already. */
+  /** The message, if it is in the history already. */
   message: ChatMessageSchema.optional(),
 });
 export type SendAnswer = z.infer<typeof SendAnswerSchema>;
 
 export const QueueEntrySchema = z.object({
-  /** The id of the user message that it becomes. */
+  /** The id of the user message that the entry becomes. */
   id: z.string(),
   content: z.string(),
   attachments: z.array(AttachmentSchema).optional(),
   idempotencyKey: z.string().optional(),
-  /** The agent is told something other than `content`, such as the values of a form. */
+  /** The agent receives a text other than `content`, such as the values of a form. */
   hasAgentContent: z.literal(true).optional(),
   status: z.enum(["queued", "processing"]),
   targetAgents: z.array(z.string()),
@@ -149,7 +161,7 @@ export const QueueStateSchema = z.object({
   queue: z.array(QueueEntrySchema),
   paused: z.boolean(),
   pauseReason: QueuePauseReasonSchema.optional(),
-  /** The ids of the agents at work. */
+  /** The ids of the agents that are working. */
   activeInvocations: z.array(z.string()),
 });
 export type QueueState = z.infer<typeof QueueStateSchema>;

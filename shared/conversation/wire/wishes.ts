@@ -1,10 +1,10 @@
-/** The wall on which people tell the maker what they wish for. Its records keep the cloud's spelling. */
+/** A public list of wishes for the program. Field names are spelled as in the cloud. */
 import { z } from "zod";
 
 export const WISH_TYPES = ["feature", "improvement", "problem", "other"] as const;
 export type WishType = (typeof WISH_TYPES)[number];
 
-/** The last one with a reason. */
+/** "rejected" wishes have a reason. */
 export const WISH_STATUSES = ["pending", "planned", "developing", "done", "rejected"] as const;
 export type WishStatus = (typeof WISH_STATUSES)[number];
 
@@ -22,7 +22,7 @@ export const WishSchema = z.object({
   boost_count: z.number(),
   boosted_by_me: z.boolean(),
   author_name: z.string(),
-  /** Their author can change and delete them. */
+  /** Whether the person is the author, who can change and delete the wish. */
   created_by_me: z.boolean().nullish(),
   created_at: z.string(),
   images: z.array(z.object({ id: z.string().min(1) })).nullish(),
@@ -43,7 +43,7 @@ export const WishQuerySchema = z.object({
 export const WishListSchema = z.object({
   wishes: z.array(WishSchema),
   total: z.number(),
-  /** Whoever asks may change the status of every wish, and delete it. */
+  /** Whether the person may change the status of every wish, and delete it. */
   is_admin: z.boolean().nullish(),
 });
 
@@ -51,12 +51,12 @@ export const WishDraftSchema = z.object({
   title: z.string(),
   type: z.enum(WISH_TYPES),
   description: z.string(),
-  /** New ones. */
+  /** New pictures. */
   images: z.array(z.file()).optional(),
 });
 export type WishDraft = z.infer<typeof WishDraftSchema>;
 
-/** Pictures that it doesn't keep are deleted. */
+/** Existing pictures that aren't listed are deleted. */
 export const WishChangeSchema = WishDraftSchema.extend({ retainImageIds: z.array(z.string()).optional() });
 export type WishChange = z.infer<typeof WishChangeSchema>;
 
@@ -66,7 +66,7 @@ export const WishStatusChangeSchema = z.object({
 });
 export type WishStatusChange = z.infer<typeof WishStatusChangeSchema>;
 
-/** Whatever the cloud leaves out is as it was asked for. */
+/** Fields that the cloud leaves out have the requested values. */
 export const WishStatusAnswerSchema = WishSchema.pick({
   status: true,
   status_name: true,

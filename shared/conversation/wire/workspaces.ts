@@ -1,4 +1,4 @@
-/** Folders of the person's own, in which conversations may work. One is added only when the person picks it. */
+/** The person's own folders in which conversations may work. A folder can only be added by picking it. */
 import { z } from "zod";
 import { PathSchema } from "./files.ts";
 

@@ -1,12 +1,12 @@
-/** What the host and a workbook's view say to each other when an agent works on the workbook. */
+/** Messages between the host and a workbook's view while an agent works on the workbook. */
 import { z } from "zod";
 import { isRecord } from "../../index.ts";
 import type { WorkbookFile } from "../file.ts";
 import { count, nonEmpty } from "../values.ts";
 
-/** An id or a name: short, and free of control characters. */
+/** Whether a value is a short text without control characters, as ids and names are. */
 export function isXlsxRuntimeIdentity(value: unknown, maxLength = 256): value is string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern searches for control characters.
   return typeof value === "string" && value !== "" && value.length <= maxLength && !/[\u0000-\u001f\u007f]/.test(value);
 }
 
@@ -16,10 +16,10 @@ export const xlsxAgentHandshakeSchema = z.object({
   revision: count,
   capability: nonEmpty,
 });
-/** Names one start of a view's agent runtime. The view sends it back to say that it listens. */
+/** Identifies one start of the agent runtime in a view. The view returns it to confirm that it is ready. */
 export type XlsxAgentHandshake = z.infer<typeof xlsxAgentHandshakeSchema>;
 
-/** What the host asks of a view on its own account. The agent has seen nothing by that. */
+/** Requests of the host itself. Their answers don't count as seen by the agent. */
 export const XLSX_HOST_REQUESTS = ["describe_view", "remember", "recall"] as const;
 export type XlsxHostRequest = (typeof XLSX_HOST_REQUESTS)[number];
 
@@ -27,7 +27,7 @@ export interface XlsxAgentRequestEnvelope {
   readonly requestId: string;
   readonly workbookSessionId: string;
   readonly rendererEpoch: number;
-  /** The workbook revision against which the request was made. */
+  /** The revision of the workbook for which the request was made. */
   readonly revision: number;
   readonly tool: string;
   readonly input: unknown;
@@ -40,10 +40,10 @@ export interface XlsxAgentReplyEnvelope {
   readonly startRevision: number;
   readonly endRevision: number;
   readonly ok: boolean;
-  /** May stand beside an error: what a write had done before it failed. */
+  /** An error can also have a result, with what a write had done before it failed. */
   readonly result?: unknown;
   readonly error?: { readonly code: string; readonly message: string };
-  /** It tells what the person has changed since the agent last looked. */
+  /** The answer lists what the person has changed since the agent last looked. */
   readonly tellsChanges?: boolean;
 }
 
@@ -135,7 +135,7 @@ export function parseXlsxAgentReplyEnvelope(value: unknown): XlsxAgentReplyEnvel
   };
 }
 
-/** One write of an agent, as it is kept for a view that crashes. */
+/** A write of an agent, which is stored in case the view crashes. */
 export interface RecoveryWrite {
   readonly operationId?: string;
   readonly partiallyApplied?: boolean;
@@ -152,7 +152,7 @@ interface WorkbookRecoveryJournal {
   readonly writes: readonly RecoveryWrite[];
 }
 
-/** The workbook as it was opened again behind a view that lost its session. */
+/** The workbook after it was reopened for a view that had lost its session. */
 export type ResyncedWorkbook = WorkbookFile & {
   readonly path: string;
   readonly recoveryArtifactId?: string;

@@ -1,6 +1,6 @@
-/** The names of what crosses between a workbook's view and the main process. */
+/** The channels between a workbook's view and the main process. */
 
-/** Answered requests. */
+/** Requests of the view, which are answered. */
 const REQUESTS = [
   "selectWorkbook",
   "readWorkbookRange",
@@ -53,7 +53,7 @@ const REQUESTS = [
   "notifyWorkbookOpened",
 ] as const;
 
-/** Notices of the view, which are not answered. */
+/** Messages of the view, which are not answered. */
 const NOTICES = [
   "notifyPendingEdits",
   "notifyCopies",
@@ -94,8 +94,8 @@ function channelsOf<const Name extends string>(names: readonly Name[]) {
   };
 }
 
-/** Each message's channel, by its name. */
+/** The channels by the names of the messages. */
 export const WORKBOOK_CHANNELS = channelsOf([...REQUESTS, ...NOTICES, ...EVENTS]);
 
-/** What a workbook's view may send. */
+/** The channels on which a workbook's view may send. */
 export const WORKBOOK_VIEW_CHANNELS: readonly string[] = [...REQUESTS, ...NOTICES].map(channelOf);

@@ -1,4 +1,6 @@
-/** How a workbook's view and the main process speak: the page's bridge, its messages and their checks. */
+/**
+ * The contract between a workbook's view and the main process: the page's bridge, and the messages with their schemas.
+ */
 export * from "./agents.ts";
 export * from "./channels.ts";
 export { type Packed, pack, unpack } from "./packed.ts";

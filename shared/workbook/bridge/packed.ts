@@ -1,23 +1,23 @@
 /**
- * Long lists of cells and edits on their way between the page and the sidecar. As columns they are a tenth as long, and as
- * bytes no process between the two looks into them.
+ * Encodes long lists of cells and edits for the transfer between the page and the sidecar. Stored by columns, they take
+ * a tenth of the space, and the processes in between don't have to parse the bytes.
  */
 
-/** Where numbers lie in the bytes behind the head. */
+/** The position of numbers in the bytes behind the head. */
 interface Numbers {
   readonly type: "float" | "int" | "byte";
   readonly at: number;
   readonly length: number;
 }
 
-/** One key of many records. */
+/** The values of one key in many records. */
 type Column =
   | { readonly numbers: Numbers }
-  /** A value that repeats is written once, before the number of its repetitions. */
+  /** Repeated values: each is followed by the number of its repetitions. */
   | { readonly runs: unknown[] }
-  /** What cells hold: a mark for each, and of numbers and texts only those that there are. */
+  /** Cell values: a mark for the type of each, and separate lists of the numbers and texts. */
   | { readonly marks: Numbers; readonly numbers: Numbers; readonly texts: readonly string[] }
-  /** Formats and the like: thousands of records have the same object, and so they do on the other side. */
+  /** Objects such as formats, which thousands of records share. They also share them after unpacking. */
   | { readonly distinct: readonly unknown[]; readonly places: Numbers }
   | { readonly values: readonly unknown[] };
 
@@ -29,7 +29,7 @@ interface Shape<Of> {
 
 interface Table {
   readonly shapes: readonly Shape<Column>[];
-  /** Which shape how many of the records have, in turn. */
+  /** Pairs of a shape's index and the number of consecutive records that have it. */
   readonly order: readonly number[];
 }
 
@@ -37,15 +37,18 @@ type Item = Readonly<Record<string, unknown>>;
 
 export type Packed<Value> = Uint8Array<ArrayBuffer> & { readonly packs?: Value };
 
-const FEWEST_ITEMS = 32;
+const MIN_ITEMS = 32;
 const MARK = { null: 0, false: 1, true: 2, number: 3, text: 4 } as const;
 const ARRAYS = { float: Float64Array, int: Int32Array, byte: Uint8Array } as const;
-/** Numbers begin at a multiple of the longest one's length. */
+/** Numbers are aligned to the size of the longest type. */
 const ALIGNMENT = 8;
 
 const aligned = (length: number) => Math.ceil(length / ALIGNMENT) * ALIGNMENT;
 
-/** Plain data, as for `JSON.stringify`. Only the lists that lie in it directly are shortened. */
+/**
+ * Packs plain data, as `JSON.stringify` takes it. Only lists that are direct properties of the value are stored by
+ * columns.
+ */
 export function pack<Value extends object>(value: Value): Packed<Value> {
   const tables: Record<string, Table> = {};
   const rest: Record<string, unknown> = {};
@@ -59,7 +62,7 @@ export function pack<Value extends object>(value: Value): Packed<Value> {
     return { type, at, length: section.length };
   };
   for (const [key, item] of Object.entries(value)) {
-    const table = Array.isArray(item) && item.length >= FEWEST_ITEMS && item.every(isItem) && tableOf(item, store);
+    const table = Array.isArray(item) && item.length >= MIN_ITEMS && item.every(isItem) && tableOf(item, store);
     if (table) tables[key] = table;
     else rest[key] = item;
   }
@@ -76,7 +79,7 @@ export function pack<Value extends object>(value: Value): Packed<Value> {
   return packed;
 }
 
-/** As trustworthy as its sender. */
+/** Unpacks data without validating it. */
 export function unpack<Value extends object>(packed: Packed<Value>): Value {
   const bytes = packed.byteOffset % ALIGNMENT === 0 ? packed : new Uint8Array(packed);
   const length = new DataView(bytes.buffer, bytes.byteOffset).getUint32(0, true);
@@ -104,7 +107,7 @@ function tableOf(items: readonly Item[], store: Store): Table {
     const { keys, columns } = shapes[at] ?? emptyShape();
     let end = start + 1;
     while (end < items.length && hasKeys(items[end], keys)) end++;
-    // Column by column: of like records, the same key is found much faster than one key after another.
+    // Reading one key from many similar records is much faster than reading all keys of each.
     keys.forEach((key, place) => {
       const column = columns[place];
       for (let row = start; row < end; row++) column?.push(items[row]?.[key]);
@@ -165,7 +168,7 @@ function columnOf(values: readonly unknown[], store: Store): Column {
     : { marks: store("byte", marks), numbers: stored, texts };
 }
 
-/** Absent when they take more room than the values, which most columns tell early. */
+/** Undefined if the runs would take more space than the values. For most columns, this is clear after a few values. */
 function runsOf(values: readonly unknown[]): unknown[] | undefined {
   const runs: unknown[] = [];
   const most = values.length / 4;
@@ -205,7 +208,7 @@ function itemsOf({ shapes, order }: Table, load: Load): Item[] {
   const items: Item[] = [];
   const read = shapes.map(({ keys, columns }) => ({
     columns: columns.map((column, place) => ({ key: keys[place] ?? "", values: valuesOf(column, load) })),
-    // A copy that has its keys is made much faster than one that gets them.
+    // Copying an object that already has its keys is much faster than adding them.
     blank: Object.fromEntries(keys.map((key) => [key, null])) as Record<string, unknown>,
     next: 0,
   }));

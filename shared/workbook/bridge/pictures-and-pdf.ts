@@ -1,4 +1,4 @@
-/** Pictures that a view reads or captures, files that its user attaches, and the PDF that it asks for. */
+/** Pictures that a view reads or captures, files that the person attaches, and exports as PDF. */
 import { z } from "zod";
 import { filledText, integer, nonEmpty, uuid } from "../values.ts";
 
@@ -17,10 +17,10 @@ const margin = inches(0, 3);
 
 export const MAX_PRINTED_HTML = 20_000_000;
 
-/** Lengths are inches. */
+/** Lengths are in inches. */
 export const workbookExportPdfRequestSchema = z.strictObject({
   fileName: filledText(255),
-  /** The print layout as the page rendered it. */
+  /** The print layout, as rendered by the page. */
   html: filledText(MAX_PRINTED_HTML),
   landscape: z.boolean(),
   pageSize: z.union([
@@ -38,7 +38,7 @@ export const workbookExportPdfResultSchema = z.discriminatedUnion("canceled", [
 ]);
 export type WorkbookExportPdfResult = z.infer<typeof workbookExportPdfResultSchema>;
 
-/** About 20 MB of picture. */
+/** The base64 text of a picture of about 20 MB. */
 const pictureBase64 = filledText(28_000_000);
 
 export const localImageRequestSchema = z.strictObject({ path: filledText(1024) });
@@ -69,7 +69,7 @@ export const screenCaptureResultSchema = z.strictObject({
 });
 export type ScreenCaptureResult = z.infer<typeof screenCaptureResultSchema>;
 
-/** What became of files that the user wants to attach. Only what was accepted may be read by its path. */
+/** The result of attaching files. Only accepted files may be read by their paths. */
 export interface AddedWorkbookAttachments {
   readonly accepted: readonly { path: string; name: string; ext: string; sizeBytes: number }[];
   readonly rejected: readonly string[];

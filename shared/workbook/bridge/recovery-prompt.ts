@@ -9,13 +9,16 @@ export const recoveryPromptSchema = z.looseObject({
   body: z.string(),
   restoreLabel: z.string(),
   discardLabel: z.string(),
-  /** Offered first, where either answer would lose somebody's work. The view answers neither, and saves as. */
+  /**
+   * The name of a copy to be saved, if either answer would lose somebody's work. This is then offered first. If the
+   * person chooses it, the view saves the copy and gives neither answer.
+   */
   copyLabel: z.string().optional(),
   fileName: z.string(),
   savedAtMs: z.number(),
 });
 export type RecoveryPrompt = z.infer<typeof recoveryPromptSchema>;
 
-/** `restore` is null when the user chose neither. */
+/** `restore` is null if the person chose neither. */
 export const recoveryPromptReplySchema = z.strictObject({ promptId: uuid, restore: z.boolean().nullable() });
 export type RecoveryPromptReply = z.infer<typeof recoveryPromptReplySchema>;

@@ -1,4 +1,4 @@
-/** How the host leads a view through the close of a workbook that it takes out of memory. */
+/** The messages with which the host closes a workbook's view to free memory. */
 import { z } from "zod";
 import {
   type WorkbookSaveEditsAbort,
@@ -87,7 +87,7 @@ export type ResidentTransferRequest = { readonly attemptId: string } & (
 
 const attempt = z.strictObject({ attemptId: uuid, request: z.unknown() });
 
-/** What is wrong with the handoff itself is reported in its own words. */
+/** Errors of the save handoff itself are reported with their own messages. */
 export function parseResidentSaveRequest(value: unknown): ResidentSaveRequest {
   const { attemptId, request } = parseOrRefuse(attempt, value, REFUSAL);
   return { attemptId, request: workbookSaveHandoffRequestSchema.parse(request) };

@@ -1,6 +1,6 @@
 /**
- * Everything that the bridge script gives a workbook's page. A refused argument rejects the call, or throws where the
- * operation answers nothing, and is not sent.
+ * The API that the bridge script provides for a workbook's page. If an argument is invalid, nothing is sent, and the
+ * call is rejected. Methods without a result throw instead.
  */
 import type { WorkbookFile } from "../file.ts";
 import type { WorkbookPivotDefinition, WorkbookPivotRequest } from "../pivots.ts";
@@ -57,16 +57,22 @@ type Subscribe<Args extends readonly unknown[]> = (handler: (...args: Args) => v
 
 interface WorkbookReads {
   /**
-   * The workbook that waits for this view, or the one that the user chooses; null when nothing was chosen. After a save
-   * that asked for it, the id of that save opens the written file.
+   * Opens the workbook that waits for this view, or lets the person choose one. Null if they cancel. With the id of a
+   * save that asked for it, the saved file is opened.
    */
   selectWorkbook(reloadAfterSaveId?: string): Promise<WorkbookFile | null>;
-  /** Their paths, the latest first. */
+  /** The paths of recent workbooks, the latest first. */
   listRecentWorkbooks(): Promise<readonly string[]>;
-  /** Puts a recent workbook, or a new one for null, before the next `selectWorkbook`. False where the user keeps this one. */
+  /**
+   * Prepares a recent workbook, or a new one for null, for the next `selectWorkbook`. Returns false if the person keeps
+   * the current one.
+   */
   queueWorkbook(path: string | null): Promise<boolean>;
   readWorkbookRange(request: WorkbookRangeRequest): Promise<WorkbookRangeResult>;
-  /** Many at once, as bytes that the page unpacks itself: a long sheet would take most of its time between the two. */
+  /**
+   * Reads several ranges as bytes that the page unpacks itself. For a long sheet, most of the time would otherwise be
+   * spent on the transfer.
+   */
   readWorkbookRanges(requests: readonly WorkbookRangeRequest[]): Promise<readonly Packed<WorkbookRangeResult>[]>;
   readWorkbookFormulas(request: WorkbookFormulaCellsRequest): Promise<WorkbookFormulaCellsResult>;
   recalcWorkbook(request: WorkbookRecalcRequest): Promise<WorkbookRecalcResult>;
@@ -75,19 +81,23 @@ interface WorkbookReads {
   closeWorkbook(sessionId: string): Promise<void>;
 }
 
-/** All but the rename run one after another, in the order of their calls. */
+/** Except for the rename, these operations run one after another, in the order of their calls. */
 interface WorkbookSaves {
   saveWorkbookEdits(request: WorkbookSaveRequest): Promise<WorkbookSaveResult>;
   beginSaveEditsTransfer(request: WorkbookSaveEditsBegin): Promise<void>;
   sendSaveEditsChunk(request: WorkbookSaveEditsChunk): Promise<void>;
-  /** Several of them as bytes: on its way between the two, a list of thousands of edits takes longer than all the rest. */
+  /**
+   * Sends several chunks as bytes. Otherwise the transfer of thousands of edits would take longer than everything else.
+   */
   sendPackedSaveEdits(sessionId: string, chunks: readonly Packed<WorkbookSaveEditsChunk>[]): Promise<void>;
   abortSaveEditsTransfer(request: WorkbookSaveEditsAbort): Promise<void>;
-  /** Writes a copy for the time after a crash, and leaves the file alone. */
+  /** Writes a copy for the recovery after a crash. The file itself isn't changed. */
   writeRecoveryCopy(request: WorkbookSaveRequest): Promise<void>;
-  /** The workbook's file has been moved or deleted, so that what is open is all that there is. */
+  /** Whether the workbook's file was moved or deleted, so that the open workbook is the only copy. */
   hasLostFile(): Promise<boolean>;
-  /** Gives a workbook that still has its first name a better one. Answers the new file name, or null when it kept its own. */
+  /**
+   * Renames a workbook that still has its initial name. Returns the new file name, or null if the name was not changed.
+   */
   autoRenameWorkbook(sessionId: string, baseName: string): Promise<string | null>;
 }
 
@@ -96,28 +106,31 @@ interface WorkbookClosing {
   readonly onMenuAction: Subscribe<[action: string]>;
   readonly onWorkbookRenamed: Subscribe<[name: string]>;
   notifyPendingEdits(count: number): void;
-  /** The host is about to decide by their number: take in what is being typed, notify it, and report that this is done. */
+  /**
+   * The host needs the current number of changes for a decision. The page finishes the input in progress, reports the
+   * number, and confirms that with `reportChangesTold`.
+   */
   readonly onChangesRequest: Subscribe<[]>;
   reportChangesTold(): void;
   /**
-   * The window is about to close, or an agent has finished its work and it stays open: save, and tell whether that
-   * succeeded.
+   * The page has to save and to report whether that succeeded, because the window is about to close. If `staysOpen` is
+   * set, an agent has finished its work instead.
    */
   readonly onCloseSaveRequest: Subscribe<[staysOpen: boolean]>;
   reportCloseSaveResult(saved: boolean): void;
   readonly onRecoveryPrompt: Subscribe<[prompt: RecoveryPrompt]>;
-  /** `restore` is null when the user chose neither. */
+  /** `restore` is null if the person chose neither. */
   replyRecoveryPrompt(restore: boolean | null, promptId: string): void;
 }
 
 interface WorkbookSurroundings {
   exportPdf(request: WorkbookExportPdfRequest): Promise<WorkbookExportPdfResult>;
-  /** In the program that the system has for it. False when there is none, or the file has gone. */
+  /** Opens the file with the system's program for it. Returns false if there is none or the file no longer exists. */
   openExportedPdf(path: string): Promise<boolean>;
   openExternalLink(url: string): Promise<void>;
   readLocalImage(request: LocalImageRequest): Promise<LocalImageResult>;
   fetchImage(url: string): Promise<LocalImageResult>;
-  /** The path of a file that was dropped or picked; the empty text for anything else. */
+  /** The path of a file that was dropped or picked. Empty for other objects. */
   pathForFile(file: File): Promise<string>;
 }
 
@@ -129,12 +142,12 @@ interface WorkbookAttachments {
   readAttachmentImage(path: string): Promise<WorkbookAttachmentImage>;
   listCaptureSources(): Promise<ScreenSourcesResult>;
   captureSource(request: ScreenCaptureRequest): Promise<ScreenCaptureResult>;
-  /** Whether a new, blank workbook was asked for. The request is gone once it was told. */
+  /** Whether a new, blank workbook was requested. The request is removed by this call. */
   consumeNewBlankWorkbook(): Promise<boolean>;
   hasQueuedWorkbook(): Promise<boolean>;
 }
 
-/** A workbook's view has no AI of its own: every call is refused with `XLSX_AI_UNSUPPORTED`, and nothing is sent. */
+/** A workbook's view has no AI of its own. Every call is rejected with `XLSX_AI_UNSUPPORTED`, and nothing is sent. */
 type Refused = (...args: unknown[]) => Promise<never>;
 interface RefusedAi {
   readonly getAiSettings: Refused;
@@ -158,17 +171,17 @@ interface WorkbookEnvironment {
   readonly onLanguageChanged: Subscribe<[language: string]>;
   getTheme(): Promise<WorkbookTheme>;
   readonly onThemeChanged: Subscribe<[theme: WorkbookTheme]>;
-  /** The window's frame was pressed, or the window lost the focus: open menus close. */
+  /** The person has pressed the window's frame, or the window has lost the focus. Open menus are closed. */
   readonly onChromePressed: Subscribe<[]>;
 }
 
 interface InterfaceScale {
-  /** The scale of the page's own controls, whatever the zoom of the sheet. */
+  /** The scale of the page's own controls, which is independent of the sheet's zoom. */
   getUiScale(): Promise<number>;
   readonly onUiScaleChanged: Subscribe<[scale: number]>;
 }
 
-/** Saves that are known by the state that they captured, so that a lost answer can be asked for again. */
+/** Saves that are identified by the state that they contain, so that a lost answer can be requested again. */
 interface SaveHandoff {
   getSaveHandoffSource(): Promise<SaveHandoffSource>;
   saveWorkbookHandoff(request: WorkbookSaveHandoffRequest): Promise<SaveResult>;
@@ -187,14 +200,14 @@ interface ResidentClose {
 export interface WorkbookClipboardContent {
   readonly text?: string;
   readonly html?: string;
-  /** What the cells of a long list hold, for another workbook. Its text has only what they show. */
+  /** The contents of copied cells, for another workbook. The text only has what they display. */
   readonly cells?: Uint8Array;
   readonly png?: Uint8Array;
-  /** In place of all that: it is still the long list that the page itself wrote last. */
+  /** Replaces all other fields: the clipboard still has the long list that the page itself wrote last. */
   readonly isAsWritten?: true;
 }
 
-/** The host answers only shortly after the user has pressed something. */
+/** The clipboard. The host only answers shortly after the person has pressed something. */
 export interface WorkbookClipboard {
   read(): Promise<WorkbookClipboardContent>;
   write(content: { readonly text: string; readonly html?: string; readonly cells?: Uint8Array }): Promise<void>;
@@ -208,14 +221,14 @@ export interface FactCheckAnswer {
 interface HostRelays {
   requestFactCheck(): Promise<FactCheckAnswer>;
   readonly clipboard: WorkbookClipboard;
-  /** How many copies the page is making. Pastes wait for them, in all workbooks. */
+  /** The number of copies that the page is currently preparing. Pastes in all workbooks wait for them. */
   notifyCopies(count: number): void;
   readonly onAgentRequest: Subscribe<[request: XlsxAgentRequestEnvelope]>;
   replyAgentRequest(reply: XlsxAgentReplyEnvelope): Promise<void>;
   readonly onAgentInvalidated: Subscribe<[reason: string]>;
   readonly onWorkbookResynced: Subscribe<[workbook: ResyncedWorkbook]>;
   readonly onAgentResyncFailed: Subscribe<[failure: ResyncFailure]>;
-  /** Has one handler. The latest handshake that came before it is kept for it. */
+  /** This event has a single handler. The latest earlier handshake is kept for it. */
   readonly onAgentHandshake: Subscribe<[handshake: XlsxAgentHandshake]>;
   notifyAgentReady(handshake: XlsxAgentHandshake): Promise<void>;
   notifyWorkbookOpened(sessionId: string): Promise<void>;

@@ -5,7 +5,7 @@ const PACKED_CHUNK = 0xb000;
 const RAW_CHUNK = [255, 63] as const;
 const IS_PACKED = 0x8000;
 const TOKENS_PER_FLAG = 8;
-const SHORTEST_COPY = 3;
+const MIN_COPY_LENGTH = 3;
 
 /** A copy has fewer bits for its length the further back it can reach. */
 const distanceBits = (position: number) => Math.max(4, Math.ceil(Math.log2(position)));
@@ -30,11 +30,11 @@ export function compressOvbaChunk(bytes: Uint8Array, start: number, end: number)
     for (let token = 0; token < TOKENS_PER_FLAG && at < end; token++) {
       const lengthBits = 16 - distanceBits(at - start);
       const match = at === start ? undefined : longestMatch(bytes, start, at, end, 2 ** lengthBits + 2);
-      if (!match || match.length < SHORTEST_COPY) {
+      if (!match || match.length < MIN_COPY_LENGTH) {
         packed.push(bytes[at++] ?? 0);
         continue;
       }
-      const copy = ((at - match.from - 1) << lengthBits) | (match.length - SHORTEST_COPY);
+      const copy = ((at - match.from - 1) << lengthBits) | (match.length - MIN_COPY_LENGTH);
       packed.push(copy & 0xff, copy >>> 8);
       flags |= 1 << token;
       at += match.length;
@@ -81,7 +81,7 @@ export function decompressOvba(packed: Uint8Array): Uint8Array {
         const lengthBits = 16 - distanceBits(output.length - start);
         const from = output.length - (wordAt(at) >>> lengthBits) - 1;
         // Half a token, or one that reaches before the chunk, ends it.
-        const length = at + 2 > end || from < start ? 0 : (wordAt(at) & (2 ** lengthBits - 1)) + SHORTEST_COPY;
+        const length = at + 2 > end || from < start ? 0 : (wordAt(at) & (2 ** lengthBits - 1)) + MIN_COPY_LENGTH;
         if (length === 0) at = end;
         // A copy may go on into what it has just written.
         for (let copied = 0; copied < length; copied++) output.push(output[from + copied] ?? 0);

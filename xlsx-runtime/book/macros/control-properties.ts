@@ -1,25 +1,25 @@
 /** The properties of ActiveX controls, in the records that such controls load. */
 interface ControlProperties {
   readonly caption?: string;
-  /** In pixels. */
+  /** The width in pixels. */
   readonly width?: number;
   readonly height?: number;
 }
 
-/** Of a hundredth of a millimetre, as many as a pixel has. */
+/** The number of units in a pixel. A unit is a hundredth of a millimetre. */
 const UNITS_PER_PIXEL = 26;
 const VERSION = [0, 2] as const;
 const IS_ONE_BYTE = 0x8000_0000;
 const MORPH_BITS = [27, 72, 128, 44] as const;
 const FONT = "Calibri";
-/** In twentieths of a point. */
+/** The font height in twentieths of a point. */
 const FONT_HEIGHT = 220;
 
 const word = (value: number) => [value & 0xff, (value >>> 8) & 0xff];
 const long = (value: number) => [...word(value), ...word(value >>> 16)];
 const padded = (bytes: readonly number[]) => [...bytes, ...new Uint8Array(-bytes.length & 3)];
 
-/** One byte a letter where that is enough. */
+/** Uses one byte for each character if possible. */
 function stored(text: string): { readonly count: number; readonly bytes: readonly number[] } {
   const units = Array.from({ length: text.length }, (_, at) => text.charCodeAt(at));
   if (units.every((unit) => unit < 0x100)) return { count: (units.length | IS_ONE_BYTE) >>> 0, bytes: units };

@@ -2,7 +2,7 @@
 interface VbaModuleRecord {
   readonly name: string;
   readonly type: "standard" | "document";
-  /** Where the source text begins in the module's own stream. */
+  /** The position of the source text in the module's stream. */
   readonly offset: number;
 }
 
@@ -44,7 +44,7 @@ function* recordsOf(stream: Uint8Array): Generator<readonly [id: number, data: U
   }
 }
 
-/** For the names and the source texts of a project. */
+/** The decoder for the names and source texts of a project. */
 export function vbaDecoder(stream: Uint8Array): TextDecoder {
   for (const [id, data] of recordsOf(stream)) if (id === RECORD.codePage) return decoderOf(wordAt(data));
   return decoderOf(0);

@@ -10,7 +10,7 @@ export interface AnchorMarker {
 }
 
 export interface ColumnDefinition {
-  /** In characters. */
+  /** The width in characters. */
   readonly width?: number;
   readonly customWidth?: boolean;
   readonly hidden?: boolean;
@@ -21,7 +21,7 @@ export interface ColumnDefinition {
 }
 
 export interface RowDefinition {
-  /** In points. */
+  /** The height in points. */
   readonly height?: number;
   /** Off for a height that only fits the row's texts. */
   readonly customHeight?: boolean;
@@ -101,7 +101,7 @@ export interface PageSetup {
   readonly firstPageNumber?: number;
 }
 
-/** In inches. */
+/** The page margins in inches. */
 export interface PageMargins {
   readonly left: number;
   readonly right: number;
@@ -198,17 +198,17 @@ export interface Table {
 
 export interface Picture {
   readonly data: Uint8Array;
-  /** As the file's extension names it. */
+  /** The format, named by its file extension. */
   readonly format: string;
   readonly altText?: string;
   readonly name?: string;
   readonly from?: AnchorMarker;
   readonly to?: AnchorMarker;
-  /** In pixels, for a picture without a second corner. */
+  /** The width in pixels, for a picture without a second corner. */
   readonly width?: number;
   readonly height?: number;
   readonly position?: { readonly x: number; readonly y: number };
-  /** In degrees, clockwise. */
+  /** The rotation in degrees, clockwise. */
   readonly rotation?: number;
   /** The parts of the picture that are cropped on each side, as fractions of its size. */
   readonly crop?: { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number };
@@ -249,7 +249,7 @@ export interface Shape {
   readonly to: AnchorMarker;
   readonly fillColor?: string;
   readonly lineColor?: string;
-  /** In points. */
+  /** The line width in points. */
   readonly lineWidth?: number;
   /** "dash", "sysDot"… */
   readonly lineDash?: string;
@@ -258,7 +258,7 @@ export interface Shape {
   readonly endsWithArrow?: boolean;
   /** Takes the place of the preset. */
   readonly path?: ShapePath;
-  /** In degrees. */
+  /** The rotation in degrees. */
   readonly rotation?: number;
   readonly flipH?: boolean;
   readonly flipV?: boolean;

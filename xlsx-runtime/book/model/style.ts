@@ -7,7 +7,7 @@ export interface CellFont {
   readonly strike?: boolean;
   /** "single", "double", "singleAccounting", "doubleAccounting" or "none". */
   readonly underline?: string;
-  /** In points. */
+  /** The font size in points. */
   readonly size?: number;
   readonly name?: string;
   readonly family?: number;

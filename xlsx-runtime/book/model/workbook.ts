@@ -129,7 +129,7 @@ export class Workbook {
     return sheet;
   }
 
-  /** By name or place, from 0. What names no sheet changes nothing. */
+  /** `nameOrIndex` is the sheet's name or its index. Does nothing if there is no such sheet. */
   setActiveSheet(nameOrIndex: string | number): void {
     const index =
       typeof nameOrIndex === "number" ? nameOrIndex : this.sheets.findIndex(({ name }) => name === nameOrIndex);

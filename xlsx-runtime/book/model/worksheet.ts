@@ -31,10 +31,10 @@ export interface WorksheetOptions {
   tabColor?: string;
   /** The name of the sheet's module in the workbook's macros. */
   codeName?: string;
-  /** In characters and points, for what has no size of its own. */
+  /** The default column width in characters, and the default row height in points. */
   defaultColWidth?: number;
   defaultRowHeight?: number;
-  /** That height was chosen, rather than fitted to the font. */
+  /** Whether the default height was set explicitly, instead of following from the font. */
   hasOwnRowHeight?: boolean;
   /** Outlines have their sums above or to the left of what they sum up. */
   summaryAbove?: boolean;

@@ -35,7 +35,7 @@ function richValueMetadataXml(count: number): string {
 
 const microsoftType = (name: string) => `application/vnd.ms-excel.${name}+xml`;
 
-/** By sheet and address, the numbers by which cells name their pictures. */
+/** The numbers with which cells refer to their pictures, by sheet and address. */
 export function addCellImages(
   { sheets }: Workbook,
   bookPath: string,

@@ -4,7 +4,7 @@ import type { AnchorMarker, FormControl } from "../model/features.ts";
 import { firstShapeId, vmlAnchor } from "./comments.ts";
 import { EXTENSION_NS, on, storedText, textTag } from "./markup.ts";
 
-/** By the kind of a control, its names in its own part and in VML. */
+/** The names of each kind of control in its own part and in VML. */
 const KINDS = new Map([
   ["button", ["Button", "Button"]],
   ["checkBox", ["CheckBox", "Checkbox"]],

@@ -51,7 +51,7 @@ export function writeWorkbook(workbook: Workbook): BookPart[] {
   const add = (kind: string, path: string, type: string, content: string | Uint8Array | undefined) => {
     if (content) parts.link(BOOK, kind, parts.add(path, type, content));
   };
-  // Only now is it known which looks and texts there are.
+  // The styles and shared texts are complete now, after all sheets were written.
   add("styles", "xl/styles.xml", officeType("spreadsheetml.styles"), styles.toXml());
   add("sharedStrings", "xl/sharedStrings.xml", officeType("spreadsheetml.sharedStrings"), strings.toXml());
   add("theme", "xl/theme/theme1.xml", officeType("theme"), workbook.themeXml);

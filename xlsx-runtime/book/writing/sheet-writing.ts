@@ -10,7 +10,7 @@ export interface Writing extends Registries {
   readonly media: Media;
   /** The sheet's place in the workbook, from 0. */
   readonly sheetIndex: number;
-  /** By address, the numbers of pictures that are the values of cells. */
+  /** The numbers of pictures that are the values of cells, by address. */
   readonly cellImages: ReadonlyMap<string, number>;
 }
 

@@ -8,7 +8,7 @@ import { alignmentXml, borderXml, fillXml, fontContentXml } from "./style-pieces
 const FIRST_OWN_FORMAT = 164;
 const FIXED_FILLS = [fillXml({ type: "pattern", pattern: "none" }), fillXml({ type: "pattern", pattern: "gray125" })];
 
-/** Each distinct piece of markup once, with its place in the list. */
+/** Stores each distinct piece of markup once, and returns its index. */
 class Pieces {
   readonly #places: Map<string, number>;
 

@@ -39,7 +39,7 @@ function stylesXml(formats: readonly string[]): string {
     `<cellXfs count="${ids.length}"><xf ${PLAIN} xfId="0"/>`,
     ...ids.slice(1).map((id) => `<xf ${PLAIN.replace("0", String(id))} xfId="0" applyNumberFormat="1"/>`),
     "</cellXfs>",
-    // Without it, other programs show cells that are still empty in a font of their own.
+    // Without this style, other programs use a different font for empty cells.
     '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
   ].join("");
 }

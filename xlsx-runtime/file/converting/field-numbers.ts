@@ -2,14 +2,14 @@
 import { readPlainNumber, readTypedNumber, type TypedNumber } from "../../numbers/index.ts";
 import { serialOfDate } from "../reading/sheets/cells.ts";
 
-/** What a cell has without a format, and the short date, which each system shows in its own way. */
+/** The format of cells without one, and the short date, which each system shows in its own format. */
 export const GENERAL = "General";
 export const SHORT_DATE = "yyyy/m/d";
 
 /** Codes with leading zeros, and numbers with more digits than a cell keeps, stay text. */
 const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?(E[+-]\d{1,2})?$/i;
 const MAX_DIGITS = 15;
-/** Without a format, the number of an order would be shown as a power of ten. */
+/** Matches long numbers. Without a format, an order number would be displayed with an exponent. */
 const LONG = /^-?\d{12,}$/;
 const DATE = /^(\d{4})[-/](\d\d?)[-/](\d\d?)$/;
 
@@ -49,7 +49,7 @@ function markedNumber(field: string): TypedNumber | undefined {
 }
 
 export interface FieldNumber {
-  /** As it was written, where that says it best. */
+  /** The original text, if a number can't represent it completely. */
   readonly value: number | string;
   readonly pattern: string;
 }

@@ -2,10 +2,10 @@
 import { maxOf } from "../../../shared/index.ts";
 import { type FieldNumber, GENERAL, SHORT_DATE } from "./field-numbers.ts";
 
-/** Only the first rows are measured, since a long file would take too long. */
+/** The number of measured rows. A long file would take too long. */
 const LOOKED_AT = 1000;
 const USUAL_PX = 64;
-const WIDEST_TEXT_PX = 300;
+const MAX_TEXT_PX = 300;
 const MARGINS_PX = 8;
 /** A number without a format is rounded where it has more. */
 const GENERAL_CHARACTERS = 11;
@@ -31,14 +31,16 @@ const ANY_SHORT_DATE = "2026-12-31";
 
 export interface SeenField {
   readonly text: string;
-  /** One that finds no room is shown as ####, while a text runs on over empty cells. */
+  /**
+   * The number of the cell. If a number is too wide, it is displayed as ####, while a text extends over empty cells.
+   */
   readonly number: FieldNumber | undefined;
 }
 
 function fieldPx({ text, number }: SeenField): number {
   if (number?.pattern === GENERAL) return textPx(text.slice(0, GENERAL_CHARACTERS));
   if (number) return textPx(number.pattern === SHORT_DATE ? ANY_SHORT_DATE : text);
-  return Math.min(maxOf(text.slice(0, WIDEST_TEXT_PX).split("\n").map(textPx), 0), WIDEST_TEXT_PX);
+  return Math.min(maxOf(text.slice(0, MAX_TEXT_PX).split("\n").map(textPx), 0), MAX_TEXT_PX);
 }
 
 export class FittedColumns {
@@ -59,7 +61,7 @@ export class FittedColumns {
     }
   }
 
-  /** As files count them. Columns that need no more than usual are left out. */
+  /** The widths in the file's unit. Columns that don't need more than the default width are left out. */
   *widths(): Generator<[column: number, width: number]> {
     for (const [column, px = 0] of this.#widths.entries())
       if (px > USUAL_PX) yield [column, Number((px / DIGIT_PX).toFixed(2))];

@@ -21,7 +21,7 @@ export class TagCursor {
   nameEnd = 0;
   closing = false;
   empty = false;
-  /** Where the value of the attribute last found lies. */
+  /** The position of the last found attribute's value. */
   valueStart = 0;
   valueEnd = 0;
 
@@ -109,7 +109,7 @@ export class TagCursor {
     return number - 1;
   }
 
-  /** From a start tag to its end tag, for elements that don't nest. */
+  /** Skips an element up to its end tag. The element must not contain others with the same name. */
   skipElement(name: string): boolean {
     if (this.empty) return true;
     while (this.next()) if (this.closing && this.is(name)) return true;

@@ -6,7 +6,7 @@ import type { XmlBytes } from "./xml-bytes.ts";
 
 export interface RowSpan {
   readonly row: number;
-  /** From the `<` of `<row` to past the row's last `>`. */
+  /** The range from the `<` of the start tag to the end of the row. */
   readonly start: number;
   readonly end: number;
   readonly hasFormula: boolean;
@@ -14,7 +14,7 @@ export interface RowSpan {
 
 export interface SheetXml {
   readonly bytes: XmlBytes;
-  /** Of the root element, with its colon: "x:", or "". */
+  /** The prefix of the root element with its colon, such as "x:", or an empty text. */
   readonly prefix: string;
   /** The whole `sheetData` element; an empty span at the end for a sheet without one, such as a chart sheet. */
   readonly dataStart: number;

@@ -5,7 +5,7 @@ import { indexSharedStrings, type SharedStrings } from "./shared-strings.ts";
 import { indexSheet, type SheetXml } from "./sheet-xml.ts";
 
 export interface PackageSheet {
-  /** What records name it by: "sheet-" and the file's own `sheetId`, so that it outlasts a save. */
+  /** The id in records, which consists of "sheet-" and the file's own `sheetId`, so it doesn't change with a save. */
   readonly id: string;
   readonly name: string;
   readonly hidden: boolean;
@@ -22,7 +22,7 @@ export interface WorkbookPackage {
   readonly workbookPath: string;
   /** The workbook part's root, with elements named without their prefix. */
   readonly workbook: XmlElement;
-  /** In the workbook's order, one for each `sheet` element. */
+  /** The sheets in the order of the workbook, one for each `sheet` element. */
   readonly sheets: readonly PackageSheet[];
   readonly strings: SharedStrings;
 }
@@ -39,7 +39,7 @@ export async function openPackage(archive: WorkbookArchive): Promise<WorkbookPac
     const stated = `sheet-${sheet.attr("sheetId") ?? position + 1}`;
     const id = taken.has(stated) ? `${stated}-${position}` : stated;
     const link = parts.linkOf(workbookPath, sheet);
-    // One part listed many times would be inflated as many times.
+    // A part that is listed repeatedly would be decompressed each time.
     if (link && taken.has(link.target)) throw new WorkbookError("XLSX_DAMAGED", `Two sheets share ${link.target}.`);
     taken.add(id).add(link?.target ?? id);
     const bytes = await parts.xmlBytes(link?.target);

@@ -1,4 +1,4 @@
-/** What the file knows of the workbooks that its formulas read: the values that its writer found there. */
+/** The values of other workbooks that the file has stored for its formulas. */
 import type { XmlElement } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import {
@@ -31,7 +31,7 @@ export function readLinkedWorkbooks(
     const resolver = new FormulaResolver(masterFinder(xml, context), false);
     for (const cell of formulaCells(xml, context)) {
       const { formula, value } = resolver.resolve(cell);
-      // One without a good result says nothing of what its writer found.
+      // Without a valid result, nothing is known about the values.
       if (formula && value !== null && value !== BROKEN_REFERENCE) areas.add(formula);
     }
   }

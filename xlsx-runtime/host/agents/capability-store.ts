@@ -1,4 +1,7 @@
-/** What an agent's request may do with which workbook. A capability lapses by itself soon after it was issued. */
+/**
+ * Capabilities for agents' requests. Each is for one workbook and certain actions, and expires soon after it was
+ * issued.
+ */
 import { randomBytes } from "node:crypto";
 
 export interface CapabilityRequest {
@@ -32,7 +35,7 @@ export class XlsxCapabilityStore {
     return capability;
   }
 
-  /** Nothing once it was revoked or has lapsed. */
+  /** Undefined if the capability was revoked or has expired. */
   resolve(capability: string): CapabilityBinding | undefined {
     const issued = this.#issued.get(capability);
     if (!issued || issued.expiresAt <= this.#now()) return undefined;
@@ -48,7 +51,7 @@ export class XlsxCapabilityStore {
     this.#forget((issued) => issued.workbookSessionId === workbookSessionId);
   }
 
-  /** Capabilities of a workbook's earlier epochs end here. */
+  /** Ends the capabilities of earlier epochs of a workbook. */
   rotateEpoch(workbookSessionId: string, rendererEpoch: number): void {
     this.#forget((issued) => issued.workbookSessionId === workbookSessionId && issued.rendererEpoch !== rendererEpoch);
   }

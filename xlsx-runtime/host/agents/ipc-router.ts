@@ -1,4 +1,4 @@
-/** Hands the views' answers to agents, and their word that they listen, to the program. */
+/** Passes the views' answers and their readiness to the agents' server. */
 import type { DesktopPage, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import {
   WORKBOOK_CHANNELS,
@@ -6,7 +6,7 @@ import {
   type XlsxAgentRequestEnvelope,
 } from "../../../shared/workbook/index.ts";
 
-/** What it is given is unchecked. The sender is the id of the view's page. */
+/** Receives a message that isn't validated yet. The sender is the id of the view's page. */
 type Receiver = (senderId: number, message: unknown) => void | Promise<void>;
 
 export class XlsxAgentIpcRouter {

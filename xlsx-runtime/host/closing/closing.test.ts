@@ -49,11 +49,11 @@ test("changes that were refused are in no copy for the time after a crash, howev
   expect(await requestSheetsClose(view.page, view.window)).toBe(true);
   await copy();
   expect(copies()).toEqual([]);
-  // It stays open after all, as when another workbook keeps the program from quitting.
+  // The workbook stays open, for example because another one prevents the program from quitting.
   view.tell("notifyPendingEdits", 3);
   await copy();
   expect(copies()).toHaveLength(2);
-  // All is taken back while the next copy is being written.
+  // All changes are undone while the next copy is being written.
   const copying = copy();
   view.tell("notifyPendingEdits", 0);
   await copying;

@@ -1,4 +1,4 @@
-/** Whether a workbook may close: its user decides about what is not saved. */
+/** Decides whether a workbook can be closed. If it has unsaved changes, this asks the person. */
 import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import { type Deferred, deferred, ended, fileNameOf, withDeadline } from "../../../shared/index.ts";
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
@@ -7,14 +7,14 @@ import { hasLostFile } from "../saving/targets.ts";
 import { log, requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
-/** By the page that is to save. */
+/** Saves that the pages are asked for, by the id of the page. */
 const pendingSaves = new Map<number, Deferred<boolean>>();
-/** By the page that is to tell of its changes. */
+/** Requests for the number of changes, by the id of the page. */
 const pendingAnswers = new Map<number, Deferred<boolean>>();
-/** By the page whose changes its user is asked about. */
+/** Open questions to the person, by the id of the page whose changes they are about. */
 const questions = new Map<number, AbortController>();
 
-/** What becomes of changes that are not saved. */
+/** What happens with unsaved changes. */
 export type CloseDecision = "save" | "discard";
 
 export async function hasUnsavedSheets(page: DesktopPage): Promise<boolean> {
@@ -22,17 +22,20 @@ export async function hasUnsavedSheets(page: DesktopPage): Promise<boolean> {
   return view !== undefined && hasChanges(view);
 }
 
-/** What the page has told by itself so far, which may be a moment old. */
+/** Whether the page has reported any changes. The report may be a moment old. */
 export function hasToldSheetsChanges(page: DesktopPage): boolean {
   return (requireRuntime().views.get(page.id)?.pendingEdits ?? 0) > 0;
 }
 
 const ANSWER_MS = 5000;
 
-/** The page is asked, since it has not told yet what was typed a moment ago. Of one that can't answer, the worst is assumed. */
+/**
+ * Asks the page, since it may not have reported the latest input yet. If the page can't answer, the workbook counts as
+ * changed.
+ */
 async function hasChanges(view: SheetsView): Promise<boolean> {
   const { page } = view;
-  // What isn't shown yet, nobody has changed.
+  // A workbook that isn't shown yet can't have been changed.
   const isShown = () => view.pendingEdits !== undefined && !page.isDestroyed && !page.isCrashed;
   if (!isShown()) return false;
   const answer = pendingAnswers.get(page.id) ?? deferred<boolean>();
@@ -49,12 +52,18 @@ async function hasChanges(view: SheetsView): Promise<boolean> {
   return isShown() && (!hasTold || view.pendingEdits !== 0);
 }
 
-/** Then the view's workbook is all that there is of it, and may not go unasked. */
+/**
+ * Whether the workbook's file no longer exists. The open workbook is then the only copy, and must not be closed without
+ * asking.
+ */
 export function hasSheetsLostFile(page: DesktopPage): Promise<boolean> {
   return hasLostFile(viewOf(page));
 }
 
-/** Two that ask at once get one answer, and the user one question: none when they have decided already. */
+/**
+ * Asks whether a workbook can be closed. Simultaneous calls share one question and its answer. If the person has
+ * already decided, there is no question.
+ */
 export function requestSheetsClose(
   page: DesktopPage,
   parent: DesktopWindow,
@@ -69,9 +78,9 @@ export function requestSheetsClose(
 
 async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: CloseDecision): Promise<boolean> {
   const { page } = view;
-  // Nobody is left who could save. The copy that was made last is offered with the next opening.
+  // Nobody can save any more. The latest copy will be offered when the file is opened again.
   if (page.isDestroyed || page.isCrashed) return true;
-  // It may be saved and closed in a moment, without a question.
+  // The workbook may be saved and closed without a question in a moment.
   if (view.resident) return false;
   const isChanged = await hasChanges(view);
   const isLost = !isChanged && (await hasLostFile(view));
@@ -87,13 +96,13 @@ async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: Clos
   return true;
 }
 
-/** The question is outdated, and goes by itself, when an agent has saved the changes meanwhile. */
+/** Asks the person. The question is closed if an agent saves the changes meanwhile. */
 async function askAbout(
   view: SheetsView,
   parent: DesktopWindow,
   isLost: boolean,
 ): Promise<CloseDecision | "outdated" | undefined> {
-  // It may be out of sight.
+  // The view may be hidden.
   const path = view.bound?.target?.path;
   const known = view.pendingEdits ? "此工作簿有未保存的更改。" : "此工作簿没有响应，可能有未保存的更改。";
   const question = new AbortController();
@@ -117,17 +126,17 @@ async function askAbout(
   return question.signal.aborted ? "outdated" : (["save", "discard"] as const)[button];
 }
 
-/** Longer than a page is silent while it goes through millions of changes. One that hangs says nothing any more. */
+/** The time after which a silent page counts as hanging. Processing millions of changes takes less. */
 const SILENCE_MS = 60_000;
 const LISTEN_MS = 1000;
 
 /**
- * It may ask where to, so it has all the time it takes, as long as it is heard of. A page that goes or hangs meanwhile has
- * saved nothing.
+ * Lets the view save. It may ask for a file name, so there is no time limit as long as the page responds. If it
+ * disappears or hangs, nothing was saved.
  */
 async function saveInView(view: SheetsView, staysOpen: boolean): Promise<boolean> {
   const { page, talk } = view;
-  // One that is under way has nothing of what came since, nor, for an agent, what is being typed.
+  // A save in progress doesn't include later changes and, for an agent, the current input.
   for (let earlier = pendingSaves.get(page.id); earlier; earlier = pendingSaves.get(page.id)) await earlier.promise;
   const saved = deferred<boolean>();
   const subscriptions = (["destroyed", "renderer-gone", "navigated"] as const).map((event) =>
@@ -154,10 +163,10 @@ async function saveInView(view: SheetsView, staysOpen: boolean): Promise<boolean
 
 export type SavedForAgent =
   | { readonly path: string }
-  /** The person has said no, another program has changed the file meanwhile, or it could not be written. */
+  /** The person has cancelled, another program has changed the file, or the file could not be written. */
   | { readonly failure: "cancelled" | "changed elsewhere" | "failed" };
 
-/** For an agent that has finished its work. Answers the file that was written. */
+/** Saves a workbook after an agent has finished its work. Returns the written file. */
 export async function requestSheetsSave(page: DesktopPage): Promise<SavedForAgent> {
   const view = viewOf(page);
   const before = new Set(view.saves.keys());
@@ -181,14 +190,14 @@ export function listenForToldChanges(messages: MessageHub<DesktopPage>): Unsubsc
   );
 }
 
-/** The view tells how much it has to save. Without anything, a copy for the time after a crash is out of date. */
+/** Receives the number of unsaved changes. If there are none, the recovery copy is outdated. */
 export function listenForPendingEdits(messages: MessageHub<DesktopPage>): Unsubscribe {
   return messages.on(WORKBOOK_CHANNELS.notifyPendingEdits, ({ page }: Sender<DesktopPage>, count) => {
     const view = requireRuntime().views.get(page.id);
     if (!view || typeof count !== "number" || !(count >= 0)) return;
     const { bound, opening, queued } = view;
     if (count === 0 && view.pendingEdits && bound) void ended(dropOutdatedCopy(bound));
-    // They go on with it after all, unless another workbook is about to take its place.
+    // A new change means that the person continues with the workbook, unless another one is about to replace it.
     if (count > 0 && bound && opening === undefined && queued === undefined) bound.isGivenUp = false;
     view.pendingEdits = count;
     if (count === 0) questions.get(page.id)?.abort();

@@ -1,6 +1,6 @@
 /**
- * The close of a workbook that nobody looks at. The program leads the view through its phases; the engine delivers the
- * requests, collects the replies, and remembers what the close has saved.
+ * Closes a workbook that nobody is looking at. The program leads the view through the phases. This module sends the
+ * requests, collects the replies, and remembers what was saved.
  */
 import type { DesktopPage, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import { z } from "zod";
@@ -25,7 +25,7 @@ import type { SheetsView } from "../state/view.ts";
 export interface ResidentActivity {
   readonly ready: boolean;
   readonly busy: boolean;
-  /** There is a file that a save in place goes to. */
+  /** Whether there is a file that can be saved in place. */
   readonly hasTarget: boolean;
   readonly needsSaveAs: boolean;
 }
@@ -38,13 +38,13 @@ interface PendingReply {
   readonly outcome: Promise<ResidentCloseReply>;
 }
 
-/** By page, attempt and phase. */
+/** The expected replies by page, attempt and phase. */
 const pendingReplies = new Map<string, PendingReply>();
 
 const keyOf = (page: DesktopPage, { attemptId, phase }: Pick<ResidentCloseRequest, "attemptId" | "phase">) =>
   `${page.id} ${attemptId} ${phase}`;
 
-/** Fails while the view shows no workbook of a file. */
+/** Throws an error if the view doesn't show a workbook with a file. */
 export function getSheetsResidentSource(
   page: DesktopPage,
   owner: Pick<SaveHandoffSource, "workbookSessionId" | "rendererEpoch">,
@@ -64,12 +64,12 @@ export function getSheetsResidentActivity(page: DesktopPage, source: SaveHandoff
   };
 }
 
-/** From now until the release, only this close saves. The view is asked to prepare at once. */
+/** Begins the close, and asks the view to prepare. Until it is released, no other saves are possible. */
 export function beginSheetsResidentClose(page: DesktopPage, request: ResidentCloseRequest): void {
   const { attemptId, source } = request;
   const prepared = ask(page, { ...request, phase: "prepare" });
   viewOf(page).resident = { attemptId, source, prepared };
-  // Whoever requests the phase hears of its failure.
+  // The error is reported to the caller who requests the phase.
   void ended(prepared);
 }
 
@@ -82,7 +82,7 @@ export function requestSheetsResidentPhase(
   return isPrepared ? resident.prepared : ask(page, request);
 }
 
-/** Gives the workbook back to its view, once that has said so. */
+/** Returns control over the workbook to its view, after the view has confirmed. */
 export async function releaseSheetsResidentClose(
   page: DesktopPage,
   request: ResidentCloseRequest,
@@ -93,7 +93,7 @@ export async function releaseSheetsResidentClose(
   return reply;
 }
 
-/** What the close has saved; nothing when it has saved nothing. */
+/** The result of the close's save. Undefined if nothing was saved. */
 export function inspectSheetsResidentSave(page: DesktopPage, attemptId: string): SaveResult | null {
   const saved = [...viewOf(page).saves.values()].filter((save) => save.attemptId === attemptId);
   return saved.at(-1)?.result ?? null;
@@ -105,14 +105,14 @@ export function listenForCloseReplies(messages: MessageHub<DesktopPage>): Unsubs
     try {
       reply = parseResidentCloseReply(given);
     } catch {
-      // The bridge has told the page. Whoever waits hears of the deadline.
+      // The bridge has already reported the error to the page. The caller gets a timeout.
       return;
     }
     pendingReplies.get(keyOf(page, reply))?.reply.resolve(reply);
   });
 }
 
-/** The request is checked by the save. */
+/** The request itself is validated by the save. */
 const saveSchema = z.strictObject({ attemptId: z.string(), request: z.unknown() });
 
 export function saveForResidentClose(view: SheetsView, given: unknown): Promise<SaveResult> {

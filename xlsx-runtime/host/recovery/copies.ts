@@ -1,4 +1,4 @@
-/** Copies of unsaved workbooks, for the time after a crash: one for each workbook. */
+/** Recovery copies of unsaved workbooks. There is at most one for each workbook. */
 import { createHash, randomUUID } from "node:crypto";
 import { copyFile, readdir } from "node:fs/promises";
 import { join } from "node:path";
@@ -10,9 +10,9 @@ import { log, requireRuntime } from "../state/runtime.ts";
 import type { FileSession } from "../state/view.ts";
 
 const recordSchema = z.object({
-  /** The path of the workbook's file, or what a new workbook is known by. */
+  /** The path of the workbook's file, or the id of a new workbook. */
   key: z.string(),
-  /** Of the file when the copy was made. */
+  /** The digest of the file when the copy was made. */
   baseDigest: z.string(),
   savedAtMs: z.number(),
 });
@@ -24,7 +24,7 @@ export function keyOfNewWorkbook(): string {
   return NEW + randomUUID();
 }
 
-/** The file that the copy's workbook had, wherever that is by now. */
+/** The path that the workbook's file had, even if it has been moved. */
 export function fileOfCopy({ key }: CopyRecord): string | undefined {
   return key.startsWith(NEW) ? undefined : key;
 }
@@ -46,25 +46,28 @@ export function copyPathFor(key: string): string {
   return placeOf(key).copyPath;
 }
 
-/** What a restored workbook is read from, for as long as it is open: newer copies take the place of the one that was offered. */
+/**
+ * Moves a copy to another file, from which the restored workbook is read as long as it is open. Newer copies replace
+ * the original one.
+ */
 export async function keepRestored(key: string): Promise<string> {
   const { copyPath, restoredPath } = placeOf(key);
   await copyFile(copyPath, restoredPath);
   return restoredPath;
 }
 
-/** All that was done since the restore was taken back: the next start offers what was restored. */
+/** Called when all changes since the restore were undone. The next start then offers the restored state again. */
 async function returnToRestored(key: string): Promise<void> {
   const { copyPath, restoredPath } = placeOf(key);
   await copyFile(restoredPath, copyPath);
 }
 
-/** The copy itself is there already: a record without it would offer nothing. */
+/** Must be called after the copy was written, since a record without a copy would be useless. */
 export function recordCopy(record: CopyRecord): Promise<void> {
   return writeDurableJson(placeOf(record.key).recordPath, record);
 }
 
-/** What can't be read must not keep anyone from their workbook. */
+/** An unreadable record is ignored, so that the workbook can still be opened. */
 async function readRecord(path: string): Promise<CopyRecord | undefined> {
   const record = await readJson(path).catch((error) => log(`a recovery record can't be read: ${error}`, "WARN"));
   return recordSchema.safeParse(record).data;
@@ -74,7 +77,7 @@ export function findCopy(key: string): Promise<CopyRecord | undefined> {
   return readRecord(placeOf(key).recordPath);
 }
 
-/** The newest first. */
+/** All copies, the newest first. */
 export async function listCopies(): Promise<CopyRecord[]> {
   const names = await readdir(folder()).catch(() => []);
   const records = await Promise.all(
@@ -83,7 +86,7 @@ export async function listCopies(): Promise<CopyRecord[]> {
   return records.flatMap((record) => record ?? []).sort((a, b) => b.savedAtMs - a.savedAtMs);
 }
 
-/** For a copy that can't be opened. Answers where it is from now on; nobody offers it again. */
+/** Moves a copy that can't be opened, so that it is no longer offered. Returns its new path. */
 export async function putCopyAside(key: string): Promise<string> {
   const { copyPath, recordPath, restoredPath, unreadablePath } = placeOf(key);
   await rename(copyPath, unreadablePath);
@@ -97,8 +100,8 @@ export async function removeCopy(key: string): Promise<void> {
 }
 
 /**
- * Its user has given up what is not saved. A copy that is still being written would be offered as lost work, and so would one
- * that the view sends before it has gone or shows another workbook.
+ * Deletes the copy when the person has discarded the changes. A copy that is still being written or sent by the view
+ * must not be offered as lost work later.
  */
 export async function giveUpCopy(session: FileSession): Promise<void> {
   session.isGivenUp = true;
@@ -106,9 +109,9 @@ export async function giveUpCopy(session: FileSession): Promise<void> {
   await removeCopy(session.copyKey);
 }
 
-/** Nothing is unsaved any more. */
+/** Deletes the copy when there are no unsaved changes. */
 export async function dropOutdatedCopy({ copying, copyKey, isRestored }: FileSession): Promise<void> {
   await copying;
-  // What was restored lies nowhere else until it is saved.
+  // Until it is saved, a restored workbook exists only in its copy.
   await (isRestored ? returnToRestored(copyKey) : removeCopy(copyKey));
 }

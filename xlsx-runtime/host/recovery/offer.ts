@@ -1,6 +1,6 @@
 /**
- * Unsaved work that an earlier run left, or a page that crashed. It is offered at the start of the program, and
- * whenever its file is opened. What has no file any more comes back as a new workbook.
+ * Offers unsaved work from an earlier run or a crashed page. This happens when the program starts and when the file is
+ * opened. If the file no longer exists, the work is restored as a new workbook.
  */
 import { realpath, stat } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
@@ -13,22 +13,22 @@ import type { SheetsView } from "../state/view.ts";
 import { type CopyRecord, copyPathFor, fileOfCopy, findCopy, listCopies, removeCopy } from "./copies.ts";
 import { askInView } from "./prompts.ts";
 
-/** The copy to open, if the user wants it; "cancel" when the user doesn't want to decide. */
+/** The copy to be opened, if the person wants it. "cancel" if they don't want to decide. */
 type Offer = CopyToRestore | "cancel" | undefined;
 
 export interface UnsavedSheets {
   readonly name: string;
-  /** Absent for a new workbook, and where the file was moved or deleted. */
+  /** Undefined for a new workbook, and if the file was moved or deleted. */
   readonly path: string | undefined;
   readonly hadFile: boolean;
-  /** The file has been changed since. */
+  /** Whether the file was changed after the copy was made. */
   readonly isOutrun: boolean;
 }
 
 export interface UnsavedSheetsHandlers {
-  /** Aborted once a view opens the file: its user is asked there instead. */
+  /** Asks the person. The signal is aborted when a view opens the file, since the person is then asked there. */
   decide(work: UnsavedSheets, signal: AbortSignal): Promise<"restore" | "discard" | "later">;
-  /** Has a view open the file, or a new workbook without one. The view gets the unsaved work. */
+  /** Opens the file in a view, or a new workbook if there is no path. The view receives the unsaved work. */
   open(path: string | undefined): Promise<void>;
 }
 
@@ -36,16 +36,21 @@ interface Review {
   readonly key: string;
   readonly asking: AbortController;
   readonly decided: Promise<unknown>;
-  /** A view opens the file meanwhile, and its user is asked there. */
+  /** Settles when the person has answered in a view that has opened the file meanwhile. */
   elsewhere?: Promise<unknown>;
 }
 
-/** What the program asks about at its start. */
+/** The question that the program is asking at its start. */
 let review: Review | undefined;
-/** What the user has answered. A new workbook takes what they want back, and does not ask again about the rest. */
+/**
+ * The person's answers. A new workbook receives a copy that they want to restore, and doesn't ask about the others
+ * again.
+ */
 const answers = new Map<string, "restore" | "later">();
 
-/** One after another, the oldest first, for the latest to end on top. */
+/**
+ * Asks about the copies one after another. The oldest comes first, so that the latest workbook is in front at the end.
+ */
 export async function reviewUnsavedSheets({ decide, open }: UnsavedSheetsHandlers): Promise<void> {
   for (const copy of (await listCopies()).reverse()) {
     const { key } = copy;
@@ -62,7 +67,7 @@ export async function reviewUnsavedSheets({ decide, open }: UnsavedSheetsHandler
     review = current;
     try {
       const answer = await decided;
-      // The next question would cover that one.
+      // Otherwise the next question would cover that view.
       await current.elsewhere;
       if (answer === "restore") await open(file.path);
     } finally {
@@ -76,17 +81,17 @@ export async function offerCopy(view: SheetsView, given: string | undefined): Pr
   if (given === undefined) {
     const copy = await claimCopyWithoutFile(view);
     const answer = copy && (await offer(view, copy));
-    // It can wait for another new workbook.
+    // The copy can be offered again with another new workbook.
     return answer === "cancel" ? undefined : answer;
   }
   const path = await unlessMissing(realpath(given));
-  // While another view shows the file, the copy is of what is done there.
+  // If another view shows the file, the copy has the changes of that view.
   if (path === undefined || isHeld(path)) return undefined;
   const asked = review?.key === path ? review : undefined;
   const answer = offerOnce(asked, view, path);
   if (asked) {
     asked.elsewhere = ended(answer);
-    // Its question may stand in a window that this one covers.
+    // The question may be in a window that is covered by this one.
     asked.asking.abort();
   }
   return answer;
@@ -98,7 +103,7 @@ async function offerOnce(asked: Review | undefined, view: SheetsView, path: stri
   return copy && offer(view, copy);
 }
 
-/** Two new workbooks may be opened at once, and only one can have it. */
+/** Reserves a copy for a view, since two new workbooks may be opened at the same time. */
 async function claimCopyWithoutFile(view: SheetsView): Promise<CopyRecord | undefined> {
   const copies = await listCopies();
   const files = await Promise.all(copies.map(fileBehind));
@@ -118,7 +123,7 @@ async function offer(view: SheetsView, copy: CopyRecord): Promise<Offer> {
     const answer = answers.get(key);
     answers.delete(key);
     if (answer === "restore") return restore;
-    // A save asks too before it replaces what the file holds by now.
+    // If the file was changed, saving will also ask before replacing it.
     const { isOutrun } = await fileBehind(copy);
     const restores = await askInView(view, {
       title: "恢复未保存的更改",
@@ -138,7 +143,7 @@ async function offer(view: SheetsView, copy: CopyRecord): Promise<Offer> {
   return undefined;
 }
 
-/** Whether a copy made since then is offered should the view open its file anew. */
+/** Whether there is a newer copy that would be offered if the view opened its file again. */
 export async function hasSheetsCopySince(page: DesktopPage, sinceMs: number): Promise<boolean> {
   const { bound } = viewOf(page);
   const copy = bound && (await findCopy(bound.copyKey));
@@ -149,7 +154,7 @@ const hasBytes = async ({ key }: CopyRecord) => (await unlessMissing(stat(copyPa
 
 const nameOf = (copy: CopyRecord) => fileNameOf(fileOfCopy(copy) ?? NEW_WORKBOOK);
 
-/** A drive that does not answer counts as gone: the work can be saved elsewhere. */
+/** If a drive doesn't respond, its files count as deleted. The work can then be saved elsewhere. */
 async function fileBehind(copy: CopyRecord): Promise<Pick<UnsavedSheets, "path" | "isOutrun">> {
   const path = fileOfCopy(copy);
   const status = path === undefined ? undefined : await stat(path).catch(() => undefined);
@@ -157,12 +162,14 @@ async function fileBehind(copy: CopyRecord): Promise<Pick<UnsavedSheets, "path" 
   return { path, isOutrun: status.mtimeMs > copy.savedAtMs || (await isRewritten(path, copy)) };
 }
 
-/** Also while the workbook was still open. Of an import, the copy knows no digest that the file could have. */
+/**
+ * Whether the file was changed after the copy was made. For an imported file, the copy has no digest for comparison.
+ */
 async function isRewritten(path: string, { baseDigest }: CopyRecord): Promise<boolean> {
   return /\.xls[xm]$/i.test(path) && (await digestOfFile(path).catch(() => baseDigest)) !== baseDigest;
 }
 
-/** A view shows the workbook that the copy is of, or asks its user about it. */
+/** Whether a view shows the workbook of the copy, or is asking about it. */
 function isHeld(key: string): boolean {
   return [...requireRuntime().views.values()].some(
     ({ bound, offeredKey }) => key === bound?.copyKey || key === offeredKey,

@@ -1,14 +1,17 @@
-/** Questions that the view asks for the engine. */
+/** Questions of the engine that are shown in a view. */
 
 import { randomUUID } from "node:crypto";
 import type { DesktopPage, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import { type RecoveryPrompt, recoveryPromptReplySchema, WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import type { SheetsView } from "../state/view.ts";
 
-/** True for the restore button, false for the discard button, null when the user chose neither. */
+/** True for the restore button, false for the discard button, and null if the person chose neither. */
 type Answer = boolean | null;
 
-/** A page that is still starting hears nothing, so it is asked again. It shows a question once. */
+/**
+ * The interval for repeating a question, since a page that is still loading can't receive it. The page shows it only
+ * once.
+ */
 const ASK_AGAIN_MS = 1000;
 
 interface OpenPrompt {
@@ -33,7 +36,7 @@ export function askInView(
       for (const unsubscribe of subscriptions) unsubscribe();
       resolve(answer);
     };
-    // Whoever could have answered is gone.
+    // The view that showed the question no longer exists.
     for (const event of ["destroyed", "renderer-gone", "navigated"] as const)
       subscriptions.push(page.on(event, () => settle(null)));
     openPrompts.set(promptId, { page, settle });

@@ -1,4 +1,4 @@
-/** Saves of a captured state, and what the view decides about the workbook that each leaves. */
+/** Saves of a captured state, and the view's decisions about the resulting workbooks. */
 import { z } from "zod";
 import { isWriteProtected, writeFailureCode } from "../../../machine/index.ts";
 import { CodedError, errorMessage } from "../../../shared/index.ts";
@@ -27,7 +27,7 @@ import { boundSource, untilMaySave } from "./source.ts";
 import { chooseTarget, currentTarget, targetBeside } from "./targets.ts";
 import { type SaveOutcome, type WrittenSave, writeSave } from "./write.ts";
 
-/** The payload may be as large as a workbook, and is checked in the sidecar. */
+/** The payload can be as large as a workbook, and is validated in the sidecar. */
 const handoffSchema = z.strictObject({
   source: saveHandoffSourceSchema,
   capture: saveCaptureSchema,
@@ -40,10 +40,12 @@ const handoffSchema = z.strictObject({
   payload: z.unknown(),
 }) satisfies z.ZodType<Omit<WorkbookSaveHandoffRequest, "payload">>;
 
-/** The outcomes that can still be asked for. Each holds a description of its whole workbook. */
+/** The number of results that can still be requested. Each has the properties of a whole workbook. */
 const MAX_RECORDED = 8;
 
-/** While the workbook is being closed without a question, only that close may save it, and only to its file. */
+/**
+ * Saves a workbook. While it is being closed without a question, only that close can save it, and only to its own file.
+ */
 export async function saveWorkbookHandoff(
   view: SheetsView,
   given: unknown,
@@ -65,7 +67,7 @@ export async function saveWorkbookHandoff(
     attemptId: close?.attemptId,
     phase: "captured",
     decision: null,
-    // For whoever asks before the save has come to an end.
+    // The result for requests during the save.
     result: { status: "commit-unknown", saveId },
   };
   remember(view, saveId, record);
@@ -81,7 +83,8 @@ export async function saveWorkbookHandoff(
         target.kind === "choose-target" || (await isKeptFromAgent(view, session))
           ? newTarget(view, session)
           : currentTarget(view, session, {
-              // The person may be in another conversation, where they would not see the question. The agent asks them.
+              // The person may be in another conversation, in which they would not see the question. In this case the
+              // agent asks.
               asks: promptOnTargetConflict === true && !close && !view.isSavedForAgent,
               expectedDigest: target.expectedDigest,
             }),
@@ -100,7 +103,10 @@ export async function saveWorkbookHandoff(
   return record.result;
 }
 
-/** People are asked where else to save. An agent's save is made beside such a file, as with an imported one. */
+/**
+ * Whether a person would be asked for another file. An agent's save creates a new file beside the original instead, as
+ * for imported files.
+ */
 async function isKeptFromAgent({ isSavedForAgent }: SheetsView, { target }: FileSession): Promise<boolean> {
   return isSavedForAgent === true && target !== undefined && (await isWriteProtected(target.path));
 }
@@ -115,7 +121,7 @@ function remember({ saves }: SheetsView, saveId: string, record: RecordedHandoff
   for (const [id, { phase }] of saves) if (saves.size > MAX_RECORDED && !phase) saves.delete(id);
 }
 
-/** A save that is sent again is answered, not made again. */
+/** A repeated request returns the earlier result, without saving again. */
 function repeated(earlier: RecordedHandoff, source: SaveHandoffSource): SaveResult {
   if (!isSameSaveSource(earlier.source, source)) throw new Error("The id of the save is taken");
   return earlier.result;
@@ -143,7 +149,7 @@ async function reconciled(
   return found === "not-written" ? { status: "precommit-failed", saveId, code: "SAVE_NOT_WRITTEN" } : resultOf(found);
 }
 
-/** The members stand in the order of their records: receipts are compared by their text. */
+/** The order of the fields must match their records, since receipts are compared as text. */
 function persisted(
   { candidate, target, sheetIdMap }: WrittenSave,
   { source, capture }: Pick<PersistedReceipt, "source" | "capture">,
@@ -174,7 +180,7 @@ export async function getSaveStatus(view: SheetsView, given: unknown): Promise<S
   return { status: "found", decision, result };
 }
 
-/** A decision that is sent again is answered as it was made. */
+/** A repeated decision returns the earlier answer. */
 export function decideSave(view: SheetsView, given: unknown): SaveDecisionAck {
   const request = saveDecisionRequestSchema.parse(given);
   const record = view.saves.get(request.saveId);
@@ -200,10 +206,10 @@ function decided(view: SheetsView, saved: SaveResult, { action, candidateSession
     closeSession(view, session);
     return { status: "persisted-not-adopted", receipt, candidate: { state: "discarded" } };
   }
-  // Until it hears of this, the view reads on from the workbook before. Then it closes that one itself.
+  // The view still reads from the previous workbook until it receives this answer. Then it closes that one itself.
   const { bound } = view;
   view.bound = session;
-  // One may have been written since the save was.
+  // A recovery copy may have been written since the save.
   if (bound) void giveUpCopy(bound);
   return { status: "adopted", receipt, candidate, cleanup: "complete" };
 }

@@ -1,4 +1,4 @@
-/** Saves without a later decision by the view, recovery copies, and the transfers of edits. */
+/** Simple saves without a later decision by the view, recovery copies, and the transfer of edits. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { ended } from "../../../shared/index.ts";
@@ -10,7 +10,7 @@ import { untilMaySave } from "./source.ts";
 import { chooseTarget, currentTarget } from "./targets.ts";
 import { writeSave } from "./write.ts";
 
-/** The sidecar checks the whole record. */
+/** The complete record is validated in the sidecar. */
 const addressSchema = z.object({ sessionId: z.string(), mode: z.enum(["save", "save-as"]) });
 
 function assertNoClose({ resident }: SheetsView): void {
@@ -57,7 +57,7 @@ async function writeCopy(session: FileSession, request: unknown): Promise<void> 
   const { id: sessionId } = session;
   const { copyKey: key, target, file } = session;
   const captureId = randomUUID();
-  // Later edits aren't in the copy.
+  // The time before writing, since later edits aren't part of the copy.
   const savedAtMs = Date.now();
   await callSession(session, "captureSave", { sessionId, captureId, save: { kind: "request", request } });
   try {

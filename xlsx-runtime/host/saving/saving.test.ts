@@ -47,7 +47,7 @@ test("a save replaces the file, and the view goes on with what it left", async (
       sidecarSessionId: result.candidate.file.sessionId,
     },
   ]);
-  // The answer was lost: the same save is told again, and not made again.
+  // The answer was lost, so the view repeats the request. The earlier result is returned without saving again.
   expect(await view.ask("saveWorkbookHandoff", request)).toEqual(result);
   const query = { source: request.source, saveId: request.capture.saveId, decisionId: null };
   expect(await view.ask("getSaveStatus", query)).toEqual({ status: "found", decision: null, result });
@@ -66,7 +66,7 @@ test("a save replaces the file, and the view goes on with what it left", async (
     result: { status: "adopted" },
   });
   expect(await decide()).toMatchObject({ status: "replayed", decision });
-  // What the view asked for before it heard of that is still answered.
+  // Requests that the view sent before it received the answer still work.
   expect(await firstCell(view, file)).toBe(7);
   await view.ask("closeWorkbook", file.sessionId);
   await expect(firstCell(view, file)).rejects.toThrow("NO_SESSION");
@@ -134,7 +134,7 @@ test.each([
   await view.ask("writeRecoveryCopy", unsaved);
   const again = await view.ask<WorkbookFile>("selectWorkbook", request.capture.saveId);
   expect(await firstCell(view, again)).toBe(100);
-  // What was given up is not offered again.
+  // Discarded changes are not offered again.
   expect(readdirSync(join(engine.folder, "data", "xlsx-recovery-copies"))).toEqual([]);
 });
 

@@ -1,4 +1,4 @@
-/** The source of a save: the workbook that the view shows, and the version of the view that shows it. */
+/** The workbook that a save is for, and the state of its view. */
 import { pause } from "../../../shared/index.ts";
 import type { SaveHandoffSource } from "../../../shared/workbook/index.ts";
 import { requireRuntime } from "../state/runtime.ts";
@@ -26,7 +26,8 @@ export async function currentSource(view: SheetsView): Promise<SaveHandoffSource
 }
 
 /**
- * A view whose sidecar was restarted is soon ready again. One that is closed, or loads another workbook, is refused.
+ * Waits until the view can save, which takes a moment after a restart of the sidecar. Throws an error if the view is
+ * being closed or loads another workbook.
  */
 export async function untilMaySave(view: SheetsView): Promise<void> {
   for (const deadline = Date.now() + READY_MS; !ownerOf(view).ready; await pause(LOOK_MS)) {
@@ -35,8 +36,8 @@ export async function untilMaySave(view: SheetsView): Promise<void> {
 }
 
 /**
- * The workbook that a save is of. Since the view asked, the sidecar may have been restarted and the same file opened
- * anew.
+ * The workbook of a save. After the view's request, the sidecar may have been restarted, and the same file opened
+ * again.
  */
 export function boundSource(view: SheetsView, source: SaveHandoffSource): FileSession | undefined {
   const { bound, sessions } = view;

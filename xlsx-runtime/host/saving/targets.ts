@@ -23,7 +23,7 @@ export class SaveTargetError extends CodedError<"SAVE_TARGET_REQUIRED" | "EXTERN
 
 export interface WriteTarget {
   readonly path: string;
-  /** Absent where no file is. */
+  /** Undefined if the file doesn't exist. */
   readonly expectedStamp?: DiskStamp | undefined;
 }
 
@@ -35,7 +35,7 @@ export async function digestOfFile(path: string): Promise<string> {
   return digest.digest("hex");
 }
 
-/** Macros stay where they are, and a file that has them must say so by its name. */
+/** A workbook with macros keeps them, and needs the extension that allows them. */
 function extensionFor(path: string, { hasMacros }: FileSession["file"]): "xlsm" | "xlsx" {
   return hasMacros || extname(path).toLowerCase() === ".xlsm" ? "xlsm" : "xlsx";
 }
@@ -50,11 +50,11 @@ export async function chooseTarget(view: SheetsView, session: FileSession): Prom
   const extension = extensionFor(path, session.file);
   const filter = { name: FORMATS[extension], extensions: [extension] };
   const isProtected = await isWriteProtected(path);
-  // When the person has not asked for another file, a message explains why one is needed.
+  // If the person hasn't asked for another file, the title explains why one is needed.
   let title = "另存为";
   if (isProtected) title = `“${basename(path)}”不能写入原文件，请另存为`;
   else if (session.target && (await hasLostFolder(path))) title = `找不到“${basename(path)}”原来的文件夹，请另存为`;
-  // Enter must not confirm replacing a file that somebody else has saved meanwhile.
+  // The suggested name must not be that of a file that was changed by somebody else, since Enter would replace it.
   const defaultPath =
     isProtected || (await isOvertaken(session))
       ? (await targetBeside(path, session.file)).path
@@ -62,7 +62,7 @@ export async function chooseTarget(view: SheetsView, session: FileSession): Prom
   for (;;) {
     const chosen = await dialogs.showSaveDialog({ title, defaultPath, filters: [filter] }, window);
     if (chosen === undefined) return "canceled";
-    // Also a new file is known by its real path from here on.
+    // The real path is also used for new files.
     const target = (await unlessMissing(realpath(chosen))) ?? join(await realpath(dirname(chosen)), basename(chosen));
     if (!otherViewOf(target, view))
       return { path: target, expectedStamp: await unlessMissing(captureDiskStamp(target)) };
@@ -77,9 +77,7 @@ async function isOvertaken({ target }: FileSession): Promise<boolean> {
   return stamp !== undefined && isRewritten(target.stamp, stamp);
 }
 
-/**
- * A file that can't be replaced, such as an imported one, keeps its place, and the workbook gets the next free name.
- */
+/** Finds a free name beside a file that can't be replaced, such as an imported one. */
 export async function targetBeside(path: string, file: FileSession["file"]): Promise<WriteTarget> {
   const { dir, name } = parse(path);
   for (let count = 0; ; count++) {
@@ -88,12 +86,12 @@ export async function targetBeside(path: string, file: FileSession["file"]): Pro
   }
 }
 
-/** Then the view's workbook is all that there is of it, whether or not it has changes. */
+/** Whether the file no longer exists, so that the open workbook is the only copy, even if it has no changes. */
 export async function hasLostFile({ bound }: SheetsView): Promise<boolean> {
   return bound?.target !== undefined && (await unlessMissing(stat(bound.target.path))) === undefined;
 }
 
-/** The file behind the workbook. What another program has changed there is replaced only if the user says so. */
+/** The file of the workbook. If another program has changed it, the person is asked before it is replaced. */
 export async function currentTarget(
   view: SheetsView,
   session: FileSession,

@@ -1,4 +1,4 @@
-/** Slices of cell edits go straight on to the sidecar, which keeps them for the save that names them. */
+/** Passes cell edits to the sidecar, which keeps them for the save that refers to them. */
 import { z } from "zod";
 import {
   type WorkbookSaveEditsAbort,
@@ -16,7 +16,7 @@ export async function beginTransfer(view: SheetsView, given: unknown): Promise<v
   await callSession(sessionOf(view, request.sessionId), "beginTransfer", request);
 }
 
-/** The sidecar checks the edits. */
+/** The edits are validated in the sidecar. */
 const packedChunksSchema = z.object({ sessionId: z.string(), chunks: z.array(z.instanceof(Uint8Array)) });
 
 export async function addTransferChunks(view: SheetsView, given: unknown): Promise<void> {

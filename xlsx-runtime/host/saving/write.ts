@@ -1,6 +1,4 @@
-/**
- * A save from its check to its file: the sidecar builds the new file beside the old one, and it is put in place here.
- */
+/** Writes a save: the sidecar creates the new file next to the old one, which is then replaced here. */
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import {
@@ -24,16 +22,16 @@ interface SaveOrder {
   readonly view: SheetsView;
   readonly session: FileSession;
   readonly save: UncheckedSave;
-  /** Of a save that the view knows by an id of its own. */
+  /** The view's own id for the save, if it has one. */
   readonly saveId: string | null;
-  /** Asked once the save is checked, and again when the file there changes in the last moment. */
+  /** Determines the target when the save was validated, and again if the file is changed at the last moment. */
   readonly target: () => Promise<WriteTarget | "canceled" | "reload">;
   readonly onBuilding?: () => void;
 }
 
 export interface WrittenSave extends Pick<BuiltSave, "sheetIdMap" | "touchedEntries"> {
   readonly kind: "written";
-  /** The written file, open as a workbook that the view may go on with. */
+  /** The written file, opened as a workbook with which the view can continue. */
   readonly candidate: FileSession;
   readonly target: CurrentTarget;
 }
@@ -42,7 +40,7 @@ export type SaveOutcome =
   | WrittenSave
   | { readonly kind: "canceled" }
   | { readonly kind: "reload" }
-  /** The file may have been replaced. What became of it is found out by asking again, as often as it takes. */
+  /** The file may have been replaced. Calling `reconcile` repeatedly finds out whether it was. */
   | { readonly kind: "uncertain"; readonly reconcile: () => Promise<WrittenSave | "uncertain" | "not-written"> };
 
 const MAX_ATTEMPTS = 3;
@@ -116,9 +114,9 @@ async function written(
   const target: CurrentTarget = { path, digest, stamp, lastSaveId: saveId };
   const file = withTarget({ ...built.file, name: basename(path), path, readOnly: false }, target);
   const candidate: FileSession = { id: file.sessionId, file, path, copyKey: path, client, target };
-  // Later saves of either go where this one went.
+  // Later saves of both workbooks use the same target.
   session.target = target;
-  // What earlier saves left for the view to go on with is out of date.
+  // Workbooks from earlier saves are outdated.
   for (const other of [...view.sessions.values()])
     if (other !== session && other !== view.bound) closeSession(view, other);
   view.sessions.set(candidate.id, candidate);
@@ -129,7 +127,7 @@ async function written(
   return { kind: "written", candidate, target, sheetIdMap, touchedEntries };
 }
 
-/** Runs after the file was written, so a failure here doesn't make the save fail. */
+/** This runs after the file was written, so an error here doesn't make the save fail. */
 async function tellOfSave({ workbookSessionId }: SheetsView, { id, file, path }: FileSession): Promise<void> {
   if (workbookSessionId === undefined || path === undefined) return;
   const event = { workbookSessionId, path, snapshotSha: file.sha256, sidecarSessionId: id };

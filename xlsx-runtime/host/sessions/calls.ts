@@ -1,11 +1,11 @@
-/** Requests to the sidecar about an open workbook. One that was restarted opens the workbook again first. */
+/** Requests to the sidecar for an open workbook. If the sidecar was restarted, the workbook is opened again first. */
 import { ended } from "../../../shared/index.ts";
 import type { SidecarAnswer, SidecarMethod, SidecarRequest } from "../../sidecar/index.ts";
 import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervisor.ts";
 import { requireRuntime } from "../state/runtime.ts";
 import type { FileSession, SheetsView } from "../state/view.ts";
 
-/** Views ask by the ids that they were given, and reach no other view's workbooks. */
+/** Finds a workbook by its id. Views can't access the workbooks of others. */
 export function sessionOf(view: SheetsView, sessionId: unknown): FileSession {
   const session = typeof sessionId === "string" ? view.sessions.get(sessionId) : undefined;
   if (!session) throw new Error("NO_SESSION: the workbook is not open in this view");
@@ -21,7 +21,7 @@ export async function callSession<Method extends SidecarMethod>(
   return client.call(method, request);
 }
 
-/** For what changes nothing: it is asked again when the sidecar ended over it, but only once. */
+/** Sends a request that changes nothing. If the sidecar crashes, it is repeated once. */
 export async function readSession<Method extends SidecarMethod>(
   session: FileSession,
   method: Method,

@@ -1,4 +1,4 @@
-/** Why a workbook can't be opened, for the person who tried. */
+/** Converts errors of opening workbooks to messages for people. */
 import { CodedError, errorCode, errorMessage } from "../../../shared/index.ts";
 import { log } from "../state/runtime.ts";
 
@@ -10,7 +10,7 @@ const REASONS: Readonly<Record<string, string>> = {
   XLSX_SIDECAR_GONE: "打开此工作簿时出错，请重试。",
   ENOENT: "找不到此工作簿。",
   EACCES: "没有读取此工作簿的权限。",
-  // What Windows answers for the two.
+  // Windows returns these codes for the two errors above.
   EPERM: "没有读取此工作簿的权限。",
   EBUSY: "此工作簿正被其他程序占用。请先在 Excel 等程序中关闭它，然后重试。",
 };

@@ -1,4 +1,4 @@
-/** A file becomes a workbook that a view can read and save. */
+/** Opens a file as a workbook that a view can read and save. */
 import { randomUUID } from "node:crypto";
 import { realpath } from "node:fs/promises";
 import { basename } from "node:path";
@@ -13,17 +13,17 @@ export const NEW_WORKBOOK = "未命名工作簿";
 
 export interface CopyToRestore {
   readonly key: string;
-  /** What the workbook is called where it has no file any more. */
+  /** The name of the workbook if its file no longer exists. */
   readonly name: string;
-  /** Of the file when the copy was made. */
+  /** The digest of the file when the copy was made. */
   readonly baseDigest: string;
 }
 
-/** The workbook is open, and not yet the one that the view shows. */
+/** Opens a workbook, which isn't shown in the view yet. */
 export async function openFile(path: string | undefined, copy?: CopyToRestore): Promise<FileSession> {
   const client = requireRuntime().options.sidecarClient();
   const id = randomUUID();
-  // Through a link the file behind it is edited, not the link replaced.
+  // A link is resolved, so that saving changes its target instead of replacing the link.
   const target = path === undefined ? undefined : await realpath(path);
   const readFrom = copy ? await keepRestored(copy.key) : target;
   const opened = await client.call("openWorkbook", { sessionId: id, path: readFrom });
@@ -51,7 +51,7 @@ export function withTarget(file: WorkbookFile, { digest, lastSaveId }: CurrentTa
   return compact({ ...file, saveTarget: { expectedDigest: digest, lastPersistedSaveId: lastSaveId } });
 }
 
-/** The workbook that the view showed stays open behind it, for a view that can't show the new one after all. */
+/** Shows a workbook in the view. The previous one stays open, in case the view can't show the new one. */
 export function bindSession(view: SheetsView, session: FileSession): void {
   view.sessions.set(session.id, session);
   view.bound = session;

@@ -1,4 +1,4 @@
-/** The shown workbook is opened once more, behind a view whose sidecar or page was lost. */
+/** Opens the shown workbook again after its view has lost the sidecar or its page. */
 import type { DesktopPage } from "@quorvel/desktop";
 import { CodedError } from "../../../shared/index.ts";
 import type { ResyncedWorkbook } from "../../../shared/workbook/index.ts";
@@ -7,16 +7,16 @@ import type { FileSession, SheetsView } from "../state/view.ts";
 import { bindSession } from "./opening.ts";
 
 export interface RecoveryFingerprint {
-  /** Digest of the file that the shown workbook was read from. */
+  /** The digest of the file from which the shown workbook was read. */
   readonly snapshotSha: string;
-  /** Digest of what the sidecar holds. Edits reach it with a save alone, so it is that of the same file. */
+  /** The digest of the workbook in the sidecar. Since it only receives edits with a save, this is also the file's. */
   readonly liveSha: string;
   readonly sidecarSessionId: string;
 }
 
 /**
- * Answers the workbook as a new session of the current sidecar. Fails with `NO_SESSION` for a workbook without a file,
- * and with `EXTERNAL_MODIFICATION` when the file has changed since it was read.
+ * Returns the workbook as a new session of the current sidecar. Throws `NO_SESSION` for a workbook without a file, and
+ * `EXTERNAL_MODIFICATION` if the file has changed since it was read.
  */
 export async function resyncSheetsWorkbook(page: DesktopPage, workbookSessionId: string): Promise<ResyncedWorkbook> {
   const view = viewOf(page);
@@ -28,7 +28,7 @@ export async function resyncSheetsWorkbook(page: DesktopPage, workbookSessionId:
   await client.call("openWorkbook", { sessionId: id, path: lost.path, expectedSha256: lost.file.sha256 });
   const session: FileSession = { ...lost, id, client, file: { ...lost.file, sessionId: id }, reopening: undefined };
   bindSession(view, session);
-  // The page that comes after a crash is handed the workbook, and must not open it itself.
+  // After a crash, the new page receives the workbook, and must not open it itself.
   view.awaitsHandOver = page.isCrashed;
   return { ...session.file, path };
 }

@@ -30,7 +30,7 @@ test("a restarted sidecar opens the workbook again when it is next asked for", a
   engine.loseSidecar();
   expect(await save(view, 8)).toMatchObject({ status: "persisted-not-adopted" });
   engine.loseSidecar();
-  // The file is another one by now than the one that the view shows.
+  // The file was replaced after the view had opened it.
   await expect(firstCell(view, file)).rejects.toThrow("EXTERNAL_MODIFICATION");
   await expect(resyncSheetsWorkbook(view.page, engine.owner.workbookSessionId)).rejects.toThrow(
     "EXTERNAL_MODIFICATION",
@@ -205,7 +205,7 @@ test("unsaved work of an earlier run is offered with its file, and written back 
   const restored = await reopen(true);
   expect(restored).toMatchObject({ restoredFromRecovery: true, path, name: "budget.xlsx" });
   expect(await firstCell(reopened, restored)).toBe(8);
-  // What is done from now on is kept too, and the view still reads what it was given.
+  // Later changes are also stored, and the view still reads the restored state.
   const more = payloadOf({ edits: [editOf("A1", 9)] });
   await reopened.ask("writeRecoveryCopy", { sessionId: restored?.sessionId, mode: "save", ...more });
   expect(await firstCell(reopened, restored)).toBe(8);
@@ -269,7 +269,7 @@ test("the start asks about each workbook once, and each comes back in its file o
   await reviewUnsavedSheets({
     async decide(work) {
       asked.push(work);
-      // An agent opens the file while its user is still thinking.
+      // An agent opens the file before the person has answered.
       if (work.name === "kept.xlsx") early = show(work.path);
       return work.name === "given-up.xlsx" ? "discard" : work.name === "later.xlsx" ? "later" : "restore";
     },
@@ -290,7 +290,7 @@ test("the start asks about each workbook once, and each comes back in its file o
 
   await show(undefined);
   expect(shown.at(-1)).toEqual(["未命名工作簿", undefined, true, null]);
-  // What is open is nobody's lost work, and neither is what was given up.
+  // Open workbooks and discarded changes are not offered.
   expect(stillOpen.view.sent).toEqual([]);
   const decide = vi.fn(async () => "later" as const);
   await reviewUnsavedSheets({ decide, open: show });
@@ -369,7 +369,7 @@ test.each([
   });
   view.emit("destroyed");
   writeWorkbook(path, 9);
-  // A folder that is kept in step with another computer's also has that one's times.
+  // In a synchronised folder, files may have the times of another computer.
   const earlier = Date.now() / 1000 - 100;
   utimesSync(path, earlier, earlier);
   const reopened = engine.openView();

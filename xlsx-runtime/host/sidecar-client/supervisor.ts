@@ -1,6 +1,6 @@
 /**
- * Keeps the sidecar running. One that ends by itself is replaced, and whoever has workbooks open in it is told: what the
- * old process held is gone.
+ * Keeps the sidecar running. If it crashes, it is restarted, and the owners of its open workbooks are told that they
+ * are lost.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
@@ -18,22 +18,25 @@ export interface SidecarInvalidation {
   readonly newEpoch: number;
 }
 
-/** One running sidecar. A later one is another client. */
+/** A running sidecar. After a restart there is a new client. */
 export interface SidecarClient {
   readonly isGone: boolean;
   call<Method extends SidecarMethod>(method: Method, request: SidecarRequest<Method>): Promise<SidecarAnswer<Method>>;
 }
 
-/** The process ended, or had ended before the call. */
+/** The sidecar has ended before or during the request. */
 export class SidecarGoneError extends CodedError<"XLSX_SIDECAR_GONE"> {}
 
-/** What the sidecar refused, in its own words. */
+/** An error with the sidecar's own code and message. */
 class SidecarError extends CodedError {}
 
 const STOP_MS = 5000;
-/** A workbook that ends every sidecar that opens it must not keep the machine busy. */
+/**
+ * The time without a crash after which restarts are immediate again. A workbook that always crashes the sidecar must
+ * not keep the computer busy.
+ */
 const CALM_MS = 60_000;
-const LONGEST_PAUSE_MS = 30_000;
+const MAX_PAUSE_MS = 30_000;
 
 class SidecarProcess implements SidecarClient {
   readonly #child: ChildProcess;
@@ -42,13 +45,13 @@ class SidecarProcess implements SidecarClient {
   isGone = false;
 
   constructor(program: string, onGone: () => void) {
-    // The clock's zone is all that it needs of the surroundings; the rest may hold secrets.
+    // The sidecar only needs the time zone. Other variables may contain secrets.
     const { TZ } = process.env;
     this.#child = spawn(process.execPath, ["--max-old-space-size=8192", program], {
       env: TZ === undefined ? {} : { TZ },
       serialization: "advanced",
       stdio: ["ignore", "ignore", "inherit", "ipc"],
-      // Where we have no console ourselves, Windows would show one for it.
+      // Otherwise Windows would open a console window if this program has none.
       windowsHide: true,
     });
     this.#child.on("message", (message) => this.#settle(message as AnswerMessage));
@@ -81,7 +84,7 @@ class SidecarProcess implements SidecarClient {
   async stop(): Promise<void> {
     if (this.isGone) return;
     const gone = once(this.#child, "exit");
-    // It ends with its channel, once it is through with what it does.
+    // The sidecar ends when its channel is closed, after finishing its work.
     if (this.#child.connected) this.#child.disconnect();
     await withDeadline<unknown>(gone, STOP_MS, () => this.#child.kill("SIGKILL"));
     if (!this.isGone) await ended(gone);
@@ -107,7 +110,7 @@ export class SidecarSupervisor {
   #announcement: NodeJS.Timeout | undefined;
   #isStopped = false;
 
-  /** The program is the sidecar's built script. It starts with the first request. */
+  /** `binaryPath` is the built script of the sidecar, which is started by the first request. */
   constructor({ binaryPath }: { readonly binaryPath: string }) {
     this.#program = binaryPath;
   }
@@ -145,7 +148,7 @@ export class SidecarSupervisor {
     this.#epoch++;
     const now = Date.now();
     this.#endings = [...this.#endings.filter((time) => time > now - CALM_MS), now];
-    const pauseMs = this.#endings.length === 1 ? 0 : Math.min(LONGEST_PAUSE_MS, 1000 * 2 ** this.#endings.length);
+    const pauseMs = this.#endings.length === 1 ? 0 : Math.min(MAX_PAUSE_MS, 1000 * 2 ** this.#endings.length);
     clearTimeout(this.#announcement);
     this.#announcement = setTimeout(() => this.#announce(), pauseMs);
   }

@@ -1,4 +1,4 @@
-/** What the program gives the engine, once, before the first view is made. */
+/** The options that the program passes to the engine before the first view is created. */
 import type { DesktopApp, DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import type {
   AddedWorkbookAttachments,
@@ -7,7 +7,7 @@ import type {
 } from "../../../shared/workbook/index.ts";
 import type { SidecarClient } from "../sidecar-client/supervisor.ts";
 
-/** Whose workbook a view shows, as the program knows it. Saves are taken only from a view that is ready. */
+/** The workbook of a view, as the program identifies it. Saves are only accepted if the view is ready. */
 export interface SaveOwner {
   readonly workbookSessionId: string;
   readonly rendererEpoch: number;
@@ -17,12 +17,12 @@ export interface SaveOwner {
 export interface SavedWorkbookEvent {
   readonly workbookSessionId: string;
   readonly path: string;
-  /** Digest of the file as it was written. */
+  /** The digest of the written file. */
   readonly snapshotSha: string;
   readonly sidecarSessionId: string;
 }
 
-/** The files that people attach in a view. The owner is the id of the view's page. */
+/** Files that people attach in a view. The owner is the id of the view's page. */
 export interface AttachmentStore {
   addPickedPaths(owner: number, paths: readonly string[]): Promise<AddedWorkbookAttachments>;
   addPastedImage(owner: number, bytes: unknown, extension: unknown): Promise<AddedWorkbookAttachments>;
@@ -31,7 +31,7 @@ export interface AttachmentStore {
   revokeView(owner: number): Promise<void>;
 }
 
-/** A PNG of what the user picks; nothing when there was no picking. */
+/** Lets the person pick a screen or window, and returns a PNG of it. Undefined if they cancel. */
 export type TakeStill = (
   view: { readonly page: DesktopPage; readonly window: DesktopWindow },
   kinds: readonly ("screen" | "window")[],
@@ -39,21 +39,21 @@ export type TakeStill = (
 
 export interface SheetsRuntimeOptions {
   readonly app: DesktopApp;
-  /** The bridge script of a workbook's view. */
+  /** The path of the bridge script for a workbook's view. */
   readonly preloadPath: string;
-  /** A development address of the page, used instead of `rendererFile`. */
+  /** The address of the page on the development server, used instead of `rendererFile`. */
   readonly rendererUrl?: string | undefined;
-  /** The page's HTML file. */
+  /** The path of the page's HTML file. */
   readonly rendererFile: string;
-  /** Asked anew for every workbook that is opened, so that a restarted sidecar is found. */
+  /** Called for every workbook that is opened, so that a restarted sidecar is used. */
   readonly sidecarClient: () => SidecarClient;
   resolveSaveOwner(page: DesktopPage): SaveOwner | undefined;
   onWorkbookSaved(event: SavedWorkbookEvent): Promise<void> | void;
-  /** The user opened no workbook in a view that was made for one. */
+  /** The person has cancelled the choice of a workbook in a view that was created for it. */
   onWorkbookOpenCanceled(page: DesktopPage): void;
-  /** The user has chosen the file of this page in another view, and is to see it here. */
+  /** The person has chosen a file that this page already shows, so it should come to the front. */
   onWorkbookOpenedAgain(page: DesktopPage): void;
-  /** The paths of the workbooks that were open last, newest first. */
+  /** The paths of the recently opened workbooks, the latest first. */
   listRecentWorkbooks(): Promise<readonly string[]>;
   readonly attachments: AttachmentStore;
   readonly takeStill?: TakeStill | undefined;

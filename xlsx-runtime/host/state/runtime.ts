@@ -1,11 +1,11 @@
-/** What the engine's concerns share. The program configures it once, and each view has a record. */
+/** The state that the parts of the engine share. The program configures it once, and each view has a record. */
 import type { DesktopPage } from "@quorvel/desktop";
 import type { SheetsRuntimeOptions } from "./options.ts";
 import type { SheetsView } from "./view.ts";
 
 interface SheetsRuntime {
   readonly options: SheetsRuntimeOptions;
-  /** By the id of their page. */
+  /** The views by the ids of their pages. */
   readonly views: Map<number, SheetsView>;
 }
 
@@ -15,7 +15,7 @@ let isShuttingDown = false;
 export function setRuntime(next: SheetsRuntime | undefined): void {
   if (next && runtime) throw new Error("The spreadsheet engine is configured already");
   runtime = next;
-  // The word that everything ends may come before the engine is configured.
+  // The shutdown may begin before the engine is configured.
   if (!next) isShuttingDown = false;
 }
 
@@ -24,7 +24,7 @@ export function requireRuntime(): SheetsRuntime {
   return runtime;
 }
 
-/** While it is so, no workbook is opened. What is open can still be saved and closed. */
+/** During a shutdown, no workbooks are opened. Open ones can still be saved and closed. */
 export function markSheetsShuttingDown(isSo = true): void {
   isShuttingDown = isSo;
 }

@@ -1,4 +1,4 @@
-/** What is kept for one view: its page, the files that are open for it, and what it has saved. */
+/** The state of a view: its page, its open files, and its saves. */
 import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import type { DiskStamp } from "../../../machine/index.ts";
 import type { Deferred } from "../../../shared/index.ts";
@@ -12,88 +12,88 @@ import type {
 } from "../../../shared/workbook/index.ts";
 import type { SidecarClient } from "../sidecar-client/supervisor.ts";
 
-/** Where a save in place goes. */
+/** The file for saving in place. */
 export interface CurrentTarget {
   readonly path: string;
-  /** Of the bytes that the file is known to have. */
+  /** The digest of the file's known content. */
   readonly digest: string;
-  /** The version of the file that had them, where it was seen. */
+  /** The version of the file with this content, if it is known. */
   readonly stamp?: DiskStamp | undefined;
   readonly lastSaveId: string | null;
 }
 
-/** A workbook that is open in the sidecar, or will be again when it is next asked for. */
+/** A workbook that is open in the sidecar, or is opened again with the next request. */
 export interface FileSession {
   readonly id: string;
   file: WorkbookFile;
-  /** The file that it is read from; none for a new, blank workbook. */
+  /** The file from which the workbook is read. Undefined for a new, blank workbook. */
   readonly path?: string | undefined;
-  /** Names the workbook's copy for the time after a crash. */
+  /** Identifies the recovery copy of the workbook. */
   readonly copyKey: string;
-  /** None where the first save must ask. */
+  /** Undefined if the first save has to ask for a file. */
   target?: CurrentTarget | undefined;
-  /** The workbook was opened from a copy that an earlier run left, which goes with the next save. */
+  /** The workbook was opened from a recovery copy of an earlier run, which is deleted after the next save. */
   readonly isRestored?: boolean | undefined;
-  /** The sidecar that has it open. */
+  /** The sidecar in which the workbook is open. */
   client: SidecarClient;
   reopening?: Promise<void> | undefined;
-  /** A copy for the time after a crash is being written. */
+  /** Settles when the recovery copy that is being written is complete. */
   copying?: Promise<void> | undefined;
-  /** Its user doesn't want what is not saved, and has changed nothing since: no copy is made of it any more. */
+  /** The person has discarded the changes and made no new ones, so no more recovery copies are written. */
   isGivenUp?: boolean | undefined;
 }
 
-/** A save that the view knows by its id, so that a lost answer can be asked for again. */
+/** A save that the view identifies by an id, so that it can request a lost answer again. */
 export interface RecordedHandoff {
   readonly source: SaveHandoffSource;
-  /** Of the close that made it, if one did. */
+  /** The id of the close that has saved, if it was one. */
   readonly attemptId?: string | undefined;
-  /** While the save is under way, how far it is. */
+  /** The progress of a running save. */
   phase?: "captured" | "building" | undefined;
   decision: SaveDecision | null;
   result: SaveResult;
-  /** Finds out what became of a write that could not be confirmed. */
+  /** Finds out the result of a write that could not be confirmed. */
   reconcile?: (() => Promise<SaveResult>) | undefined;
 }
 
-/** The close that has a view, from its preparation to its release. */
+/** A close that controls the view, from its preparation to its release. */
 export interface ResidentClose extends Pick<ResidentCloseRequest, "attemptId" | "source"> {
   readonly prepared: Promise<ResidentCloseReply>;
 }
 
 export interface SheetsView {
   readonly page: DesktopPage;
-  /** Owns the view's dialogs. */
+  /** The window for the view's dialogs. */
   readonly window: DesktopWindow;
   workbookSessionId?: string | undefined;
-  /** What the view is to open when it next asks: a path, or a new workbook. */
+  /** What the view opens next: the path of a file, or a new workbook. */
   queued?: { readonly path: string } | "blank" | undefined;
-  /** The real path of the file that it is opening, or asks its user about. */
+  /** The real path of the file that is being opened, or that the person is asked about. */
   opening?: string | undefined;
-  /** Settles once the view is told what it is for. */
+  /** Settles when it is known what the view is needed for. */
   readonly purpose: Deferred<void>;
-  /** Settles once the view has opened its first workbook, or asks its user about it. */
+  /** Settles when the view has opened its first workbook, or asks the person about it. */
   readonly firstOpening: Deferred<void>;
   readonly sessions: Map<string, FileSession>;
   readonly exportedPdfs: Set<string>;
   /** The workbook that the view shows. */
   bound?: FileSession | undefined;
-  /** The copy of unsaved work that its user is asked about, or that it opens. */
+  /** The key of the recovery copy that the person is asked about, or that the view opens. */
   offeredKey?: string | undefined;
-  /** What the next document of the page is handed by the program, so that it needn't be opened again. */
+  /** The program passes the workbook to the next document of the page, so that it isn't opened again. */
   awaitsHandOver?: boolean | undefined;
-  /** What the view last told; nothing until it shows its workbook. */
+  /** The number of changes that the view last reported. Undefined until it shows its workbook. */
   pendingEdits?: number | undefined;
-  /** Opens, saves and exports under way. */
+  /** The number of running opens, saves and exports. */
   work: number;
-  /** Its requests that are being answered, and when it was last heard of. */
+  /** The number of requests that are being answered, and the time of the last message from the view. */
   readonly talk: { requests: number; lastAt: number };
   readonly saves: Map<string, RecordedHandoff>;
   resident?: ResidentClose | undefined;
-  /** An agent has the view save, and nobody waits to be asked where to. */
+  /** The view is saving for an agent, so nobody can be asked for a file name. */
   isSavedForAgent?: boolean | undefined;
-  /** Whether a close that is under way goes ahead. */
+  /** Whether the workbook can be closed, while that is being decided. */
   closing?: Promise<boolean> | undefined;
-  /** Its user is asked about that. */
+  /** Whether the person is being asked about the close. */
   isAskedToClose?: boolean | undefined;
 }

@@ -1,4 +1,4 @@
-/** Files that the user attaches in a view. A page reads those, and no others. */
+/** Files that the person attaches in a view. The page can't read any others. */
 import { z } from "zod";
 import type { AddedWorkbookAttachments } from "../../../shared/workbook/index.ts";
 import type { AttachmentStore } from "../state/options.ts";

@@ -1,4 +1,4 @@
-/** The print layout that a view has rendered, as a PDF file. */
+/** Converts the print layout of a view to a PDF file. */
 import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { captureDiskStamp, FileReplaceGuard, unlessMissing } from "../../../machine/index.ts";
@@ -42,13 +42,13 @@ export async function exportPdf(view: SheetsView, given: unknown): Promise<Workb
   return { canceled: false, path };
 }
 
-/** Only what the view has exported, whatever path it names. */
+/** Opens a PDF that the view has exported. Other paths are refused. */
 export async function openExportedPdf({ exportedPdfs }: SheetsView, path: unknown): Promise<boolean> {
   if (typeof path !== "string" || !exportedPdfs.has(path)) throw new Error("This view has not exported such a file.");
   return (await requireRuntime().options.app.system.openPath(path)).ok;
 }
 
-/** The page is of a private address, so that nothing in it is fetched or run. */
+/** The page has an opaque origin, in which no scripts run and no files are loaded. */
 async function printToPdf(request: WorkbookExportPdfRequest): Promise<Uint8Array> {
   const { app } = requireRuntime().options;
   const session = app.session(`${SCHEME}-${randomBytes(16).toString("hex")}`);

@@ -1,4 +1,4 @@
-/** Pictures from outside that a view puts into a workbook. */
+/** Pictures from files and the web that a view inserts into a workbook. */
 import { readFile, stat } from "node:fs/promises";
 import type { Unsubscribe } from "@quorvel/desktop";
 import { fetchRemoteImageBytes, imageType } from "../../../machine/index.ts";
@@ -16,7 +16,7 @@ import type { SheetsView } from "../state/view.ts";
 
 const MAX_BYTES = 20 * MIB;
 
-/** The content decides what a picture is, not the name that it comes by. */
+/** The type of a picture is determined by its content, not by its name. */
 function asPicture(bytes: Buffer): LocalImageResult {
   const type = imageType(bytes);
   if (!isOneOf(type, ["png", "jpeg", "gif"])) throw new Error("Only PNG, JPEG and GIF pictures can be inserted.");
@@ -32,7 +32,7 @@ export async function readLocalImage(given: unknown): Promise<LocalImageResult> 
   return asPicture(await readFile(path));
 }
 
-/** Its channel is registered by itself, since other views share what is behind it. */
+/** This channel has its own registration, since other views also need its handler. */
 export function registerXlsxFetchImageIpc(): Unsubscribe {
   const { messages } = requireRuntime().options.app;
   return messages.handle(WORKBOOK_CHANNELS.fetchImage, async ({ page }, url) => {
@@ -44,7 +44,7 @@ export function registerXlsxFetchImageIpc(): Unsubscribe {
   });
 }
 
-/** The browser has no list of what could be captured. It lets the user pick when the picture is taken. */
+/** The browser can't list the possible sources. It lets the person pick one when the picture is taken. */
 const SOURCES: ScreenSourcesResult["sources"] = [
   { id: "screen", name: "选择屏幕…", kind: "screen", thumbnail: "" },
   { id: "window", name: "选择窗口…", kind: "window", thumbnail: "" },

@@ -1,4 +1,4 @@
-/** The engine between a scripted desktop and real files. The sidecar's service runs in the same process. */
+/** The engine with a scripted desktop and real files. The service of the sidecar runs in the same process. */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -23,9 +23,9 @@ import {
 } from "../index.ts";
 import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervisor.ts";
 
-/** What the user does in a dialog: a message box answers with a button, a file dialog with paths. */
+/** The person's answers in dialogs: buttons for message boxes, and paths for file dialogs. */
 interface Script {
-  /** A question without an answer stands until it is taken away. */
+  /** A question with "none" remains open until it is closed by the program. */
   readonly buttons: (number | "none")[];
   readonly paths: (string | undefined | Promise<string | undefined>)[];
   readonly recent: string[];
@@ -40,7 +40,7 @@ function sidecar() {
     },
     async call(method, request) {
       if (state.isGone) throw new SidecarGoneError("XLSX_SIDECAR_GONE", "gone");
-      // What crosses between two processes is a copy.
+      // Data is copied, as between two processes.
       return structuredClone(await service[method](structuredClone(request)));
     },
   };
@@ -142,7 +142,7 @@ export function testEngine() {
     openedAgain,
     owner,
     openView,
-    /** The sidecar ends, and the next request finds a new one. */
+    /** Ends the sidecar. The next request uses a new one. */
     loseSidecar() {
       current.end();
       current = sidecar();

@@ -1,4 +1,4 @@
-/** Steps that a workbook's view takes. */
+/** Common steps of a workbook's view. */
 import { randomUUID } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -23,7 +23,7 @@ export function writeWorkbook(path: string, value: number): void {
   writeFileSync(path, smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]));
 }
 
-/** A view that shows a file whose first cell is 7. */
+/** Opens a file whose first cell is 7 in a view. */
 export async function openWorkbook(engine: ReturnType<typeof testEngine>, name = "budget.xlsx") {
   const path = join(engine.folder, name);
   writeWorkbook(path, 7);
@@ -40,7 +40,7 @@ export async function firstCell(view: TestView, { sessionId }: Pick<WorkbookFile
   return cells[0]?.value ?? null;
 }
 
-/** Puts a value into the first cell. */
+/** Creates the request for saving a value in the first cell. */
 export async function handoffOf(
   view: TestView,
   value: number,

@@ -2,11 +2,11 @@ import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import { sessionOf } from "../sessions/calls.ts";
 import type { SheetsView } from "../state/view.ts";
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: no file's name has them.
+// biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't have control characters
 const UNFIT = /[\\/:*?"<>|\u0000-\u001f]/g;
 const MAX_NAME = 100;
 
-/** Names a new workbook, which its first save then suggests. One that has a file keeps that file's name. */
+/** Names a new workbook. Its first save suggests this name. A workbook with a file keeps the file's name. */
 export function renameBlank(view: SheetsView, sessionId: unknown, baseName: unknown): string | null {
   const session = sessionOf(view, sessionId);
   if (typeof baseName !== "string" || baseName.length > MAX_NAME) throw new Error("Invalid workbook name.");

@@ -1,4 +1,4 @@
-/** Which workbook a view opens next: the one that waits for it, or the one that its user picks. */
+/** Determines the workbook that a view opens next: the one that was prepared for it, or one that the person picks. */
 import { realpath } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
 import { unlessMissing } from "../../../machine/index.ts";
@@ -18,20 +18,20 @@ type OpenedHook = (page: DesktopPage, sessionId: string) => void;
 
 let openedHook: OpenedHook | undefined;
 
-/** Called whenever a view opens a workbook, before the view has it. */
+/** The hook is called whenever a view opens a workbook, before the view receives it. */
 export function setSheetsWorkbookSessionOpenedHook(hook: OpenedHook | null): void {
   openedHook = hook ?? undefined;
 }
 
 const FILTERS = [{ name: "Excel 工作簿", extensions: ["xlsx", "xlsm", "xls", "csv"] }];
 
-/** Null when nothing was chosen. */
+/** Null if the person cancels. */
 export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unknown): Promise<WorkbookFile | null> {
   try {
     return await showNext(view, reloadAfterSaveId !== undefined);
   } finally {
     view.opening = undefined;
-    // When no other could be opened, its user goes on with the workbook that is there.
+    // If the other workbook could not be opened, the person continues with the current one.
     if (view.bound) view.bound.isGivenUp = false;
   }
 }
@@ -49,7 +49,7 @@ async function showNext(view: SheetsView, isSame: boolean): Promise<WorkbookFile
   }
   for (const other of [...view.sessions.values()]) if (other !== view.bound) closeSession(view, other);
   bindSession(view, session);
-  // Those of the workbook before were decided about.
+  // The previous workbook's changes were already saved or discarded.
   view.pendingEdits = undefined;
   view.firstOpening.resolve();
   openedHook?.(view.page, session.id);
@@ -61,7 +61,7 @@ async function openNext(view: SheetsView, isSame: boolean): Promise<FileSession 
   return isSame ? openAgain(view) : openChosen(view);
 }
 
-/** After a save that asked for it. The file has changed meanwhile, and is read as it is now. */
+/** Reads the file again after a save that asked for it, since another program has changed it meanwhile. */
 async function openAgain({ bound }: SheetsView): Promise<FileSession> {
   const path = bound?.target?.path ?? bound?.file.path;
   if (!bound || path === undefined) throw new Error("The workbook has no file to open again");
@@ -79,14 +79,14 @@ async function openChosen(view: SheetsView): Promise<FileSession | undefined> {
   view.queued = undefined;
   const offer = await offerCopy(view, path);
   if (offer !== "cancel") return offer ? openRestored(view, path, offer) : openFile(path);
-  // A view that was made for this file has nothing else to show.
+  // A view that was created for this file has nothing else to show.
   if (!view.bound) requireRuntime().options.onWorkbookOpenCanceled(view.page);
   return undefined;
 }
 
 const UNREADABLE = ["XLSX_NOT_A_WORKBOOK", "XLSX_DAMAGED"];
 
-/** The workbook itself is opened where the copy of its unsaved work can't be. */
+/** Opens a recovery copy. If that fails, the workbook itself is opened. */
 async function openRestored(view: SheetsView, path: string | undefined, copy: CopyToRestore): Promise<FileSession> {
   try {
     return await openFile(path, copy);
@@ -111,17 +111,23 @@ async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
   return path !== undefined && (await mayTakePlace(view, path)) ? path : undefined;
 }
 
-/** Not when another view has the file, which then comes to the front, nor when the user keeps the workbook that is here. */
+/**
+ * Whether another workbook can replace the current one. Returns false if another view has the file, which is then
+ * shown, or if the person keeps the current workbook.
+ */
 async function mayTakePlace(view: SheetsView, path: string | undefined): Promise<boolean> {
   const real = path === undefined ? undefined : await unlessMissing(realpath(path));
-  // Its opening will say that it is gone, and this one stays.
+  // Opening the file will report that it no longer exists, and the current workbook stays.
   if (path !== undefined && real === undefined) return true;
   const shown = real === undefined ? undefined : await stayingViewOf(real, view);
   if (shown) requireRuntime().options.onWorkbookOpenedAgain(shown.page);
   return !shown && requestSheetsClose(view.page, view.window);
 }
 
-/** The view opens it with its next `selectWorkbook`: one of the recent workbooks, or a new one. False when it is not to. */
+/**
+ * Prepares a recent workbook or a new one for the view's next `selectWorkbook`. Returns false if the current workbook
+ * stays.
+ */
 export async function queueWorkbook(view: SheetsView, wanted: unknown): Promise<boolean> {
   const path = (await requireRuntime().options.listRecentWorkbooks()).find((recent) => recent === wanted);
   if (path === undefined && wanted !== null) throw new Error("Only a recent workbook can be opened by its path.");

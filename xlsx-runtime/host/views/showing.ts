@@ -1,27 +1,32 @@
-/** Two views of one file would overwrite each other's changes, so a file that is open already is shown where it is. */
+/**
+ * Finds the view of a file. Two views of the same file would overwrite each other's changes, so an open file is shown
+ * in its existing view.
+ */
 import { setImmediate } from "node:timers/promises";
 import type { DesktopPage } from "@quorvel/desktop";
 import { requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
-/** The file of the shown workbook. An import is not saved there. */
+/** The path of the shown workbook. An imported file can't be saved there. */
 export function getSheetsWorkbookPath(page: DesktopPage): string | undefined {
   return shownPath(viewOf(page));
 }
 
-/** The page that shows the file with this real path, or is to, if there is one and it stays. */
+/**
+ * The page that shows the file with this real path or is opening it. Undefined if there is none or it is being closed.
+ */
 export async function findSheetsPage(path: string): Promise<DesktopPage | undefined> {
   return (await stayingViewOf(path))?.page;
 }
 
 /**
- * One that saves and closes is waited for, since its user could not go on in it. While they are asked about that, it is
- * shown to them.
+ * The view of a file. If it is saving and closing, this waits until it is closed. But if the person is being asked
+ * about the close, the view is returned, so that they see the question.
  */
 export async function stayingViewOf(path: string, except?: SheetsView): Promise<SheetsView | undefined> {
   const view = otherViewOf(path, except);
   if (!view?.closing || view.isAskedToClose || !(await view.closing)) return view;
-  // Whoever closes it lets go of it now.
+  // Gives the code that closes the view time for releasing it.
   await setImmediate();
   return stayingViewOf(path, except);
 }

@@ -1,4 +1,4 @@
-/** The pages that show workbooks: as views within a window of the program, or in windows of their own. */
+/** The pages that show workbooks, as views within a window or in windows of their own. */
 import { dirname } from "node:path";
 import type { DesktopPage, DesktopView, DesktopWindow, PageOptions, ViewOptions } from "@quorvel/desktop";
 import { deferred, ended, errorMessage } from "../../../shared/index.ts";
@@ -17,11 +17,11 @@ const WINDOW = {
 };
 
 interface SheetsViewOptions extends Pick<ViewOptions, "bounds"> {
-  /** Its page starts, and then waits until `queueWorkbookForView` says what it is for. */
+  /** The page is loaded in advance, and waits until `queueWorkbookForView` tells what it is needed for. */
   readonly isForLater?: boolean;
 }
 
-/** Hidden, as every view is at first. It stays in the window that it is made for. */
+/** Creates a view for a window. It is hidden at first, and always stays in this window. */
 export function createSheetsView(
   owner: DesktopWindow,
   { isForLater = false, ...options }: SheetsViewOptions = {},
@@ -31,7 +31,7 @@ export function createSheetsView(
   return view;
 }
 
-/** With a path it shows that file, else a new workbook. Before it closes, it asks about unsaved edits. */
+/** Creates a window with the file, or with a new workbook. Before it is closed, it asks about unsaved changes. */
 export async function createSheetsWindow(path?: string): Promise<DesktopWindow> {
   const { app } = requireRuntime().options;
   const window = await app.createWindow({ ...WINDOW, ...pageOptions() });
@@ -46,7 +46,7 @@ export async function createSheetsWindow(path?: string): Promise<DesktopWindow> 
   return window;
 }
 
-/** The view opens the file when its page asks for a workbook; without a path, it makes a new one. */
+/** Prepares the file that the view opens when its page is ready. If there is no path, it creates a new workbook. */
 export function queueWorkbookForView(page: DesktopPage, path: string | undefined): void {
   const view = viewOf(page);
   view.queued = path === undefined ? "blank" : { path };
@@ -54,14 +54,13 @@ export function queueWorkbookForView(page: DesktopPage, path: string | undefined
 }
 
 /**
- * Waits for the view's file, but not for its user: a question about it is seen in the view. Fails with why it can't be
- * opened.
+ * Waits until the view has opened its file or asks the person about it. Throws the error if the file can't be opened.
  */
 export function untilSheetsViewHasFile(page: DesktopPage): Promise<void> {
   return viewOf(page).firstOpening.promise;
 }
 
-/** By this id the program speaks of whatever workbook the view shows. */
+/** Sets the id with which the program refers to the view's current workbook. */
 export function registerSheetsWorkbookSession(page: DesktopPage, workbookSessionId: string): void {
   viewOf(page).workbookSessionId = workbookSessionId;
 }
@@ -73,10 +72,10 @@ function pageOptions(): PageOptions {
   return { session, bridge: { script: { path: preloadPath }, channels: WORKBOOK_VIEW_CHANNELS } };
 }
 
-/** The page loads once the caller has had its turn, to listen and to queue a file. */
+/** Registers a view. The page is loaded a moment later, so that the caller can add listeners and prepare a file. */
 function admit(page: DesktopPage, window: DesktopWindow, queued: SheetsView["queued"]): void {
   const { views, options } = requireRuntime();
-  // The sidecar starts while the page loads.
+  // Starts the sidecar while the page is being loaded.
   options.sidecarClient();
   const firstOpening = deferred();
   const purpose = deferred();
@@ -116,7 +115,7 @@ async function load(page: DesktopPage): Promise<void> {
   }
 }
 
-/** The new document knows nothing of the old one's workbook, and opens it again. */
+/** A reloaded page doesn't know the previous document's workbook, and opens it again. */
 function restart(view: SheetsView): void {
   view.pendingEdits = undefined;
   if (view.awaitsHandOver) {

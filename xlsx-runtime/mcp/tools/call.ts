@@ -1,4 +1,4 @@
-/** One call of a tool: checked here, done by the page that shows the workbook. */
+/** Runs a tool: the arguments are validated here, and the page with the workbook does the work. */
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import { TELLS_CHANGES, UNCHANGED } from "../../../shared/agent-tools/index.ts";
@@ -35,14 +35,14 @@ function answerOf({ error, result }: XlsxAgentReplyEnvelope): CallToolResult {
   return result === undefined ? refused(text) : said(text, true);
 }
 
-/** The message alone doesn't say what is wrong with a1:b2, B:B or Sheet1!A1. */
+/** Explains errors for references such as a1:b2, B:B and Sheet1!A1, since the pattern's own message isn't helpful. */
 function rangeHint({ issues }: z.ZodError): string {
   return issues.some(({ message }) => message === "invalid range")
     ? "\nA range is two cells in capital letters, such as A1:C10. The sheet is named by sheetId, not in the range."
     : "";
 }
 
-/** Tells whoever keeps track of the workbook that it is as it was. */
+/** Tells the caller that the workbook was not changed. */
 function refused(text: string): CallToolResult {
   return { ...said(text, true), _meta: { [UNCHANGED]: true } };
 }

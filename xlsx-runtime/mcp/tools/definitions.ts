@@ -1,4 +1,4 @@
-/** The tools as agents are told of them. */
+/** The tools with their descriptions for agents. */
 import type { Tool } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import {
@@ -11,7 +11,7 @@ import {
 import { GUIDE_NAMES } from "./guides.ts";
 import { type OperationGroup, operationLines } from "./signatures.ts";
 
-/** Explained with the tool itself; the others have guides. */
+/** The groups of operations that are explained in the tool's description. The others have guides. */
 const COMMON: readonly OperationGroup[] = ["cells", "rows-and-columns", "sheets-and-names"];
 
 const DESCRIPTIONS: Readonly<Record<XlsxToolName, () => string>> = {
@@ -51,7 +51,7 @@ function inputSchemaOf(name: XlsxToolName): Tool["inputSchema"] {
     const { $schema: _, ...schema } = z.toJSONSchema(xlsxReadToolSchemas[name], { io: "input" });
     return JSON.parse(JSON.stringify(schema));
   }
-  // The description says the rest in a tenth of the room.
+  // The schema is kept short, since the description needs only a tenth of the space for the same information.
   const op = {
     type: "string",
     enum: Object.values(WORKBOOK_OPERATION_GROUPS)

@@ -1,4 +1,4 @@
-/** What an agent should know before it uses the less common operations. */
+/** Guides for agents to the less common operations. */
 import { isOneOf } from "../../../shared/index.ts";
 import { type OperationGroup, operationLines } from "./signatures.ts";
 

@@ -1,4 +1,7 @@
-/** Operations in the short notation that models read with ease: their full schema would fill a small one's window. */
+/**
+ * Describes operations in a short notation that models understand well. Their complete schemas would fill the context
+ * of a small model.
+ */
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
 import { WORKBOOK_OPERATION_GROUPS } from "../../../shared/workbook/index.ts";
@@ -10,7 +13,7 @@ type Schema = Readonly<Record<string, unknown>>;
 const isSchema = (value: unknown): value is Schema => isRecord(value);
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-/** One line for each operation. With `notes` it says what the fields mean. */
+/** One line for each operation. `notes` adds the descriptions of the fields. */
 export function operationLines(group: OperationGroup, notes = false): string[] {
   return WORKBOOK_OPERATION_GROUPS[group].map((operation) => {
     const schema: unknown = z.toJSONSchema(operation, { io: "input", unrepresentable: "any" });
@@ -28,7 +31,7 @@ function recordText({ properties, required }: Schema, notes: boolean): string {
     if (!isSchema(field)) return name;
     const type = typeText(field, notes);
     const key = listOf(required).includes(name) ? name : `${name}?`;
-    // What is called "address" or "text" is no number.
+    // The types of fields are left out if they are texts.
     return `${type === "string" ? key : `${key}: ${type}`}${notes ? noteOf(field) : ""}`;
   });
   return `{${fields.join(", ")}}`;

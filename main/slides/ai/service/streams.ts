@@ -72,7 +72,7 @@ async function admit({ service, viewId, expectedRevision, cancelled }: AiCall, r
   return { ...stream, settings, apiKey: provider === "brellow" ? options.brw.apiKey() : storedKey };
 }
 
-/** Answers the final event. */
+/** Returns the final event. */
 async function relay(
   service: AiService,
   admission: Admission,

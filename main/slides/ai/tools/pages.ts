@@ -51,7 +51,7 @@ export async function cloudGeneratePage(call: AiCall, brief: PageBrief): Promise
   }
 }
 
-/** Answers the service's reference to the deck. */
+/** Returns the service's reference to the deck. */
 async function generate(options: AiHostOptions, request: PageBrief): Promise<string> {
   const { brief, title, styleSkill, deckContext, width, height } = request;
   const images = request.images

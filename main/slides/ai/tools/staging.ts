@@ -55,7 +55,7 @@ function endingFor({ headers }: Response, accepted: RegExp): string {
   return ENDINGS[type] ?? ".bin";
 }
 
-/** Answers the file's size. */
+/** Returns the file's size. */
 function copyToFile(body: ReadableStreamDefaultReader<Uint8Array>, path: string, room: number): Promise<number> {
   return withOpenFile(open(path, "ax", PRIVATE_FILE_MODE), async (file) => {
     let size = 0;

@@ -10,7 +10,7 @@ import { logHost } from "../state/log.ts";
 import { editorsOfDocument } from "../state/lookups.ts";
 import { registerWatermarkSkip } from "./watermark-skip.ts";
 
-/** Answers the receipt. It runs within the save, so all of this has happened when an agent's tool answers. */
+/** Returns the receipt. It runs within the save, so all of this has happened when an agent's tool answers. */
 export function publishSavedDocument(host: SlidesHost, { ownerActorId, ...saved }: DocumentSaved): string | undefined {
   const { documentId, path, sourceRevision: revision } = saved;
   const origin = ownerActorId === undefined ? undefined : host.saveOrigins.get(ownerActorId);
@@ -23,7 +23,8 @@ export function publishSavedDocument(host: SlidesHost, { ownerActorId, ...saved 
   host.threadSavedAt.set(threadId, savedAt);
   const receipt = issuePptxSaveReceipt(crypto, host.processSecret, threadId, { ...saved, savedAt });
 
-  // By document rather than by path: after a redirected save the editors have yet to hear of the new one.
+  // The editors are found by the document instead of its path, since they don't know the new path after a redirected
+  // save yet.
   for (const { actor, hosted } of editorsOfDocument(host, documentId)) {
     if (actor.actorId !== ownerActorId) continue;
     emitHosted(hosted, { kind: "document-saved", documentId, path, revision, threadId, receipt });

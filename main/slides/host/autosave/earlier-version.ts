@@ -48,7 +48,7 @@ export async function saveKeepingEarlier(
   host.earlierVersions.set(documentId, { path, modifiedAt, left: await captureDiskStamp(path) });
 }
 
-/** Restores the old file after the document has been saved to another one. Answers whether it is as it was. */
+/** Restores the old file after the document has been saved to another one. Returns whether it is as it was. */
 export async function putEarlierBack(host: SlidesHost, editor: Editor, documentId: string): Promise<boolean> {
   const earlier = host.earlierVersions.get(documentId);
   host.earlierVersions.delete(documentId);
@@ -94,7 +94,7 @@ function keptAt({ options }: SlidesHost, path: string): string {
   return join(options.app.paths.userData, FOLDER, `${sha256(path)}.pptx`);
 }
 
-/** Answers when the file was last changed. */
+/** Returns the time at which the file was last changed. */
 async function keep(host: SlidesHost, path: string): Promise<Date> {
   const kept = keptAt(host, path);
   const unfinished = `${kept}.${process.pid}.tmp`;

@@ -8,7 +8,7 @@ const LOOPS = [
   { name: "recovery checkpoint", everyMs: 1000, pass: runRecoveryCheckpoints },
 ];
 
-/** Answers what stops them. A tick that finds its loop's last pass still running is dropped. */
+/** Returns what stops them. A tick that finds its loop's last pass still running is dropped. */
 export function startSavingLoops(host: SlidesHost): () => void {
   const timers = LOOPS.map(({ name, everyMs, pass }) => {
     let isRunning = false;

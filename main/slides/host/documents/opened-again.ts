@@ -10,7 +10,7 @@ export function findEditorOf(host: SlidesHost, path: string): Editor | undefined
   return writingEditors(host).find(({ file, openError }) => file.path === path && !openError);
 }
 
-/** In its own window, or in the conversation's page, which then moves to it. */
+/** Shows an editor in its own window, or in the conversation page, which then opens its thread. */
 export function showOpenEditor({ hosted, window }: Editor): void {
   if (hosted) emitHosted(hosted, { kind: "opened-again" });
   else void window.focus();

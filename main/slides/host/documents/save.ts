@@ -59,7 +59,7 @@ export async function saveForUser(host: SlidesHost, editor: Editor, access: stri
     return saveAs(host, editor, access, { title: `“${name}”不能写入原文件，请另存为` });
   const condition = await host.workspace.fileCondition(access);
   if (condition === "unchanged") {
-    // Two programs may save one deck in the same moment.
+    // Two programs may save the same deck at the same time.
     return (await saveIfUnchanged(host, editor, access)) ?? saveForUser(host, editor, access);
   }
   if (condition === "missing" && (await hasLostFolder(editor.file.path)))

@@ -70,7 +70,7 @@ export async function switchDocument(
     }
     target = await openProvisionally(host, editor, file.path, request.fitWidthPx);
     await drawInTurns(host, target.accessToken);
-    // Now, so that a deck which cannot be rendered leaves the old one in place.
+    // The new deck is rendered first. If that fails, the old one stays open.
     const opened = describe(host, target.accessToken, file);
     assertUnchanged();
     const hooks = request.kind === "mcp-output" ? request.hooks : undefined;

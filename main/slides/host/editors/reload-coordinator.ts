@@ -19,7 +19,7 @@ export class PptxReloadCoordinator<Result = void> {
   readonly #holds = new Set<{ readonly viewId: number | undefined }>();
   readonly #tasks = new Map<number, Task<Result>>();
 
-  /** Answers its release. Who releases and holds again in one step keeps the task held. */
+  /** Returns its release. Who releases and holds again in one step keeps the task held. */
   hold(viewId?: number): () => void {
     const hold = { viewId };
     this.#holds.add(hold);

@@ -27,7 +27,7 @@ export const exportPickerMethods = {
   },
 } satisfies PlatformMethods;
 
-/** Answers the absolute path. */
+/** Returns the absolute path. */
 export function spendExportGrant({ exportGrants }: Editor, kind: Kind, asked: string): string {
   const path = resolve(asked);
   const grantedUntil = exportGrants[kind].get(path) ?? 0;

@@ -10,7 +10,7 @@ export async function removeOldSpools(spoolRoot: string): Promise<void> {
     .filter((name) => /^(ingress|job)-/.test(name))
     .map(async (name) => {
       const folder = join(spoolRoot, name);
-      // Another instance with the same profile may be writing the newer ones.
+      // Newer folders may be in use by another instance with the same profile.
       const isOld = (await stat(folder)).mtimeMs < Date.now() - MAX_AGE_MS;
       if (isOld) await rm(folder, { recursive: true, force: true });
     });

@@ -115,7 +115,7 @@ export class PptxMediaProtocolBroker {
     return answer(status);
   }
 
-  /** Answers the time. */
+  /** Returns the time. */
   #sweepExpired(): number {
     const now = this.#now();
     for (const [token, { expiresAt }] of this.#grants) if (expiresAt <= now) this.#grants.delete(token);

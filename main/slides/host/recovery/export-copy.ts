@@ -10,7 +10,7 @@ import { frontWindow } from "../state/lookups.ts";
 
 export const EXPORT_TEXTS = { title: "导出 Recovery 副本", message: "检测到未保存的演示文稿恢复内容。" };
 
-/** Answers where the copy is; nothing when the user cancelled, or has been told of a failure. */
+/** Returns where the copy is; nothing when the user cancelled, or has been told of a failure. */
 export async function exportRecoveryCopy(host: SlidesHost, name: string, read: () => Promise<Uint8Array>) {
   const options = { title: EXPORT_TEXTS.title, defaultPath: `Recovered-${name}.pptx`, filters: DECK_FILTERS };
   const chosen = await host.dialogs.showSaveDialog(options, frontWindow(host));

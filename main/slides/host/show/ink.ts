@@ -10,7 +10,7 @@ export class ShowInk {
   laser: Extract<ShowInkEvent, { type: "laser" }> | undefined;
   #pointCount = 0;
 
-  /** Answers what the audience needs to hear of it. */
+  /** Returns what the audience needs to hear of it. */
   take(event: ShowInkEvent): "event" | "snapshot" | "nothing" {
     if (event.type === "laser") {
       this.laser = event;

@@ -15,7 +15,7 @@ export class PptOpenGrantBroker {
     return id;
   }
 
-  /** Answers the path. */
+  /** Returns the path. */
   consume(id: string, now = Date.now()): string {
     const grant = this.#grants.get(id);
     this.#grants.delete(id);

@@ -32,7 +32,7 @@ export async function issueHostedOpenGrant(host: SlidesHost, filePath: string): 
   return host.openGrants.issue(await canonicalDeckPath(filePath, "granted"));
 }
 
-/** Answers when the page has loaded. The page then opens the deck itself, and an event tells how that went. */
+/** Resolves when the page has loaded. The page then opens the deck itself, and an event tells how that went. */
 export async function createHostedEditor(
   host: SlidesHost,
   request: HostedEditorOpenRequest,

@@ -54,7 +54,7 @@ export function noteAgentRequest(host: SlidesHost, access: string, active: boole
   }
 }
 
-/** Answers once the editor's page shows that file. */
+/** Resolves once the editor's page shows that file. */
 export async function getHostedPptxAccessForMcp(
   host: SlidesHost,
   identity: HostedEditorIdentity,

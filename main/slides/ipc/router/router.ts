@@ -25,7 +25,7 @@ export class NativeSlidesIpcRouter {
     this.#router = { ...options, ledgers: new Map() };
   }
 
-  /** Answers a page's request. Never rejects. */
+  /** Returns a page's request. Never rejects. */
   async invoke(channel: string, event: RouterEvent, payload: unknown): Promise<SlidesIpcResult> {
     const router = this.#router;
     const method = PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.get(channel)?.method;

@@ -14,7 +14,7 @@ export interface RouterOptions {
   readonly registry: WebContentsRegistry;
   readonly pictures: ViewPictures;
   readonly publicApi: SlidesApiService;
-  /** Answers an audience's reads of the deck from the snapshot of the running show. */
+  /** Returns an audience's reads of the deck from the snapshot of the running show. */
   readonly audiencePublicApi?: SlidesApiHandlerRegistry;
   sendEvent(webContentsId: number, event: WorkspaceEvent): void;
   /** Gets the true cause of every failure that the page hears of only in general terms. */

@@ -8,7 +8,7 @@ function ribbon({ w, h, hc, pin }: PresetFrame, place?: Placement): Drawing {
   const half = (w * Math.max(pin("adj2", 50000, 0.75), 0.25)) / 2;
   const [rx, ry] = [w / 32, rise / 4];
   const [left, right] = [hc - half, hc + half];
-  // Where the folds end: behind the band, and on the tails' edge.
+  // The ends of the folds: behind the band, and at the edge of the tails.
   const [foldLeft, foldRight] = [left + w / 8, right - w / 8];
   const [bandEnd, foldTop] = [h - rise, h - rise / 2];
   const notch = (rise + h) / 2;

@@ -65,7 +65,7 @@ export const CALLOUT_PATHS: PathPresets = {
     const { ss, hc, vc } = frame;
     const [tipX, tipY] = calloutTip(frame);
     const { path, strokePath } = cloud(frame);
-    // Where the way to the tip leaves the ellipse around the cloud.
+    // The direction in which the line to the tip leaves the ellipse around the cloud.
     const toward = Math.atan2((tipY - vc) * hc, (tipX - hc) * vc);
     const [dx, dy] = [hc + hc * Math.cos(toward) - tipX, vc + vc * Math.sin(toward) - tipY];
     const distance = Math.hypot(dx, dy) || 1;

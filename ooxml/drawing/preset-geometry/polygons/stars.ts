@@ -13,11 +13,11 @@ function star(points: number, defaultAdjust: number, hf = ADJUST_UNITS, vf = ADJ
   };
 }
 
-/** In shares of the shape's shorter side; the defaults in the file's units. */
+/** The shape of a gear, relative to its shorter side. The default values are in the file's units. */
 interface GearLook {
   /** The height of the teeth. */
   depth: number;
-  /** By how much the teeth are narrower at their tips on either side. */
+  /** The difference between the widths of a tooth at its base and its tip, on each side. */
   slope: number;
   steepest: number;
 }

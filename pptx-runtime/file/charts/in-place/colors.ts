@@ -1,4 +1,4 @@
-/** A new series or slice looks like its neighbour, but for the colour by which one tells them apart. */
+/** Gives a new series or slice the format of its neighbour, with a colour of its own. */
 import { sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
 import { srgbClrXml } from "../../patch/index.ts";
 import type { SpanPatch } from "../text/span-patches.ts";
@@ -9,7 +9,7 @@ import { adding, removing, replacing, spanOf } from "./elements.ts";
 const LINE_PLOTS = new Set(["c:lineChart", "c:line3DChart", "c:scatterChart", "c:radarChart"]);
 /** The plots in which each point has a colour of its own. */
 const ROUND_PLOTS = new Set(["c:pieChart", "c:pie3DChart", "c:doughnutChart", "c:ofPieChart"]);
-/** The elements that follow the looks of a series or a point. */
+/** The elements that come after the format (`c:spPr`) of a series or a point. */
 const AFTER_LOOKS = [
   "invertIfNegative",
   "pictureOptions",
@@ -31,7 +31,7 @@ const AFTER_LOOKS = [
 const AFTER_LINE = ["effectLst", "effectDag", "scene3d", "sp3d", "extLst"];
 
 const ACCENTS = 6;
-/** The shades for further rounds through the accents. */
+/** The shades for further series when all accents are in use. */
 const SHADES: readonly (readonly [name: string, val: number][])[] = [
   [],
   [["lumMod", 60000]],
@@ -46,20 +46,20 @@ export function usedColors(owners: readonly XmlSpanNode[], plot?: XmlSpanNode): 
 }
 
 /**
- * The patches that give a copy of `owner`, a series of the `plot` or a point, the first colour that isn't `used`, and now
- * is.
+ * The patches that give a copy of `owner`, a series of the `plot` or a point, the first colour that isn't in `used`. The
+ * colour is added there.
  */
 export function freshColor(owner: XmlSpanNode, used: Set<string>, plot?: XmlSpanNode): SpanPatch[] {
   const own = colorOf(owner, plot);
   const properties = owner.child("c:spPr");
-  // Without a colour of its own it is given one by its position.
+  // A series without a colour of its own gets one by its position.
   if (!own) return properties?.child("a:gradFill") ? [{ ...spanOf(properties), text: "" }] : [];
 
   const choices = SHADES.flatMap((shades) =>
     Array.from({ length: ACCENTS }, (_, at) => ({ accent: `accent${at + 1}`, shades })),
   );
   const keyOf = ({ accent, shades }: (typeof choices)[number]) => [accent, ...shades].join();
-  // Colours are given out in the theme's order, and those in use may be plain copies of its first ones.
+  // The theme's colours are used in their order. The existing series may have copies of the first ones.
   const next = used.size % choices.length;
   const inTurn = [...choices.slice(next), ...choices.slice(0, next)];
   const choice = inTurn.find((candidate) => !used.has(keyOf(candidate))) ?? inTurn[0];
@@ -72,7 +72,7 @@ export function freshColor(owner: XmlSpanNode, used: Set<string>, plot?: XmlSpan
   return recoloring(owner, own, text);
 }
 
-/** Wherever the mark has its `own` colour: its fill, its line, its marker. */
+/** Replaces the colour `own` in the fill, the line and the marker. */
 function recoloring(owner: XmlSpanNode, own: XmlSpanNode, text: string): SpanPatch[] {
   return [owner.child("c:spPr"), owner.child("c:marker")?.child("c:spPr")]
     .flatMap((place) => place?.descendants("a:solidFill") ?? [])
@@ -90,14 +90,14 @@ export function coloring(owner: XmlSpanNode, color: string, plot?: XmlSpanNode):
   const outline = properties?.child("a:ln");
   const look = (content: string) => `<c:spPr>${content}</c:spPr>`;
   if (!isLinePlot(plot)) {
-    // The bars that others stand on are not to be seen.
+    // Invisible bars, on which others are stacked, stay invisible.
     if (properties?.child("a:noFill")) return [];
-    // A gradient or a pattern gives way.
+    // A gradient or a pattern is replaced.
     const kept = outline ? sliceSpan(outline.xml, outline) : "";
     return properties ? replacing(properties, look(fill + kept)) : adding(owner, look(fill), AFTER_LOOKS);
   }
   if (outline?.child("a:noFill")) {
-    // Only its markers are seen.
+    // The series has no line, so the markers get the colour.
     const marker = owner.child("c:marker");
     if (!marker) return adding(owner, `<c:marker>${look(fill)}</c:marker>`, AFTER_LOOKS.slice(3));
     return [...removing(marker.child("c:spPr")), ...adding(marker, look(fill), ["spPr", "extLst"])];

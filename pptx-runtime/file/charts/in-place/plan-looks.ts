@@ -77,7 +77,7 @@ function chartTitle(chart: XmlSpanNode, text: string | undefined): SpanPatch[] {
   const after = AFTER_TITLE.slice(1);
   return [
     ...titlePatches(chart, text, AFTER_TITLE, false),
-    // Without a word on it, a chart of one series shows that one's name.
+    // Without this setting, a chart with one series shows the name of the series as its title.
     ...setting(chart, "autoTitleDeleted", text === "" ? 1 : 0, after),
   ];
 }

@@ -62,7 +62,7 @@ function dataSource(owner: XmlSpanNode | undefined): DataSource {
     ...["c:strCache", "c:numCache", "c:multiLvlStrCache"].flatMap((name) => reference?.child(name) ?? []),
     ...["c:strLit", "c:numLit"].flatMap((name) => owner?.child(name) ?? []),
   ];
-  // Some programs write levels where there is only one.
+  // Some programs write several levels, even if there is only one.
   const [level, another] = cache?.all("c:lvl") ?? [];
   const held = level ?? cache;
   if (!cache || !held || another || held.all("c:pt").length === 0)

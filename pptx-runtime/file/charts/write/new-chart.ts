@@ -57,7 +57,7 @@ export interface NewChartContent extends NewChartData {
   readonly seriesColors?: readonly (string | undefined)[];
   /** The colours of points, by series and point. */
   readonly pointColors?: readonly (readonly (string | undefined)[] | undefined)[];
-  /** In points. Without one, programs differ in how large they show the text. */
+  /** The text size in points. Without it, its size depends on the program that shows the chart. */
   readonly textSize?: number;
   readonly textColor?: string;
   readonly textFont?: string;

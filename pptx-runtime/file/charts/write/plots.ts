@@ -69,7 +69,7 @@ function barPlotXml(chart: NewChartContent, series: readonly string[], barDir: s
 
 function linePlotXml(chart: NewChartContent, series: readonly string[], axisIds: string): string {
   const grouping = settingsXml({ grouping: "standard", varyColors: 0 });
-  // Beside its points, a label would lie on the line.
+  // Next to the points, labels would cover the line.
   const body = series.join("") + plotLabelsXml(chart, "t");
   return chartTag("lineChart", grouping, body, settingsXml({ marker: 1 }), axisIds);
 }

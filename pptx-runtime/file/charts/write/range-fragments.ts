@@ -12,7 +12,7 @@ interface RangeSeriesStyle {
   readonly fillType?: "solid" | "gradient";
   /** Positions are percentages. */
   readonly gradientStops?: readonly { readonly position: number; readonly color: string }[];
-  /** In points. */
+  /** The line width in points. */
   readonly lineWidth?: number;
 }
 

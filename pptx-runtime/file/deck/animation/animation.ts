@@ -12,7 +12,7 @@ export interface SlideAnimation {
   motionPath?: string;
   /** The paragraph's index; absent for the whole element. */
   paragraph?: number;
-  /** What the element's video or sound does then, where that is all that happens. */
+  /** The command for a video or sound, if the effect has no other action. */
   media?: MediaCall;
 }
 

@@ -67,7 +67,10 @@ function parseLayoutType(xml: string): string | undefined {
   return attrOfFirst(xml, "p:sldLayout", "type");
 }
 
-/** In document order. One without a place of its own has that of the master's title or body, or else is no slot. */
+/**
+ * Returns the placeholders in document order. One without a position has that of the master's title or body. If there
+ * is none, it is left out.
+ */
 export function readLayoutPlaceholders(archive: PackageArchive, layoutPath: string): LayoutPlaceholder[] {
   const masterPath = archive.relatedPath(layoutPath, "/slideMaster");
   const ofMaster = (masterPath && archive.derive(masterPath, parseSlots)) || [];

@@ -9,7 +9,7 @@ import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";
 import { type LayoutPlaceholder, readLayoutPlaceholders } from "./listing.ts";
 
-/** Too much text shrinks rather than running off the slide. A text takes that from no layout, so each says it. */
+/** The placeholders whose text shrinks to fit. Layouts don't pass this setting on, so it is written for each text. */
 const SHRINKING = ["title", "ctrTitle", "subTitle", "body", "obj", ""];
 
 export function placeholderSpXml(slot: Omit<LayoutPlaceholder, "hint">, shapeId: number): string {

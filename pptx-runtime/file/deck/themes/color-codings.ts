@@ -10,7 +10,7 @@ import {
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
 
-/** In degrees: what means bad, what means good, and all in between. */
+/** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
 const BAD = { from: -18, to: 18 };
 const GOOD = { from: 75, to: 165 };
 /** Paler or greyer, a colour is a ground. */
@@ -25,7 +25,7 @@ const SHAPE = /<p:sp>.*?<\/p:sp>/gs;
 const SHAPE_LOOK = /<p:spPr[ >].*?<\/p:spPr>/s;
 const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
 const COLOR = /(<a:srgbClr val=")([0-9A-Fa-f]{6}")/g;
-/** In front of a colour, it hides that from whoever looks for colours. */
+/** A prefix that hides a colour from searches for colours. */
 const COVER = "~";
 
 /**

@@ -38,7 +38,7 @@ import { besidesCodings, withDistinctColors, withoutCodings } from "./color-codi
 import { darkEnough, withSteadyShades } from "./steady-shades.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-/** In degrees. Hues this close count as shades of one colour. */
+/** The distance in degrees within which hues count as shades of the same colour. */
 const CLUSTER_RADIUS = 35;
 /** A paler grey is white. Any other is a panel's, which in the page's own colour would be gone. */
 const WHITE = 0.985;

@@ -22,7 +22,7 @@ const DARK_ACCENT =
   /<a:schemeClr val="(accent\d)"(?:\/>|>(?:<a:lumMod val="(\d+)"\/>)?(<a:alpha val="\d+"\/>)?<\/a:schemeClr>)/g;
 /** Large letters can be read from the second one on, and are still made out at the last. */
 const READABLE = [4.5, 3, 1.8];
-/** In percent of its lightness. An accent that would have to be darker still becomes another colour. */
+/** The lightness in percent to which an accent may be darkened. If that isn't enough, another colour is used. */
 const DARKENED = [90, 85, 80, 75, 70];
 
 /** Greys stay as light as they were and all but colourless, and accents dark enough for white words on them. */
@@ -61,7 +61,7 @@ export function darkEnough(old: string, color: string): string {
   return darkened(color, darkeningFor(old, color) ?? 100);
 }
 
-/** In percent of the lightness that the colour keeps for that. */
+/** The remaining lightness in percent. */
 function darkeningFor(old: string, color: string): number | undefined {
   const onAccent = (accent: string) => contrastRatio("#FFFFFF", luminance(accent) ?? 1);
   const least = READABLE.find((level) => onAccent(old) >= level) ?? 0;

@@ -23,7 +23,7 @@ import {
 } from "./family.ts";
 
 interface GridStyle {
-  /** In cell widths, as is `aspect`, the cell's height. */
+  /** The gap and `aspect`, the cell's height, are relative to the cell's width. */
   readonly gap: number;
   readonly aspect: number;
   /** The share of the frame's height that the grid may take. */

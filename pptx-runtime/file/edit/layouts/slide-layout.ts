@@ -67,7 +67,7 @@ export function resetSlideLayout(opened: OpenedPptx, slideIndex: number): SlideM
   const placed = slide.elements.filter(isShapeElement).flatMap((shape) => {
     const name = shape.placeholder && placeholderNameOf(shape);
     const place = name && placeOn(layers, name);
-    // With no place to inherit, it would shrink to nothing in the slide's corner.
+    // A shape without an inherited position would shrink to nothing in the slide's corner.
     return place ? [{ shape, place: JSON.stringify(place), isOwner: hasSlot(layers, name) }] : [];
   });
   const given = new Set<string>();
@@ -127,7 +127,8 @@ function followLayout(slide: SlideModel, before: Layers, now: Layers): void {
     const oldPlace = placeOn(before, name);
     const newPlace = hasSlot(now, name) ? placeOn(now, name) : undefined;
     const { type, transform } = element;
-    // Where it lay without a slot was written down below, and is no wish of anybody's. Of copies, one can have the slot.
+    // A placeholder without a slot in the old layout got a position below, which nobody has chosen. Of several copies,
+    // only one can have the new slot.
     const returns = newPlace && !hasSlot(before, name) && !returned.has(phSlotKey(name));
     if (returns) returned.add(phSlotKey(name));
     if (!newPlace) {

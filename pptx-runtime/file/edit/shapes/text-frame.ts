@@ -19,7 +19,7 @@ import { rewriteFirst } from "../rewrite.ts";
 export interface TextBodyPatch {
   readonly vert?: "horz" | VerticalText;
   readonly wrap?: boolean;
-  /** In EMU. */
+  /** The insets in EMU. */
   readonly insets?: Partial<Sides>;
   readonly autofit?: TextAutofit;
   /** The scale of text that shrinks to fit, which other programs only calculate when it is edited there. */

@@ -50,7 +50,7 @@ export function editTableStructure(
   });
 }
 
-/** Beyond the room there is, the table keeps the width that it had. */
+/** Limits the width of a table to the available space, unless it was already wider. */
 function keptWithin(xml: string, width: number, room: number): string {
   const widthOf = (column: string) => intOr(getAttr(column, COLUMNS.size), 0);
   const total = sumOf(findElements(xml, COLUMNS.element).map(({ start, end }) => widthOf(xml.slice(start, end))));

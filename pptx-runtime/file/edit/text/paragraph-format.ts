@@ -88,7 +88,7 @@ function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEm
     return ["bullet", ...hang(paragraph, 0)];
   }
   const inherited = paragraph.bullet?.inherited;
-  // In a font of pictograms, the new mark would be one too.
+  // In a symbol font, the new character would be displayed as a symbol.
   const font = isPictogramFont(previous?.font ?? inherited?.font ?? "") ? "" : previous?.font;
   const look = compact({ color: previous?.color, sizePct: previous?.sizePct, font, inherited });
   paragraph.bullet =
@@ -102,7 +102,7 @@ function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEm
 function styleBullet(paragraph: ParagraphModel, { bulletSizePct, bulletColor }: ParagraphFormatPatch): Stated {
   const bullet = shownBullet(paragraph);
   if (!bullet || (bulletSizePct === undefined && !bulletColor)) return [];
-  // From here on, the bullet is a character.
+  // The picture of the bullet is removed, since it is now a character.
   const { mediaRef: _, ...written } = bullet;
   paragraph.bullet = { ...written, ...compact({ sizePct: bulletSizePct, color: bulletColor || undefined }) };
   return ["bullet"];

@@ -27,7 +27,7 @@ export function outerLook(
   const stating = (child: "a:ln" | "a:effectLst") =>
     spPr?.child(child) ? spPr : resolvePlaceholderSpPr(layout, master, child, type, idx);
   const rest = { line: stating("a:ln"), effects: stating("a:effectLst") };
-  // Even a rectangle that it states keeps the inherited outline away.
+  // A rectangle also replaces the inherited outline.
   if (own.preset?.attr("prst") || spPr?.given("a:custGeom")) return { ...own, ...rest };
   const inherited = resolvePlaceholderGeometry(layout, master, type, idx);
   return inherited?.name === "a:custGeom" ? { custom: inherited, ...rest } : { preset: inherited, ...rest };

@@ -107,7 +107,7 @@ export interface ChartModel
   titlePlace?: ChartPlace;
   titleBox?: ChartTextBox;
 
-  /** At least one point is labelled. */
+  /** Whether any point has a label. */
   dataLabels?: true;
   dataLabelPoints?: ChartLabelPoint[];
 
@@ -128,7 +128,7 @@ export interface ChartMarkerLook {
   markerSymbol?: ChartMarkerSymbol;
   markerSizePt?: number;
   markerColor?: string;
-  /** Around the mark, where it states one. */
+  /** The outline of the marker, if it has one. */
   markerOutline?: ChartBorder;
 }
 
@@ -178,7 +178,7 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   pointMarkers?: (ChartMarkerLook | undefined)[];
   /** The strokes of the line's segments that lead to single points. */
   pointStrokes?: (ChartStroke | undefined)[];
-  /** Around its bars, its slices or its area. */
+  /** The outline of the bars, the slices or the area. */
   outline?: ChartBorder;
   pointOutlines?: (ChartBorder | undefined)[];
   explosionPct?: number;
@@ -288,7 +288,7 @@ export interface ChartAxisModel extends LookFields<AxisTexts["labels"]>, LookFie
   gridWidthEmu?: number;
   minorGridColor?: string;
   minorGridWidthEmu?: number;
-  /** There are minor gridlines without a colour of their own. */
+  /** Whether there are minor gridlines without a colour of their own. */
   minorGridAuto?: true;
 
   majorUnit?: number;
@@ -426,7 +426,10 @@ export interface ChartSunburst {
   pointColors?: (string | undefined)[];
 }
 
-/** In fractions of the chart area: "edge" from its edge, "factor" from where the item would stand anyway. */
+/**
+ * A position as a fraction of the chart area: "edge" is measured from the area's edge, and "factor" from the default
+ * position.
+ */
 export interface ChartPlace {
   x?: number;
   xMode?: "edge" | "factor";
@@ -442,7 +445,7 @@ export interface ChartLegendLayout extends ChartPlace {
 /** The box behind a text; present only if it is visible. */
 export interface ChartTextBox {
   color?: string;
-  /** In place of the colour. */
+  /** A fill that replaces the colour. */
   fill?: ChartMarkFill;
   border?: ChartBorder;
 }

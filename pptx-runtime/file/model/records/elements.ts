@@ -191,7 +191,7 @@ export type PassthroughKind = "table" | "chart" | "smartart" | "ole" | "unknown"
 export interface PassthroughElement extends ElementBase {
   type: "passthrough";
   kind: PassthroughKind;
-  /** Nothing is drawn, not even the chip. */
+  /** Whether nothing is drawn for the element, not even a placeholder. */
   noChip?: boolean;
   /** The element has a place on the slide, but shows nothing. */
   blank?: true;

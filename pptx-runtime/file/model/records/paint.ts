@@ -113,7 +113,7 @@ export interface StrokeModel {
   width: number;
   /** A preset dash name such as "sysDot". */
   dash?: string;
-  /** In place of a preset: dash and gap in turn, in line widths. */
+  /** A custom pattern that replaces the preset: the lengths of dashes and gaps in line widths. */
   customDash?: number[];
   cap?: LineCap;
   join?: LineJoin;

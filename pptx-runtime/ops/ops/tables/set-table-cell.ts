@@ -40,7 +40,7 @@ export const setTableCellOp = defineOp({
     };
     if (!cell || cell.merged || !withResourceCleanup(opened, slide, write))
       throw refusal(op, `cell (${row}, ${col}) does not exist on table "${el.id}"${coveringCell(el, row, col)}`);
-    // Only the reader knows what new text inherits from the old and from the table's style.
+    // The formats of new text depend on the old text and on the table's style, so the cell is read again.
     rereadPartLater(ctx, slide, el, `${row}/${col}`);
     return {};
   },

@@ -33,7 +33,7 @@ export type RecoveryStoreHooks = StepHooks<RecoveryStoreStep>;
 export interface DurabilityPort {
   /** `context` is for ports that route by document. */
   persistBlobs(blobs: readonly PersistedBlob[], context?: { readonly documentId: string }): Promise<void>;
-  /** Answers the record's journal sequence once it is on disk. */
+  /** Returns the record's journal sequence once it is on disk. */
   appendRecord(record: NewRecoveryRecord): Promise<number>;
 }
 

@@ -8,7 +8,7 @@ import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { AXIS_COLOR } from "../defaults.ts";
 import { isPercentStacked } from "../series-values.ts";
 
-/** In pixels, each way. */
+/** The minimum width and height in pixels. */
 export const MIN_PLOT_SIZE = 10;
 /** The room above a plot and to its right for the outermost labels that overhang it, in label sizes. */
 export const TOP_OVERHANG = 0.6;

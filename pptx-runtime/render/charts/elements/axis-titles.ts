@@ -12,7 +12,7 @@ import { stackedLetters, wrapToWidth } from "./wrap.ts";
 interface Caption {
   lines: string[];
   style: LabelStyle;
-  /** In degrees. */
+  /** The rotation in degrees. */
   turn: -90 | 0 | 90;
   /** The title's size on the page, after its rotation. */
   w: number;
@@ -28,9 +28,9 @@ export interface AxisTitle {
 }
 
 const LINE_HEIGHT = 1.2;
-/** In label sizes: the gap between a title and its axis's labels. */
+/** The gap between a title and the labels of its axis, in font sizes. */
 const TITLE_GAPS = { side: 0.7, bottom: 0.4 } as const;
-/** In shares of the chart's width: the greatest width of a horizontal title beside a vertical axis. */
+/** The maximum width of a horizontal title beside a vertical axis, relative to the chart's width. */
 const MAX_LEVEL_SHARE = 0.2;
 
 export function axisTitle(

@@ -2,7 +2,7 @@ import { clamp, minOf } from "../../../../shared/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
 import { shade } from "../colors.ts";
 
-/** Gives the bars of a 3D chart that was laid out flat a lit top and a shaded side. */
+/** Adds a light top and a dark side to the bars of a 3D chart. */
 export function extrudeBars(canvas: ChartCanvas): void {
   const { bars } = canvas.node;
   const thicknesses = bars.map(({ w, h }) => (canvas.model.barDir === "bar" ? h : w));

@@ -9,7 +9,7 @@ import { isStacked, slotCount, type Values } from "../series-values.ts";
 import { crossingValue, type ValueRange } from "../ticks.ts";
 
 interface BarSeries {
-  /** Among all the chart's series. */
+  /** The index among all series of the chart. */
   index: number;
   values: Values;
 }
@@ -19,7 +19,7 @@ export interface Bar {
   category: number;
   /** The bar's offset from the start of the category's slot, in slots. */
   offset: number;
-  /** In slots. */
+  /** The thickness relative to the slot. */
   thickness: number;
   value: number;
   /** The bar's start on the value axis. */
@@ -35,7 +35,7 @@ export function gapRatio({ gapWidthPct = DEFAULT_GAP_WIDTH_PCT }: { gapWidthPct?
   return gapWidthPct / 100;
 }
 
-/** In painting order, cut off at the ends of the axis. Bars side by side begin where the categories' axis stands. */
+/** Returns the bars in painting order, clipped to the axis. Clustered bars begin at the category axis. */
 export function arrangeBars(model: ChartModel, series: readonly BarSeries[], scale: ValueRange): Bar[] {
   if (isStacked(model)) return stackBars(model, series, scale).filter(({ from, to }) => from !== to);
   return clusterBars(model, series, crossingValue(scale, model.catAxis)).map((bar) => cutOff(bar, scale));

@@ -35,17 +35,17 @@ interface LevelFit extends AnyFit {
 
 export type LabelFit = TurnedFit | LevelFit;
 
-/** In font sizes. */
+/** The distance between the axis and the labels, in font sizes. */
 export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
 const MAX_LINES = 5;
 /** The greatest height of the band of labels, in heights of the chart. */
 const MAX_HEIGHT = 0.45;
-/** A line, in font sizes. Short names would fall apart in narrower ones. */
-const NARROWEST = 3;
-/** In font sizes: the distance between rotated labels, perpendicular to them. */
+/** The minimum width of a line, in font sizes. With less, short names would be broken. */
+const MIN_LINE_WIDTH = 3;
+/** The minimum distance between rotated labels, perpendicular to their text, in font sizes. */
 const TURNED_PITCH = 1.1;
-/** In font sizes: the gap between horizontal neighbours. With less, they read as one. */
+/** The minimum gap between horizontal labels, in font sizes. With less, adjacent ones look like a single text. */
 const LEVEL_GAP = 0.3;
 
 export function categoryLabels({ categories }: ChartModel): AxisLabel[] {
@@ -100,7 +100,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   if (texts.length < 2 || widest <= room) return level(texts.map((text) => [text]));
   const wrapped = texts.map((text) => wrapToWidth(text, room, measure));
   const fits =
-    room >= NARROWEST * size &&
+    room >= MIN_LINE_WIDTH * size &&
     wrapped.every(
       (lines) => lines.length <= Math.min(MAX_LINES, maxLines) && lines.every((line) => measure(line) <= room),
     );

@@ -53,7 +53,7 @@ const POINT_SIDES: Partial<Record<ChartLabelPlace, LabelSide>> = {
 };
 const VALUE_ALONE: ChartLabelLook = { pct: false, ser: false, cat: false, val: true };
 const LINE_HEIGHT = 1.2;
-/** In font sizes. */
+/** The gap between a point and its label, in font sizes. */
 const GAP = 0.25;
 const BOX_MARGIN = 0.3;
 
@@ -67,7 +67,7 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const look: ChartLabelLook = own ?? { ...VALUE_ALONE, ...seriesLabelLook(model, series) };
   const format = look.fmt ?? series?.labelLook?.fmt;
   const { displayUnit: unit = 1 } = (series?.secondaryAxis ? model.valAxis2 : model.valAxis) ?? {};
-  // Only a slice has a share.
+  // Only slices can show a percentage.
   const showsShare = look.pct && share !== undefined;
   const showsValue = look.val || (look.pct && !showsShare);
   const shareFormat = !showsValue && format?.includes("%") ? format : "0%";

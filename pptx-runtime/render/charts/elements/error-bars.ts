@@ -1,14 +1,14 @@
-/** Bars that show how far off the points of a series may be. */
+/** Error bars, which show the possible deviation of each point. */
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
 import { isInside } from "../clip.ts";
 
-/** In points. */
+/** Half the length of the end caps, in points. */
 const HALF_CAP = 2.5;
 
-/** The greatest number of error bars. Of a series with more points, only some are drawn: all would be one smear. */
+/** The maximum number of error bars. With more points, only some of them are drawn, since they would overlap. */
 const MAX_BARS = 2000;
 
 /**
@@ -36,7 +36,7 @@ export function drawErrorBars(
   }
 }
 
-/** The stroke's beginning: over the cap and back to its middle. Where the plot ends before the bar, there is no cap. */
+/** The points of an end cap. If the bar extends beyond the plot, it is cut off there and has no cap. */
 function endOf(canvas: ChartCanvas, rect: PxRect, end: Point, point: Point, noCap: true | undefined): Point[] {
   const [x, y] = [clamp(end[0], rect.x, rect.x + rect.w), clamp(end[1], rect.y, rect.y + rect.h)];
   if (noCap || !isInside(rect, end)) return [[x, y]];

@@ -17,7 +17,7 @@ export interface LegendEntry {
   line?: number;
   /** The fill of a box, in place of the colour. */
   fill?: ChartMarkFill;
-  /** Around a filled box. */
+  /** The outline of a filled box. */
   outline?: ChartBorder;
   /** The key is a line of this look. */
   stroke?: ChartStroke;
@@ -49,14 +49,14 @@ export interface Insets {
   bottom: number;
 }
 
-/** In font sizes. */
+/** The line height in font sizes. */
 const LINE_HEIGHT = 1.2;
 const ENTRY_GAP = 0.3;
 const COLUMN_GAP = 0.8;
 const BOX_SIZE = 0.5;
 const LINE_LENGTH = 1.6;
 const KEY_MARK_RADIUS = 0.35;
-/** In pixels. */
+/** The gap between a key and its text, in pixels. */
 const KEY_GAP = 4;
 const PLOT_GAP = 8;
 const BOX_MARGIN = 4;
@@ -80,7 +80,7 @@ export function measureLegend(canvas: ChartCanvas, entries: readonly LegendEntry
   if (isInRows(canvas.model)) {
     const fullWidth = canvas.w - 2 * canvas.margin;
     const asStated = setInRows(canvas, kept, style.fontSizePx, statedWidth ?? fullWidth);
-    // Where its own fonts are missing, a legend may need more than the width that was enough for one row.
+    // If the chart's own fonts are missing, the stated width may be too small for a single row.
     const statedHeight = (legendLayout?.h ?? 1) * (canvas.h - canvas.frameTop);
     return asStated.h > statedHeight ? setInRows(canvas, kept, style.fontSizePx, fullWidth) : asStated;
   }
@@ -92,7 +92,7 @@ export function measureLegend(canvas: ChartCanvas, entries: readonly LegendEntry
 /** The entries of the series. A series without a name is called by its number, as in the chart's own program. */
 export function seriesEntries(model: ChartModel): LegendEntry[] {
   const [first, another] = model.series;
-  // Where each point has a colour, the colours stand for the categories, which bubbles don't have.
+  // If each point has a colour, the legend shows the categories. Bubble charts don't have any.
   if (first?.variesPoints && !first.bubbleSizes && !first.color && !another)
     return model.categories.map((text, at) => ({ text, color: pointColor(model, 0, at) }));
   return model.series.map(({ name, plotKind = model.kind, bubbleSizes, fill, outline }, index) => {
@@ -135,7 +135,7 @@ function readsUpward(model: ChartModel): boolean {
   return (model.kind === "bar" && model.barDir === "bar") !== isStacked(model) && model.kind !== "line";
 }
 
-/** In as few rows as there is room for, with the names of each column below one another. */
+/** Arranges the entries in as few rows as possible, with aligned columns. */
 function setInRows(canvas: ChartCanvas, entries: readonly StyledEntry[], size: number, maxWidth: number): Legend {
   const gap = COLUMN_GAP * size;
   const sized = entries.map((entry) => sizeEntry(canvas, entry, maxWidth));

@@ -4,7 +4,7 @@ import type { ChartMarkerSymbol, ChartModel, ChartSeriesModel } from "../../../f
 import type { ChartCanvas } from "../canvas.ts";
 import { seriesColor } from "../defaults.ts";
 
-/** Strokes within a square from -1 to 1. One that is closed is filled. */
+/** The lines of a marker, in a square from -1 to 1. Closed ones are filled. */
 type Shape = readonly { points: readonly Point[]; closed?: true }[];
 
 // biome-ignore format: a table of coordinates
@@ -18,7 +18,7 @@ const SHAPES: Readonly<Partial<Record<ChartMarkerSymbol, Shape>>> = {
   x: [{ points: [[-0.8, -0.8], [0.8, 0.8]] }, { points: [[-0.8, 0.8], [0.8, -0.8]] }],
   star: [{ points: [[-0.8, -0.8], [0.8, 0.8]] }, { points: [[-0.8, 0.8], [0.8, -0.8]] }, { points: [[0, -1], [0, 1]] }],
 };
-/** Marks so many that their shapes can't be told apart are dots, which are cheaper. */
+/** With more points, all markers are dots, which are faster to draw. Their shapes could not be distinguished. */
 const MAX_SHAPED = 2000;
 
 const STYLES_WITHOUT_MARKERS = new Set(["line", "smooth", "none"]);
@@ -37,7 +37,7 @@ export function markerRadius(canvas: ChartCanvas, seriesIndex: number, at = -1):
   return size === undefined ? canvas.markerRadius : Math.max(canvas.pt(size) / 2, 1);
 }
 
-/** `at` is the point that it marks; in a legend there is none. */
+/** `at` is the index of the point. It is left out for a legend. */
 export function drawMarker(
   canvas: ChartCanvas,
   seriesIndex: number,

@@ -11,7 +11,7 @@ import { fitTrend, movingAverage, type Trend, writeNumber } from "../trend-fit.t
 /** Enough for a curve to look round. */
 const STEPS = 60;
 const LINE_HEIGHT = 1.2;
-/** In font sizes: the gap between a curve and its equation. */
+/** The gap between a curve and its equation, in font sizes. */
 const LABEL_GAP = 0.4;
 const FIT_NAMES: Record<ChartTrendline["fit"], string> = {
   exp: "指数",

@@ -1,4 +1,4 @@
-/** Bars that run across: categories up the left side, values along the bottom. */
+/** Charts with horizontal bars: the categories are on the left, and the values at the bottom. */
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
 import type { ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../../file/index.ts";
@@ -65,12 +65,12 @@ interface BarPlot extends Sides, ValueAxis {
 }
 
 const CATEGORY_LABEL_GAP = 8;
-/** In shares of the chart's width: the greatest width of the category labels. */
+/** The maximum width of the category labels, relative to the chart's width. */
 const MAX_LABEL_ROOM = 0.4;
 const LINE_HEIGHT = 1.2;
-/** In font sizes. */
+/** The distance between the axis and its labels, in font sizes. */
 const TICK_LABEL_DROP = 0.75;
-/** In font sizes: the gap between neighbouring numbers. */
+/** The gap between adjacent numbers, in font sizes. */
 const LABEL_SPACE = 0.25;
 
 export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
@@ -248,7 +248,10 @@ function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight, ca
   }
 }
 
-/** Beyond the names of the categories, reading upward, with lines between them. */
+/**
+ * Draws the outer levels of categories next to the labels. Their names are rotated to read upwards, with lines between
+ * them.
+ */
 function drawGroups(canvas: ChartCanvas, { rect, slotTop, slotHeight, categorySide }: BarPlot): void {
   const { catAxis } = canvas.model;
   const style = axisLabelStyle(canvas, catAxis);
@@ -323,7 +326,7 @@ function drawGroup(
   }
 }
 
-/** Over the categories, counted from one. */
+/** Draws the trendlines of horizontal bars. The x values are the categories, counted from one. */
 function drawBarTrends(canvas: ChartCanvas, { rect, slotTop, slotHeight, xOf }: BarPlot): void {
   const [first, step] = [slotTop(0) + slotHeight / 2, slotTop(1) - slotTop(0)];
   for (const [index, { values, trendlines, plotKind }] of canvas.model.series.entries()) {

@@ -21,7 +21,10 @@ const SHRINK_STEPS: readonly Shrinkage[] = [
 const OVERFLOW_ALLOWANCE = 1.03;
 /** A text that is this many times too tall fits at no step, and each would cost as much as the first. */
 const HOPELESS_OVERFLOW = 10;
-/** In ems: the distance that lines of full-width characters need. These fill their line, and closer ones touch. */
+/**
+ * The minimum distance between lines of full-width characters, in font sizes. These fill their whole line, and would
+ * touch with less.
+ */
 const MIN_WIDE_PITCH = 1.1;
 
 export function storedShrinkage({ autofit, fontScale = 1, lnSpcReduction = 0 }: TextBodyModel): Shrinkage {
@@ -99,7 +102,7 @@ function wideSizeOf({ runs }: TextLine): number {
   );
 }
 
-/** In ems: the least distance between two lines of full-width characters in a text. */
+/** The smallest distance between two lines of full-width characters, in font sizes. */
 function closestWideLines({ lines }: TextStack): number {
   const sizes = lines.map(wideSizeOf);
   let closest = Infinity;

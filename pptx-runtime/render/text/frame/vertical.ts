@@ -24,7 +24,10 @@ const TURNED_MARK_RE = /^[（）《》〈〉「」『』【】〔〕［］｛｝
 const RAISED_MARK_RE = /^[，。、．]/;
 const RAISED_MARK_SHIFT = 0.6;
 
-/** In font sizes: the height of an ideograph's square above the baseline, whatever its font leaves free over it. */
+/**
+ * The height of an ideograph above the baseline, in font sizes. It doesn't include the space that the font leaves
+ * above.
+ */
 const IDEOGRAPH_ASCENT = 0.88;
 
 type VerticalMode = "eaVert" | "wordArtVert" | "wordArtVertRtl";

@@ -84,7 +84,7 @@ export function paragraphLabels(paragraphs: readonly ParagraphModel[]): (string 
 
 interface Mark {
   text: string;
-  /** In place of the family of the paragraph's first run. */
+  /** A font family that replaces that of the paragraph's first run. */
   fontFamily?: string;
 }
 

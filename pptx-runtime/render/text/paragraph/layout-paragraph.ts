@@ -12,7 +12,7 @@ import type { TabRuler } from "./tabs.ts";
 import { fullStyle, type Typesetting, tokenizeParagraph, tokenWidth } from "./tokens.ts";
 
 export interface ParagraphLine {
-  /** In visual order from x 0, on a baseline at y 0. */
+  /** The runs in visual order, beginning at x 0, with the baseline at y 0. */
   runs: GlyphRun[];
   height: number;
   /** The baseline's distance from the top of the line. */
@@ -40,7 +40,7 @@ export function layoutParagraph(
     logicalOrder,
     ...token,
   }));
-  // Where text runs both ways, what ends a line is not what stands at its end.
+  // If a line has both text directions, its last character may not be at its end.
   const marksHang = paragraph.hangingPunct && tokens.every(({ level }) => level === 0);
   const lines = breakLines(tokens, setting.wrap ? widths : UNLIMITED, ruler, metrics, marksHang);
   return lines.map((line) => buildLine(line, paragraph, setting));

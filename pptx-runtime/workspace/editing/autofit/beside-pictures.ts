@@ -8,7 +8,7 @@ import { type FittingText, placingOp, textNode } from "./fitting-texts.ts";
 const GAP_PX = 12;
 /** The share of its frame's area that a text must keep. With less, it would be better placed elsewhere. */
 const MIN_SHARE = 0.5;
-/** In square pixels: a smaller overlap is only a letter's edge. */
+/** The minimum overlap in square pixels. A smaller one is only the edge of a letter. */
 const TOUCH = 40;
 /** A text covers much more of a picture than its old words did from this factor on. */
 const MUCH_MORE = 1.5;

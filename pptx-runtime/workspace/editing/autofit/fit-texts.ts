@@ -23,7 +23,7 @@ import { typedBulletOps } from "./typed-bullets.ts";
 import { columnOps } from "./vertical-texts.ts";
 
 const TOLERANCE_PX = 0.01;
-/** Some shapes leave their text so little of their height that no growth is enough. */
+/** The maximum number of steps. In some shapes, the text gets so little space that no height is enough. */
 const MAX_STEPS = 100;
 /** The vertical text directions whose first column is at the left. All others begin at the right. */
 const RUNS_RIGHT = ["vert270", "mongolianVert", "wordArtVert"] as const;
@@ -34,7 +34,7 @@ interface Fitted {
 }
 
 /**
- * Answers `edited` with its texts fitted, and the records of the ops that did it. Only slides with a changed text of
+ * Returns `edited` with its texts fitted, and the records of the ops that did it. Only slides with a changed text of
  * that kind are rendered.
  */
 export function fitTexts(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
@@ -49,7 +49,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
   if (!isByHand && !sharedContentDiffers(edited, base)) {
     const clear = (draft: DocumentState) => keepClear(draft, base, render);
     take((draft) => fitAgentTexts(draft, base, render));
-    // In its new frame, a text may be too long again.
+    // In its new frame, the text may be too long again.
     if (take(clear)) take(clear);
     if (take((draft) => partFromPictures(draft, base, render))) take(clear);
     take((draft) => joinPeers(draft, base, render));

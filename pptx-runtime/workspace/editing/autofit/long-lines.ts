@@ -13,7 +13,10 @@ import type { PxRect, RenderSlide, ShapeRenderNode, TextLayout } from "../../../
 import { type FittingText, placingOp, targetOf, textNode } from "./fitting-texts.ts";
 
 const TOLERANCE_PX = 0.5;
-/** In shares of the page: a frame as narrow as its line whose middle is this close to the page's was centred on purpose. */
+/**
+ * The tolerance for centred frames, relative to the page. A frame that is as narrow as its line and this close to the
+ * page's centre was centred on purpose.
+ */
 const CENTRED = 0.02;
 /** A reserve for other programs, which may set text a little wider. */
 const WRAP_SLACK = 1.03;

@@ -22,7 +22,7 @@ import { type FittingText, isSquare, placingOp, textNode } from "./fitting-texts
 import { isOneLined, widened } from "./long-lines.ts";
 import { shrinking, shrinkingOp, willShrink, withoutShrinkage } from "./shrink-texts.ts";
 
-/** In px: a smaller overflow can't be seen. */
+/** The minimum overflow in px. A smaller one isn't visible. */
 const SPILL_PX = 4;
 const MOVED_PX = 2;
 
@@ -67,7 +67,7 @@ export function rewordedOps(
       const place = widened(node, around, core);
       if (place.w > node.box.w + MOVED_PX) return [placed(place)];
     }
-    // Even the smallest readable size doesn't fit.
+    // The text doesn't even fit in the smallest readable size.
     const fitted = shrunk && textNode(shrunk, element.id);
     if (element.text?.autofit === "resize" && (!fitted || spillOf(fitted) > SPILL_PX)) return [];
     const place =

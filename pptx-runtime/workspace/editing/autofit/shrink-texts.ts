@@ -11,7 +11,7 @@ const SCALE_STEPS = 100;
 /** Type sizes are rounded to whole points, and may be a little larger than the scale says. */
 const ROUNDING = 0.96;
 const PEER_TOLERANCE_PX = 2;
-/** In px: type above this size may shrink further than in other programs, rather than break a word. */
+/** The readable font size in px. Larger text may shrink more than in other programs, instead of breaking a word. */
 const READABLE_PX = 16;
 
 /** The slide as it would be laid out if these texts shrank to fit and had no scale yet. */

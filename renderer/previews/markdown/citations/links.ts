@@ -1,4 +1,4 @@
-/** The links of a report that lead to its sources and its inferences. */
+/** The links of a report to its sources and inferences. */
 import type { Root as HtmlTree, RootContent } from "hast";
 import type { Link, Root } from "mdast";
 import { visit } from "unist-util-visit";
@@ -10,7 +10,7 @@ export const INFERENCE_PREFIX = "#inference:";
 
 export const labelOf = ({ children }: Link) => children.map((child) => ("value" in child ? child.value : "")).join("");
 
-/** In place. A link that the citations file doesn't know keeps its address. */
+/** Replaces links to sources, in place. Links that the citations file doesn't contain keep their addresses. */
 export function citationAnchorLinks(tree: Root, anchors: readonly CitationAnchor[]): void {
   const inOrder = anchors.toSorted((one, other) => one.ordinal - other.ordinal);
   const groups = groupBy(inOrder, ({ reference_index, url }) => `[${reference_index}] ${url}`);
@@ -30,7 +30,10 @@ function firstTextOf(node: RootContent | undefined) {
   return first?.type === "text" ? first : undefined;
 }
 
-/** In place. The mark after an inference's words would else part them from their punctuation. */
+/**
+ * Moves the punctuation after an inference into its element, in place. Otherwise the inference's mark would separate it
+ * from the text.
+ */
 export function attachInferencePunctuation(tree: HtmlTree): void {
   visit(tree, "element", ({ tagName, properties }, index = 0, parent) => {
     if (tagName !== "a" || !String(properties.href).startsWith(INFERENCE_PREFIX)) return;

@@ -1,4 +1,4 @@
-/** Marks the drawn elements with the pieces of the source map that they show. */
+/** Marks the rendered elements with the corresponding parts of the source map. */
 import type { Element, ElementContent, Root, Text } from "hast";
 import { groupBy } from "../../../../shared/index.ts";
 import type { HighlightRange, UnitKind } from "../../../../shared/reports/index.ts";
@@ -26,7 +26,7 @@ interface UnitContext {
   readonly unit: SourceUnit;
   readonly textSlots: readonly SourceSlot[];
   nextText: number;
-  /** Its text has departed from its slots, so nothing after that can be trusted. */
+  /** The text differs from the source map, so later positions are not reliable. */
   blocked: boolean;
 }
 
@@ -88,7 +88,7 @@ function annotateText(
   context: UnitContext,
   formats: readonly InlineFormat[],
 ): ElementContent[] {
-  // The renderer puts these after a line break, around blocks and after a task's box.
+  // The renderer adds these texts after line breaks, around blocks, and after the checkboxes of tasks.
   if (!text.position && /^[\n ]$/.test(text.value)) return [text];
   const slots = claimTextSlots(context, text, formats, spanOf(text, tables.boundaries));
   if (slots.length === 0) return [text];
@@ -128,7 +128,7 @@ function annotateReportElement(
   });
 }
 
-/** In place. The ranges that the last rewrite changed become marks. */
+/** Annotates the tree in place. The ranges that the last rewrite changed are highlighted. */
 export function annotateReport(tree: Root, map: ReportSourceMap, highlights: readonly HighlightRange[]): void {
   const tables = indexReportSourceMap(map, highlights);
   for (const child of tree.children) if (child.type === "element") annotateReportElement(child, tables, undefined, []);

@@ -1,4 +1,4 @@
-/** The inline syntax of one block, as slots and anchors. */
+/** Maps the inline syntax of a block to slots and anchors. */
 import type { Link, Parent, PhrasingContent, Text } from "mdast";
 import { decodeString } from "micromark-util-decode-string";
 import { INFERENCE_PREFIX, labelOf } from "../citations/links.ts";
@@ -11,7 +11,7 @@ import {
   spanOf,
 } from "./records.ts";
 
-/** Its message is a code. The block in which it arises can't be rewritten. */
+/** An error whose message is a code. The block in which it occurs can't be rewritten. */
 export class SourceMapError extends Error {}
 
 interface Mapping {
@@ -22,7 +22,7 @@ interface Mapping {
 
 type Formats = readonly InlineFormat[];
 
-/** With the blanks and quote marks around it, which the reader doesn't see. */
+/** A line break within a paragraph, with the invisible spaces and quote marks around it. */
 const SOFT_BREAK = /[ \t]*(\r\n|\r|\n)[ \t>]*/y;
 const ESCAPE_OR_REFERENCE = /\\[!-/:-@[-`{-~]|&(#\d{1,7}|#x[\da-f]{1,6}|[\da-z]{1,31});/iy;
 const CITATION = /^\[\\?\[(\d+)\\?\]\]\(\s*(?:<(.*?)>|(\S*))(?:\s+["'(].*)?\s*\)$/s;
@@ -45,7 +45,7 @@ function protect({ unit }: Mapping, kind: ProtectedAnchor["kind"], span: ByteSpa
   unit.protectedAnchors.push({ kind, ...span, unitId: unit.unitId, visibleText });
 }
 
-/** The next visible character, and what stands for it in the file. */
+/** The next visible character, and how it is written in the file. */
 function characterAt(raw: string, at: number): { written: string; shown: string } {
   const written = matchAt(ESCAPE_OR_REFERENCE, raw, at)?.[0];
   const shown = written && decodeString(written);
@@ -95,7 +95,7 @@ function mapTextNode(mapping: Mapping, node: Text, formats: Formats): void {
   addSlot("text", text, bytes);
 }
 
-/** What stands before and after the children is not seen. */
+/** Maps the children of an element, whose own syntax before and after them is invisible. */
 function mapWrapped(
   mapping: Mapping,
   node: Extract<PhrasingContent, Parent>,

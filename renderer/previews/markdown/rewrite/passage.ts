@@ -1,4 +1,4 @@
-/** Which spans of a report may be rewritten, and what the reader sees of them. */
+/** Determines which ranges of a report can be rewritten, and their visible text. */
 import type { MappedSelection } from "../../../../shared/reports/index.ts";
 import {
   type ByteSpan,
@@ -17,7 +17,7 @@ function isRewritableSelection(map: ReportSourceMap, units: readonly SourceUnit[
   return (
     new Set(units.flatMap(({ listDepth }) => listDepth ?? [])).size <= 1 &&
     !map.unsupportedRegions.some((region) => overlaps(region, span)) &&
-    // A conclusion's graph speaks for its whole block.
+    // If a conclusion has a graph, the graph refers to the whole block.
     !anchors.some((anchor) => anchor.kind === "inference" || isHarmed(anchor))
   );
 }
@@ -35,7 +35,7 @@ function selectedTextOf({ slots, protectedAnchors }: SourceUnit, span: ByteSpan)
 
 const withoutBlanks = (text: string) => text.replace(/\s/g, "");
 
-/** `shownText` is what the person has selected on the page. Nothing when the span says anything else. */
+/** `shownText` is the text that the person has selected on the page. Undefined if the range has a different text. */
 export function passageAt(map: ReportSourceMap, span: ByteSpan, shownText: string): MappedSelection | undefined {
   const touches = (piece: ByteSpan) => overlaps(piece, span);
   const units = map.units.filter((unit) => unit.slots.some(touches) || unit.protectedAnchors.some(touches));

@@ -1,34 +1,34 @@
-/** Offsets into a file count UTF-8 bytes; offsets into a text count UTF-16 units. */
+/** Offsets in a file count UTF-8 bytes, and offsets in a text count UTF-16 units. */
 import type { UnitKind } from "../../../../shared/reports/index.ts";
 
 export interface ByteSpan {
   readonly startByte: number;
-  /** Exclusive. */
+  /** The end, exclusive. */
   readonly endByte: number;
 }
 
 export type InlineFormat = "strong" | "emphasis" | "strikethrough" | "link";
 
-/** A piece of visible text. */
+/** A part of the visible text. */
 export interface SourceSlot extends ByteSpan {
   readonly slotId: string;
   readonly unitId: string;
   readonly kind: "text" | "soft_break";
   readonly text: string;
-  /** Outermost first. */
+  /** The formats, the outermost first. */
   readonly formats: readonly InlineFormat[];
-  /** For each position in `text`; nothing inside a character. */
+  /** The byte for each position in `text`. Undefined within a character. */
   readonly utf16BoundaryToUtf8Byte: readonly (number | undefined)[];
 }
 
-/** What a rewrite must not cut. */
+/** An element that a rewrite must not cut. */
 export interface ProtectedAnchor extends ByteSpan {
   readonly kind: "syntax" | "citation" | "inference" | "link_destination" | "hard_break" | "inline_code" | "image";
   readonly unitId: string;
   readonly visibleText?: string;
 }
 
-/** A block. A list item's span takes in the lists below it, whose items are units of their own. */
+/** A block. The range of a list item includes the lists below it, whose items are also units. */
 export interface SourceUnit extends ByteSpan {
   readonly unitId: string;
   readonly kind: UnitKind;
@@ -39,7 +39,7 @@ export interface SourceUnit extends ByteSpan {
 
 export interface ReportSourceMap {
   readonly source: string;
-  /** The byte at each position of `source`. */
+  /** The byte for each position in `source`. */
   readonly boundaries: Uint32Array;
   readonly units: readonly SourceUnit[];
   readonly slots: readonly SourceSlot[];
@@ -62,7 +62,7 @@ interface Placed {
   readonly position?: { readonly start: { readonly offset?: number }; readonly end: { readonly offset?: number } };
 }
 
-/** Nothing for a node that was generated. */
+/** Undefined for a generated node. */
 export function spanOf({ position }: Placed, boundaries: Uint32Array): ByteSpan | undefined {
   const [startByte, endByte] = [boundaries[position?.start.offset ?? -1], boundaries[position?.end.offset ?? -1]];
   return startByte === undefined || endByte === undefined ? undefined : { startByte, endByte };
@@ -73,7 +73,7 @@ export const overlaps = (one: ByteSpan, other: ByteSpan) =>
 export const covers = (outer: ByteSpan, inner: ByteSpan) =>
   outer.startByte <= inner.startByte && inner.endByte <= outer.endByte;
 
-/** Where in a slot's text a span starts and ends. It is rounded inwards, to whole characters. */
+/** The part of a slot's text that a range covers, reduced to whole characters. */
 export function textRangeOf(
   { utf16BoundaryToUtf8Byte: bytes }: SourceSlot,
   span: ByteSpan,

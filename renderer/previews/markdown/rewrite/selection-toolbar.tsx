@@ -13,7 +13,7 @@ import { t } from "../texts.ts";
 import { passageAt } from "./passage.ts";
 import type { ReportSourceMap } from "./records.ts";
 
-/** Of the passage, in the one line that names the request in lists. */
+/** The maximum length of the quoted passage in the line that represents the request in lists. */
 const NAMED_MAX_LENGTH = 120;
 
 const PIECES = "[data-deepresearch-slot-id], [data-deepresearch-protected-kind=citation]";
@@ -24,7 +24,7 @@ const ACTIONS: readonly (readonly [RewriteAction, IconName])[] = [
   ["shorten", "collapse"],
 ];
 
-/** The room that the toolbar needs, with its gap to the text. */
+/** The space for the toolbar and its distance to the text. */
 const ROOM = { halfWidth: 128, height: 48 };
 
 interface Offer {
@@ -46,7 +46,7 @@ function offerIn(scroller: HTMLElement, map: ReportSourceMap): Offer | undefined
   return { selection, x, y: Math.min(box.bottom, clip.bottom - ROOM.height), placement: "below" };
 }
 
-/** There is none while the pointer is still selecting. */
+/** The toolbar's position. Undefined while the person is still selecting with the pointer. */
 function useOffer(scroller: HTMLElement, map: ReportSourceMap): Offer | undefined {
   const [offer, setOffer] = useState<Offer>();
   useEffect(() => {
@@ -76,7 +76,7 @@ function useOffer(scroller: HTMLElement, map: ReportSourceMap): Offer | undefine
 }
 
 interface SelectionToolbarProps {
-  /** It holds the report, and is all that can be seen of it. */
+  /** The element that contains the report, and scrolls it. */
   readonly scroller: HTMLElement;
   readonly map: ReportSourceMap;
   readonly reportPath: string;
@@ -109,7 +109,7 @@ export function DeepResearchSelectionToolbar({ scroller, map, reportPath }: Sele
 
 type Edge = "start" | "end";
 
-/** How much of a piece's text lies before an edge of the range. */
+/** The length of a piece's text before an edge of the selection. */
 function textOffsetWithin(piece: Element, range: Range, edge: Edge): number {
   const before = new Range();
   before.selectNodeContents(piece);
@@ -126,10 +126,10 @@ function selectionEndpointToByte(piece: HTMLElement, range: Range, edge: Edge, m
   return Number(edge === "start" ? deepresearchProtectedStartByte : deepresearchProtectedEndByte);
 }
 
-/** From a selection on the page to bytes of the file. `root` holds the report as drawn from `map`. */
+/** Converts a selection on the page to a range of bytes in the file. `root` has the report as rendered from `map`. */
 function mapSelectionToSource(root: Element, range: Range, map: ReportSourceMap): MappedSelection | undefined {
   if (range.collapsed) return undefined;
-  // A triple click ends at the start of the next block, and takes nothing of it.
+  // A triple click selects up to the start of the next block, which isn't meant to be part of the selection.
   const isSelected = (piece: Element) =>
     range.intersectsNode(piece) && textOffsetWithin(piece, range, "start") < textOffsetWithin(piece, range, "end");
   const pieces = [...root.querySelectorAll<HTMLElement>(PIECES)];
@@ -145,7 +145,7 @@ function shortened(text: string): string {
   return characters.slice(0, NAMED_MAX_LENGTH).join("") + (characters.length > NAMED_MAX_LENGTH ? "…" : "");
 }
 
-/** Gives whether the request was taken. One that comes while another is on its way is not. */
+/** Returns whether the request was accepted. A request is refused while another one is being sent. */
 function useReportRewriteSender(reportPath: string, source: string) {
   const { sendMessage } = usePreviewHost();
   const isSending = useRef(false);

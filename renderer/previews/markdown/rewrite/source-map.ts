@@ -1,10 +1,10 @@
-/** Which bytes of a report's file each piece of its visible text stands for. */
+/** Maps each part of the visible text to its bytes in the report's file. */
 import type { Nodes, PhrasingContent, Root } from "mdast";
 import type { UnitKind } from "../../../../shared/reports/index.ts";
 import { mapInlineNode, SourceMapError } from "./inline-map.ts";
 import { type ByteSpan, byteBoundaries, type ReportSourceMap, type SourceUnit, spanOf } from "./records.ts";
 
-/** `tree` is as parsed: no transform has touched it yet. */
+/** `tree` must be the unmodified result of the parser. */
 export function buildReportSourceMap(source: string, tree: Root): ReportSourceMap {
   const boundaries = byteBoundaries(source);
   const units: SourceUnit[] = [];

@@ -1,2 +1,4 @@
-/** Workbooks as one HTML document. The preview's worker loads this when it meets one with drawings. */
+/**
+ * Converts workbooks to an HTML document. The worker of the preview loads this module only for workbooks with drawings.
+ */
 export { workbookToHtml } from "./workbook-to-html.tsx";

@@ -1,4 +1,4 @@
-/** A workbook as one HTML document, a section for each sheet. The page that shows it turns from one to another. */
+/** Converts a workbook to an HTML document with a section for each sheet. The page shows one section at a time. */
 import { renderToStaticMarkup } from "react-dom/server";
 import drawingStyles from "../drawings/drawings.css?inline";
 import type { CellLook, WorkbookPreview } from "../protocol.ts";
@@ -6,9 +6,9 @@ import { modelOf } from "../sheet-model.ts";
 import documentStyles from "./document.css?inline";
 import { Worksheet } from "./worksheet.tsx";
 
-/** None of these stands in a value that is meant well, and each could end it. */
+/** Characters that could end a CSS value. Valid values never contain them. */
 const ENDS_VALUE = /[<>{};]/;
-/** Such a picture has its kind and its coding told apart by a semicolon, within quotes. */
+/** An embedded picture. Its data URL is the only valid value with a semicolon. */
 const HELD_PICTURE = /url\("data:image\/[\w+-]+;base64,[\w+/=]*"\)/g;
 
 const propertyOf = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
@@ -33,7 +33,7 @@ export function workbookToHtml({ sheets, looks, activeSheet }: WorkbookPreview, 
   return `<!doctype html>${renderToStaticMarkup(page)}`;
 }
 
-/** A class for each look: `look-0`, `look-1`… */
+/** Creates a CSS class for each format: `look-0`, `look-1`… */
 function looksToCss(looks: readonly CellLook[]): string {
   const rules = looks.map((look, index) => {
     const declarations = Object.entries(look).flatMap(([name, value]) => {

@@ -1,4 +1,4 @@
-/** A sheet as a table, with its drawings over it. */
+/** Renders a sheet as a table with drawings over it. */
 import type { CSSProperties, ReactNode } from "react";
 import { type CellArea, cellAddress, cellKey, columnLabel } from "../../../../shared/workbook/index.ts";
 import { DrawingView } from "../drawings/drawing-view.tsx";
@@ -13,7 +13,7 @@ interface WorksheetProps {
   readonly looks: readonly CellLook[];
 }
 
-/** A merged area by the first of its cells that can be seen. */
+/** A merged area, stored at its first visible cell. */
 interface Merge {
   readonly area: CellArea;
   readonly rowSpan: number;
@@ -21,18 +21,18 @@ interface Merge {
 }
 
 interface SheetTable extends WorksheetProps {
-  /** Those that can be seen. */
+  /** The indexes of visible rows. */
   readonly rows: readonly number[];
   readonly columns: readonly number[];
   readonly merges: ReadonlyMap<number, Merge>;
-  /** Cells that lie under a merged one. */
+  /** Cells that are covered by a merged one. */
   readonly covered: ReadonlySet<number>;
   readonly frozenRows: number;
   readonly frozenColumns: number;
   readonly headerWidth: number;
 }
 
-/** Those from one to another that aren't hidden. */
+/** The visible rows or columns within a range. */
 function shownLines(lines: Lines, first = 0, last = lines.count - 1): number[] {
   const shown: number[] = [];
   for (let index = first; index <= Math.min(last, lines.count - 1); index++)
@@ -40,7 +40,7 @@ function shownLines(lines: Lines, first = 0, last = lines.count - 1): number[] {
   return shown;
 }
 
-/** How many of a sheet's frozen lines can stay in sight: none where a drawing lies half over them. */
+/** The number of frozen rows or columns. None are frozen if a drawing is partly over them. */
 function frozenLines(lines: Lines, count: number, spans: readonly (readonly [from: number, to: number])[]) {
   const edge = lines.start(count);
   return spans.some(([from, to]) => from < edge && to > edge) ? 0 : Math.min(count, lines.count);
@@ -82,7 +82,7 @@ function tableOf(props: WorksheetProps): SheetTable {
 
 const classes = (...names: readonly (string | false | undefined)[]) => names.filter(Boolean).join(" ") || undefined;
 
-/** Where a cell stays when the sheet scrolls. */
+/** The position at which a cell stays when the sheet scrolls. */
 function frozenPlace({ model, frozenRows, frozenColumns, headerWidth }: SheetTable, row: number, column: number) {
   const [onRow, onColumn] = [row < frozenRows, column < frozenColumns];
   const style: CSSProperties = {
@@ -153,7 +153,7 @@ function cellsOf(table: SheetTable, index: number): ReactNode[] {
       );
       continue;
     }
-    // One for a whole stretch of nothing, unless each must stay at its own place.
+    // Adjacent empty cells are joined into one, unless each needs its own position.
     const first = at;
     const isLoose = index >= frozenRows && column >= frozenColumns;
     while (isLoose && isEmpty(columns[at + 1])) at++;
@@ -162,7 +162,7 @@ function cellsOf(table: SheetTable, index: number): ReactNode[] {
   return shown;
 }
 
-/** Over the cells that scroll, and over each of the stretches that don't. */
+/** Renders the drawings over the scrolling cells and over each frozen part. */
 function DrawingLayers({ table }: { readonly table: SheetTable }) {
   const { model, frozenRows, frozenColumns, headerWidth } = table;
   const [bottom, right] = [model.rows.start(frozenRows), model.columns.start(frozenColumns)];

@@ -1,10 +1,10 @@
-/** Charts, laid out and painted by the code that draws those of presentations. The page does it, and its worker. */
+/** Renders charts with the code for those in presentations. It runs both in the page and in its worker. */
 import { type CanvasPlatform, canvasFont, paintSlide } from "../../../../pptx-runtime/paint/index.ts";
 import type { TextMetrics, TextRunStyle } from "../../../../pptx-runtime/render/index.ts";
 import { buildChartNode } from "../../../../pptx-runtime/render/portable.ts";
 import type { PreviewChart } from "../protocol.ts";
 
-/** Of the canvas, over the chart's own size. */
+/** The number of canvas pixels for each pixel of the chart. */
 export const CHART_PIXEL_RATIO = 2;
 
 function contextOf(canvas: HTMLCanvasElement | OffscreenCanvas) {
@@ -36,7 +36,7 @@ function canvasMetrics(): TextMetrics {
   };
 }
 
-/** Gives whether there is anything to see. */
+/** Returns whether the chart has any content. */
 export function paintChart(
   canvas: HTMLCanvasElement | OffscreenCanvas,
   { width, height, model }: Pick<PreviewChart, "width" | "height" | "model">,

@@ -1,4 +1,4 @@
-/** Makes the drawings of a sheet ready to be shown. */
+/** Prepares the drawings of a sheet for display. */
 import { clamp, compact, EMU_PER_PX, getOrCreate } from "../../../../shared/index.ts";
 import type { DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 import type { WorkbookParts } from "../../../../xlsx-runtime/file/portable.ts";
@@ -8,7 +8,7 @@ import { CHART_PIXEL_RATIO, paintChart } from "./chart-painting.ts";
 import { equationsOf } from "./equations.ts";
 import { canvasAddress, Pictures } from "./pictures.ts";
 
-/** An offset reaches no further than the end of its cell. */
+/** Limits an offset to the size of its cell. */
 const placeIn = (lines: Lines, index: number, offset: number) =>
   lines.start(index) + clamp(offset / EMU_PER_PX, 0, lines.size(index));
 
@@ -22,7 +22,7 @@ async function chartAddress({ id }: VisualObject, sheet: PreviewSheet, box: Box)
   return paintChart(canvas, { width, height, model: chart.model }) ? canvasAddress(canvas) : undefined;
 }
 
-/** What a workbook's drawings are read with. */
+/** Reads and renders the drawings of a workbook. */
 export class Drawer {
   readonly pictures: Pictures;
   readonly #equations = new Map<string, ReadonlyMap<number, MathPiece>>();
@@ -31,7 +31,7 @@ export class Drawer {
     this.pictures = new Pictures(parts);
   }
 
-  /** In the order in which they lie over each other. One that can't be drawn is no reason to show none. */
+  /** The drawings from the back to the front. Those that can't be rendered are left out. */
   async drawingsOf(sheet: PreviewSheet, visuals: readonly VisualObject[]): Promise<Drawing[]> {
     const drawings: Drawing[] = [];
     for (const visual of visuals) {
@@ -46,7 +46,7 @@ export class Drawer {
   async #draw(visual: VisualObject, sheet: PreviewSheet): Promise<Drawing | undefined> {
     const box = boxOf(modelOf(sheet), visual.anchor, visual.rotation);
     const { width, height } = box;
-    // A line may have no width or no height.
+    // Lines may have a width or height of zero.
     if (visual.kind === "shape" && width + height > 0)
       return compact({ kind: "shape", visual, box, equation: this.#equationOf(visual) });
     if (Math.min(width, height) < 1) return undefined;
@@ -63,13 +63,13 @@ export class Drawer {
   }
 }
 
-/** Where a drawing lies on a sheet. */
+/** The bounds of a drawing on the sheet, in pixels. */
 function boxOf({ rows, columns }: SheetModel, anchor: DrawingAnchor, rotation = 0): Box {
   const left = placeIn(columns, anchor.fromColumn, anchor.fromColumnOffset);
   const top = placeIn(rows, anchor.fromRow, anchor.fromRowOffset);
   const width = Math.max(0, placeIn(columns, anchor.toColumn, anchor.toColumnOffset) - left);
   const height = Math.max(0, placeIn(rows, anchor.toRow, anchor.toRowOffset) - top);
-  // Files anchor an object that is turned on its side by the bounds that it has then.
+  // If a drawing is rotated by about 90°, its anchor in the file has the bounds after the rotation.
   const turned = ((rotation % 180) + 180) % 180;
   if (turned < 45 || turned >= 135) return { left, top, width, height };
   return { left: left + (width - height) / 2, top: top + (height - width) / 2, width: height, height: width };

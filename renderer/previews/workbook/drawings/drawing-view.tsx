@@ -2,7 +2,7 @@ import { type CSSProperties, createElement, type ReactNode } from "react";
 import { ShapeDrawing } from "../../../sheet-drawings/index.ts";
 import type { Drawing, MathPiece } from "../protocol.ts";
 
-/** Of lines that state no colour. */
+/** The colour of lines without one of their own. */
 const ACCENT = "#4472c4";
 
 function Equation({ piece }: { readonly piece: MathPiece }): ReactNode {

@@ -5,7 +5,7 @@ import { buildXlsxPreview } from "../reading/preview.ts";
 const run = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
 const part = (name: string, text: string) => `<m:${name}>${run(text)}</m:${name}>`;
 
-/** The equation of a shape, as the document has it. */
+/** The equation of a shape in the converted document. */
 async function equationIn(omml: string): Promise<string> {
   const shape = `<xdr:sp><xdr:nvSpPr><xdr:cNvPr name="公式"/></xdr:nvSpPr><xdr:spPr/><xdr:txBody><p><m><m:oMathPara><m:oMath>${omml}</m:oMath></m:oMathPara></m></p></xdr:txBody></xdr:sp>`;
   const plain = shape.replace(/<m>.*<\/m>/, "<r><t>no equation</t></r>");

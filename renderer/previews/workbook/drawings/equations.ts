@@ -1,4 +1,4 @@
-/** Equations of a drawing, which keeps them in the words of office documents, in those of browsers. */
+/** Converts equations from the format of office documents to MathML. */
 import type { XmlElement } from "../../../../ooxml/portable.ts";
 import type { MathPiece } from "../protocol.ts";
 
@@ -10,7 +10,7 @@ const node = (name: string, pieces: readonly MathPiece[], attributes?: Readonly<
   attributes ? { name, pieces, attributes } : { name, pieces };
 const row = (element: XmlElement | undefined) => node("mrow", piecesOf(element));
 
-/** What a property such as `chr` is set to; its attribute has a prefix of the file's choice. */
+/** The value of a property such as `chr`. The attribute may have any prefix. */
 const setting = (element: XmlElement, properties: string, name: string) =>
   element
     .at(properties, name)
@@ -85,7 +85,7 @@ const CONVERT: Readonly<Record<string, (element: XmlElement) => MathPiece | Math
   eqArr: (element) => table(element.all("e").map((line) => [line])),
 };
 
-/** An element without a form of its own is what it holds. */
+/** Elements without a MathML equivalent are replaced by their content. */
 function piecesOf(element: XmlElement | undefined): MathPiece[] {
   return (element?.children ?? []).flatMap((child) => {
     if (/Pr$/.test(child.name)) return [];
@@ -93,7 +93,7 @@ function piecesOf(element: XmlElement | undefined): MathPiece[] {
   });
 }
 
-/** Of what is there twice, the first form is for programs that know equations. */
+/** If there are alternatives, the first one is for programs that support equations. */
 const presentIn = (element: XmlElement) =>
   element.children.flatMap((child) =>
     child.name === "AlternateContent" ? (child.children[0]?.children ?? []) : [child],
@@ -103,7 +103,7 @@ function equationsIn(element: XmlElement): XmlElement[] {
   return presentIn(element).flatMap((child) => (child.name === "oMath" ? [child] : equationsIn(child)));
 }
 
-/** By their places in the drawing, the equations of its shapes. */
+/** The equations of the shapes in a drawing, by the positions of the shapes. */
 export function equationsOf(drawing: XmlElement | undefined): ReadonlyMap<number, MathPiece> {
   const anchors = drawing ? presentIn(drawing).filter(({ name }) => name.endsWith("Anchor")) : [];
   const found = new Map<number, MathPiece>();

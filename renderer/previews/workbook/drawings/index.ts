@@ -1,2 +1,2 @@
-/** What lies over the cells. The preview's worker loads this when a workbook has such things. */
+/** Drawings over the cells. The worker of the preview loads this module only for workbooks that have some. */
 export { Drawer } from "./drawer.ts";

@@ -1,15 +1,15 @@
-/** Pictures of a workbook as addresses that hold them. */
+/** Converts the pictures of a workbook to data URLs. */
 import { inflateEntry } from "../../../../ooxml/portable.ts";
 import { getOrCreate, withoutOrientation } from "../../../../shared/index.ts";
 import { mediaTypeOf, type WorkbookParts } from "../../../../xlsx-runtime/file/portable.ts";
 import { drawMetafile, isMetafileType } from "../../../metafiles/index.ts";
 
-/** About what a page can hold at ease. Pictures beyond that are left out. */
+/** The total length that a page can handle well. Further pictures are left out. */
 const MAX_LENGTH = 60_000_000;
-/** A larger picture is made no larger than it is seen. */
+/** Larger pictures are reduced to the size in which they are displayed. */
 const LARGE = 500_000;
 const PIXEL_RATIO = 2;
-/** More arguments than that may exhaust the stack. */
+/** The maximum number of arguments for one call. More could overflow the stack. */
 const PIECE = 8192;
 const SHOWN = /^image\/(?:png|jpeg|gif|webp|bmp|svg\+xml)$/;
 
@@ -38,7 +38,7 @@ async function shrunk(picture: Blob, { width, height }: Size): Promise<string> {
   return addressOf(await canvas.convertToBlob({ type: "image/webp", quality: 0.9 }));
 }
 
-/** Absent for a picture that no browser shows. */
+/** Undefined for a picture that browsers can't show. */
 async function pictureAddress(bytes: Uint8Array, type: string, box: Size): Promise<string | undefined> {
   if (isMetafileType(type)) {
     const picture = await drawMetafile(bytes, type, { longSide: PIXEL_RATIO * Math.max(box.width, box.height) });
@@ -52,14 +52,14 @@ async function pictureAddress(bytes: Uint8Array, type: string, box: Size): Promi
   return picture.size > LARGE && type !== "image/svg+xml" ? shrunk(picture, box) : addressOf(picture);
 }
 
-/** The pictures of a workbook, each read once. */
+/** The pictures of a workbook. Each is read only once. */
 export class Pictures {
   readonly #read = new Map<string, Promise<string | undefined>>();
   #length = 0;
 
   constructor(private readonly parts: WorkbookParts) {}
 
-  /** Absent for one that can't be shown. One damaged picture is no reason to show none. */
+  /** Undefined for a picture that can't be shown. A damaged picture doesn't affect the others. */
   async addressOf(path: string | undefined, size: Size): Promise<string | undefined> {
     const entry = this.parts.entry(path);
     if (!entry || this.#length > MAX_LENGTH) return undefined;

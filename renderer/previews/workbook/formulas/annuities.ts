@@ -1,16 +1,16 @@
-/** Money that is paid or saved in equal parts. What one pays out is negative. */
+/** Computes loans and savings with constant payments. Money that a person pays is negative. */
 
 export interface Annuity {
-  /** For each period. */
+  /** The interest rate for each period. */
   readonly rate: number;
   readonly periods: number;
-  /** Each part is paid when its period begins. */
+  /** Payments are made at the beginning of each period. */
   readonly paysFirst: boolean;
 }
 
 const growth = ({ rate, periods }: Annuity) => (1 + rate) ** periods;
 
-/** What equal parts of 1 have grown to at the end. */
+/** The future value of payments of 1. */
 function partsGrown(annuity: Annuity): number {
   const { rate, periods, paysFirst } = annuity;
   return rate === 0 ? periods : ((growth(annuity) - 1) / rate) * (paysFirst ? 1 + rate : 1);

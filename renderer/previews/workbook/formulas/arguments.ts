@@ -1,4 +1,4 @@
-/** What functions are given, as what they want. */
+/** Converts the arguments of functions to the needed types. */
 import FormulaParser, { type Argument, type CellContent, type Scalar } from "fast-formula-parser";
 import { numberInText } from "../../../../xlsx-runtime/numbers/index.ts";
 
@@ -25,7 +25,7 @@ export const text = (argument: Argument | undefined): string => {
   return typeof value === "boolean" ? String(value).toUpperCase() : String(value);
 };
 
-/** Texts and truth values count only when they are written into the formula. */
+/** Texts and Booleans only count if they are written in the formula itself. */
 export function numbers(args: readonly Argument[]): number[] {
   return given(args).flatMap((one) => {
     if (!Array.isArray(one.value)) return [number(one)];

@@ -1,11 +1,11 @@
-/** Conditions such as ">=10", "<>" or "A*", as COUNTIFS and its like take them. */
+/** Parses criteria such as ">=10", "<>" and "A*", which COUNTIFS and similar functions take. */
 import type { CellContent, Scalar } from "fast-formula-parser";
 import { compareNumbers } from "../../../../xlsx-runtime/numbers/index.ts";
 import { ORDERS } from "./operators.ts";
 
 const COMPARISON = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
-/** A pattern's regular expression. */
+/** Converts a text with wildcards to a regular expression. */
 export function wildcards(pattern: string): string {
   return pattern.replace(/~([*?~])|([*?])|([.+^${}()|[\]\\])/g, (_, literal, wild, special) => {
     if (wild) return wild === "*" ? "[^]*" : "[^]";

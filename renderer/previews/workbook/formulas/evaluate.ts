@@ -1,4 +1,6 @@
-/** Results for formulas that the file has none for: programs that write workbooks leave them to the next reader. */
+/**
+ * Computes formulas without a stored result. Programs that create workbooks often leave the results to other programs.
+ */
 import FormulaParser, {
   type CellContent,
   type CellReference,
@@ -18,7 +20,7 @@ import { chosenByIf, contentOf, workOnRanges } from "./operators.ts";
 const TIME_LIMIT_MS = 5000;
 const CONDITIONS_LIMIT_MS = 2000;
 const MAX_RANGE = 2_000_000;
-/** A column of running sums has a range for each of its rows. */
+/** The maximum number of cached ranges. A column of running totals has a range for each of its rows. */
 const KEPT_RANGES = 64;
 const ONE_CELL = /^(?:(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\w.]*)!)?\$?[A-Z]{1,3}\$?\d+$/iu;
 const HAS_SUBTOTAL = /\bSUBTOTAL\(/i;
@@ -32,7 +34,7 @@ interface NamedSheet {
 }
 
 interface OpenFormula {
-  /** The name of its sheet. */
+  /** The name of the formula's sheet. */
   readonly sheet: string;
   readonly cell: WorkbookCellRecord;
 }
@@ -40,21 +42,21 @@ interface OpenFormula {
 const isOpen = (cell: WorkbookCellRecord) => cell.value === null && cell.formula !== undefined;
 
 /**
- * A formula gets a result only where all that it is made of has one. When it comes upon another open formula, it is put
- * back until that is done: calls within calls would exhaust the stack in a long chain.
+ * Computes formulas. A formula that needs the result of another one is postponed until that is computed. With recursive
+ * calls, long chains would overflow the stack. A formula has no result if one of those that it needs has none.
  */
 class Evaluation {
   readonly #deadline: number;
   readonly #waiting = new Set<WorkbookCellRecord>();
   readonly #failed = new Set<WorkbookCellRecord>();
-  /** They refer to an empty cell: one sees nothing, and other formulas find the number 0. */
+  /** Formulas that refer to an empty cell. They display nothing, and other formulas read them as 0. */
   readonly #blank = new Set<WorkbookCellRecord>();
   readonly #ranges = new LruCache<string, CellContent[][]>(KEPT_RANGES);
-  /** What the formula at work came upon. */
+  /** The uncomputed formulas that the current one needs. */
   #needed: OpenFormula[] = [];
-  /** Where it stands. */
+  /** The sheet of the current formula. */
   #sheet = "";
-  /** Subtotals don't count in each other, or a grand total would have everything twice. */
+  /** Subtotals ignore other subtotals, so that a grand total doesn't count anything twice. */
   #skipsSubtotals = false;
 
   readonly #parser = new FormulaParser({
@@ -168,10 +170,13 @@ class Evaluation {
   }
 }
 
-/** More arguments than that exhaust the stack. The others are found at the next try. */
+/**
+ * The limit for adding items to an array in one call, which could otherwise overflow the stack. Further ones are found
+ * in the next attempt.
+ */
 const MAX_NEEDED = 10_000;
 
-/** Puts results into the cells that lack one, and gives up after a few seconds. */
+/** Computes missing results and stores them in the cells. It stops after a few seconds. */
 export function evaluateWorkbookFormulas(cells: BookCells, sheets: readonly NamedSheet[]): void {
   let evaluation: Evaluation | undefined;
   for (const { name, sheet } of sheets) {
@@ -185,10 +190,13 @@ export function evaluateWorkbookFormulas(cells: BookCells, sheets: readonly Name
   }
 }
 
-/** These depend on the cell that they stand in, also where they name none. */
+/** Functions that depend on the formula's own cell if they have no argument. */
 const ASKS_OWN_PLACE = /\b(?:ROW|COLUMN)\(\s*\)/i;
 
-/** Results of formulas that stand in no cell, such as the condition of a format. All of them share a few seconds. */
+/**
+ * Computes formulas that don't belong to a cell, such as the condition of a format. All of them together have a few
+ * seconds.
+ */
 export class Conditions {
   #evaluation: Evaluation | undefined;
   readonly #results = new LruCache<string, CellScalar>(10_000);
@@ -199,7 +207,7 @@ export class Conditions {
     return this.#evaluation?.isOver ?? false;
   }
 
-  /** As it is at a cell; null without a result. */
+  /** The result of the formula for a cell. Null if there is none. */
   valueOf(sheet: string, formula: string, row: number, column: number): CellScalar {
     const place = ASKS_OWN_PLACE.test(formula) ? cellKey(row, column) : "";
     return this.#results.getOrCreate(`${place} ${sheet} ${formula}`, () => {

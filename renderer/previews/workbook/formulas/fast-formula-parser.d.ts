@@ -12,7 +12,7 @@ declare module "fast-formula-parser" {
   }
 
   type Scalar = string | number | boolean | null;
-  /** A cell may hold an error, which formulas pass on. */
+  /** The value of a cell, which may be an error. */
   type CellContent = Scalar | Error;
   type Operand = CellContent | CellContent[][];
 
@@ -34,14 +34,14 @@ declare module "fast-formula-parser" {
 
   export default class FormulaParser {
     constructor(configuration?: Configuration);
-    /** Functions that get references as they are. */
+    /** Functions that receive references instead of values. */
     readonly funsNeedContextAndNoDataRetrieve: string[];
     readonly functions: Record<string, SheetFunction>;
     readonly utils: {
       extractRefValue(operand: unknown): { readonly val: Operand };
       applyInfix(left: unknown, operator: string, right: unknown): Operand;
       applyPrefix(signs: readonly string[], operand: unknown): Operand;
-      /** Of single values. */
+      /** Applies an operator to two single values. */
       _applyInfix(
         left: { readonly val: CellContent },
         operator: string,
@@ -50,9 +50,9 @@ declare module "fast-formula-parser" {
       _applyPrefix(signs: readonly string[], value: CellContent): CellContent;
     };
     parse(formula: string, position: CellReference): CellContent;
-    /** What `parse` gives for the value or reference that a formula comes to. */
+    /** Converts the value or reference that results from a formula to what `parse` returns. */
     checkFormulaResult(operand: unknown): CellContent;
-    /** Errors such as #DIV/0!, which functions throw and formulas give. */
+    /** Errors such as #DIV/0!, which functions throw and formulas return. */
     static readonly FormulaError: {
       new (name: string): Error;
       readonly DIV0: Error;

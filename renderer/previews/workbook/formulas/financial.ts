@@ -1,4 +1,4 @@
-/** Functions of money over time. */
+/** Financial functions. */
 import FormulaParser, { type Argument, type SheetFunction } from "fast-formula-parser";
 import { sumOf } from "../../../../shared/index.ts";
 import { findRate, solveRate } from "../../../../xlsx-runtime/numbers/index.ts";
@@ -21,7 +21,7 @@ function found(rate: number | undefined): number {
   return rate;
 }
 
-/** The part of a payment that is interest. */
+/** The interest part of a payment. */
 const interest: SheetFunction = (rate, period, periods, present, future, type) => {
   const whole = annuity(rate, periods, type);
   const at = number(period);

@@ -1,4 +1,4 @@
-/** Functions that give a reference, which only their arguments tell. */
+/** Functions that return references. */
 import FormulaParser, { type CellReference, type RangeReference, type Scalar } from "fast-formula-parser";
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -38,7 +38,7 @@ function offset(parser: FormulaParser, start: unknown, ...moves: unknown[]): Fou
   const [row, column] = [from.row - 1 + numberAt(0, 0), from.col - 1 + numberAt(1, 0)];
   const [height, width] = [numberAt(2, to.row - from.row + 1), numberAt(3, to.col - from.col + 1)];
   if (height === 0 || width === 0) throw NOT_THERE;
-  // Negative sizes reach up and to the left.
+  // Negative sizes extend upwards and to the left.
   const [endRow, endColumn] = [row + height - Math.sign(height), column + width - Math.sign(width)];
   return found(ref.sheet, {
     startRow: Math.min(row, endRow),
@@ -48,14 +48,14 @@ function offset(parser: FormulaParser, start: unknown, ...moves: unknown[]): Fou
   });
 }
 
-/** Cells stay references, as in SUM(CHOOSE(2,A1:A9,B1:B9)). */
+/** Returns references as they are, as needed for SUM(CHOOSE(2,A1:A9,B1:B9)). */
 function choose(parser: FormulaParser, place: unknown, ...values: unknown[]): unknown {
   const at = Math.trunc(Number(scalarOf(parser, place)));
   if (!(at >= 1 && at <= values.length)) throw FormulaError.VALUE;
   return values[at - 1] ?? 0;
 }
 
-/** `meaningOf` gives a name's reference, for the text may be one. */
+/** `meaningOf` replaces a defined name by its reference, since the text may be one. */
 const indirect = (meaningOf: (text: string) => string) => (parser: FormulaParser, text: unknown, isA1: unknown) => {
   if (scalarOf(parser, isA1) === false) throw new Error("Such references aren't read");
   const [reference, ...others] = readFormulaReferences(meaningOf(String(scalarOf(parser, text) ?? "")));

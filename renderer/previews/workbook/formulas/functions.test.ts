@@ -5,7 +5,7 @@ import type { PreviewRow } from "../protocol.ts";
 import { rowXml } from "../testing/budget.ts";
 import { previewedGrid } from "../testing/previewed.ts";
 
-/** Names, amounts and regions, with a gap. */
+/** A list of names, amounts and regions with an empty cell. */
 const DATA = [
   ["甲", 30, "East"],
   ["乙", 10, "West"],

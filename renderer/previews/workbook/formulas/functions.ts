@@ -1,4 +1,6 @@
-/** Common functions that the formula parser lacks or gets wrong: it counts empty cells, for one. */
+/**
+ * Common functions that the formula parser doesn't have or computes incorrectly. For example, it counts empty cells.
+ */
 import FormulaParser, {
   type Argument,
   type CellContent,
@@ -44,13 +46,13 @@ function ranked(values: readonly number[], place: number, order: 1 | -1): number
   return value;
 }
 
-// A loop, since a column is too long to be spread into arguments.
+// This is a loop, since a column is too long for being spread into arguments.
 const extreme = (values: readonly number[], pick: (a: number, b: number) => number) =>
   values.length === 0 ? 0 : values.reduce(pick);
 const max = (values: readonly number[]) => extreme(values, (a, b) => Math.max(a, b));
 const min = (values: readonly number[]) => extreme(values, (a, b) => Math.min(a, b));
 
-/** The positions at which every pair of a range and its condition holds. */
+/** The positions at which all pairs of a range and a criterion match. */
 function matching(pairs: readonly Argument[]): number[] {
   const tests = pairs.flatMap((range, at) =>
     at % 2 === 0 ? [{ cells: cellsOf(range), holds: condition(scalar(pairs[at + 1])) }] : [],
@@ -81,7 +83,7 @@ function match(sought: Argument, range: Argument, mode?: Argument): number {
   const kind = number(mode, 1);
   let found = kind === 0 ? cells.findIndex(isSameAs(wanted)) : -1;
   if (kind !== 0 && wanted !== null) {
-    // The last one before the order is broken, as in a sorted list.
+    // Returns the last position before the order is interrupted, as in a sorted list.
     for (const [at, value] of cells.entries()) {
       if (value === null || typeof value !== typeof wanted) continue;
       if (kind > 0 ? value > wanted : value < wanted) break;
@@ -95,7 +97,7 @@ function match(sought: Argument, range: Argument, mode?: Argument): number {
 const DAY_MS = 86_400_000;
 const FIRST_DAY = Date.UTC(1899, 11, 30);
 
-/** The same day of another month, or that month's last. */
+/** The same day of another month, or the last day of that month. */
 function monthsLater(start: number, months: number): number {
   const date = new Date(FIRST_DAY + Math.floor(start) * DAY_MS);
   const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months)];
@@ -139,21 +141,21 @@ const AGGREGATES: Readonly<Record<string, SheetFunction>> = {
   "VAR.P": (...args) => variance(numbers(args), 0),
 };
 
-/** The next one above, which for negative numbers is the one nearer to zero unless it goes away from there. */
+/** Rounds up to a multiple of `step`. Negative numbers are rounded down unless `isUp` is set. */
 function multipleOf(value: number, step: number, isUp: boolean): number {
   if (step === 0) return 0;
   const steps = seenNumber(value / Math.abs(step));
   return (isUp || value > 0 ? Math.ceil(steps) : Math.floor(steps)) * Math.abs(step);
 }
 
-/** Texts in ranges count as 0, and truth values as 1 and 0. */
+/** Texts in ranges count as 0, and Booleans as 1 or 0. */
 const allCounted = (args: readonly Argument[]) =>
   args.flatMap(cellsOf).flatMap((value) => {
     if (value instanceof Error) throw value;
     return value === null ? [] : typeof value === "string" ? 0 : Number(value);
   });
 
-/** The one that comes most often, and of several the first. */
+/** The most frequent value. If there are several, the first one. */
 function mostFrequent(values: readonly number[]): number {
   const counts = new Map<number, number>();
   for (const value of values) counts.set(seenNumber(value), (counts.get(seenNumber(value)) ?? 0) + 1);
@@ -162,7 +164,7 @@ function mostFrequent(values: readonly number[]): number {
   return value;
 }
 
-/** Which share of the others is smaller, cut to three decimals. */
+/** The share of the other values that are smaller, cut off after three decimals. */
 function shareBelow(range: Argument, value: Argument, digits?: Argument): number {
   const [sorted, own] = [numbers([range]).sort((a, b) => a - b), number(value)];
   const after = sorted.findIndex((one) => compared(one, own) >= 0);
@@ -173,7 +175,7 @@ function shareBelow(range: Argument, value: Argument, digits?: Argument): number
   return roundedTo(sorted.length === 1 ? 1 : place / (sorted.length - 1), number(digits, 3), Math.floor);
 }
 
-/** With the value that belongs to the last key that isn't larger. */
+/** The result that belongs to the last key that isn't greater than the searched value. */
 function lookup(sought: Argument, keys: Argument, results: Argument = keys): CellContent {
   const wanted = scalar(sought, 0);
   const cells = cellsOf(keys);
@@ -194,13 +196,13 @@ function lookup(sought: Argument, keys: Argument, results: Argument = keys): Cel
 const SUBTOTALS = Object.values(AGGREGATES);
 
 export const subtotal: SheetFunction = (kind, ...args) => {
-  // 101 to 111 also leave out the rows that someone hid.
+  // The numbers 101 to 111 also ignore rows that were hidden by hand.
   const aggregate = SUBTOTALS[(number(kind) % 100) - 1];
   if (!aggregate) throw FormulaError.VALUE;
   return aggregate(...args);
 };
 
-/** Behind the subtotals, in AGGREGATE's order. */
+/** The functions of AGGREGATE that follow those of SUBTOTAL, in their order. */
 const RANKING = ["MEDIAN", "MODE.SNGL", "LARGE", "SMALL", "PERCENTILE.INC", "QUARTILE.INC"];
 const COUNTING_ALL = 4;
 const SKIPPING_ERRORS = 6;

@@ -1,17 +1,17 @@
-/** The workbook's names in formulas: what they stand for takes their place. */
+/** Replaces defined names in formulas by their meaning. */
 import type { DefinedName } from "../../../../shared/workbook/index.ts";
 import { splitFormulaText } from "../../../../xlsx-runtime/formulas/index.ts";
 
-/** Names may stand for others, and a wrong one for itself. */
+/** The maximum nesting of names. An invalid name may refer to itself. */
 const MAX_DEPTH = 8;
 const REFERENCE = /^(?:'(?:[^']|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)?\$?[A-Z]*\$?\d*(?::\$?[A-Z]*\$?\d*)?$/iu;
-/** A sheet's name in quotes is passed over, and so are functions, sheets and parts of references. */
+/** Matches words that may be names. Quoted sheet names, functions, sheets and parts of references are skipped. */
 const WORD = /'(?:[^']|'')*'|(?<![\p{L}\p{N}_.!$:])[\p{L}_\\][\p{L}\p{N}_.?]*(?![\p{L}\p{N}_.?(!:])/gu;
 
 export class FormulaNames {
   readonly #formulas = new Map<string, string>();
 
-  /** `sheets` are the names of all sheets in their order: some names belong to one alone. */
+  /** `sheets` has the names of all sheets in their order, since a name may belong to a single sheet. */
   constructor(names: readonly DefinedName[], sheets: readonly string[]) {
     for (const { name, formula, sheetIndex } of names)
       this.#formulas.set(keyOf(name, sheetIndex === undefined ? undefined : sheets[sheetIndex]), formula);

@@ -1,6 +1,6 @@
 import type FormulaParser from "fast-formula-parser";
 
-/** Functions have been renamed, and formulas still have the names from before. */
+/** The current names of functions that formulas may contain under their former names. */
 const NEWER_NAMES: Readonly<Record<string, string>> = {
   BINOMDIST: "BINOM.DIST",
   CONFIDENCE: "CONFIDENCE.NORM",
@@ -18,6 +18,6 @@ export function addOlderNames({ functions }: FormulaParser): void {
     if (known) functions[older] ??= known;
   }
   const distribution = functions["NORM.S.DIST"];
-  // The newer one can also tell the density.
+  // The new function can also compute the density.
   if (distribution) functions.NORMSDIST ??= (value) => distribution(value ?? { value: null }, { value: true });
 }

@@ -1,13 +1,13 @@
 /**
- * Operators over whole ranges, as in SUMPRODUCT((A2:A9="East")*B2:B9). The parser's own see the first cell of a range
- * alone, tell texts apart by their case, and don't find an empty cell equal to "".
+ * Operators for whole ranges, as in SUMPRODUCT((A2:A9="East")*B2:B9). Those of the parser use only the first cell of a
+ * range, distinguish upper and lower case, and treat an empty cell as different from "".
  */
 import FormulaParser, { type Argument, type CellContent, type Operand, type SheetFunction } from "fast-formula-parser";
 import { maxOf } from "../../../../shared/index.ts";
 import { numberInText } from "../../../../xlsx-runtime/numbers/index.ts";
 import { compared } from "../reading/conditional/comparing.ts";
 
-/** Of two values, by how the first stands to the second: below zero, zero or above. */
+/** Comparisons by the order of two values, which is negative if the first one is smaller. */
 export const ORDERS = new Map<string, (order: number) => boolean>([
   ["=", (order) => order === 0],
   ["<>", (order) => order !== 0],
@@ -17,13 +17,13 @@ export const ORDERS = new Map<string, (order: number) => boolean>([
   [">=", (order) => order >= 0],
 ]);
 
-/** Of one value each. Given a range, they are asked for every cell of it. */
+/** Functions that take single values. For a range, they are computed for each of its cells. */
 const OF_SINGLE_VALUES = `ABS DAY EXACT FIND HOUR IFERROR INT ISBLANK ISERROR ISNUMBER ISTEXT LEFT LEN LOWER MID MINUTE
   MOD MONTH N RIGHT ROUND ROUNDDOWN ROUNDUP SEARCH SUBSTITUTE TEXT TRIM TRUNC UPPER VALUE WEEKDAY YEAR`.split(/\s+/);
 
 const isRange = (value: Operand): value is CellContent[][] => Array.isArray(value);
 
-/** A single row, column or cell goes with each of the others. */
+/** A single row, column or cell is repeated to match the size of the other range. */
 function cellAt(value: Operand, row: number, column: number): CellContent {
   if (!isRange(value)) return value;
   const cells = value[value.length === 1 ? 0 : row];
@@ -71,7 +71,7 @@ function isTrue(value: CellContent): boolean {
   return Boolean(value);
 }
 
-/** Only what is chosen is looked at. */
+/** Only the chosen argument is evaluated. */
 export function chosenByIf(parser: FormulaParser, test: unknown, then?: unknown, otherwise: unknown = false): unknown {
   const holds = contentOf(parser, test);
   if (holds instanceof Error) return holds;
@@ -81,7 +81,7 @@ export function chosenByIf(parser: FormulaParser, test: unknown, then?: unknown,
   );
 }
 
-/** Texts such as "50%" count as numbers, where they look like one. */
+/** Texts such as "50%" are used as numbers. */
 const counted = (value: CellContent): CellContent =>
   typeof value === "string" ? (numberInText(value) ?? FormulaParser.FormulaError.VALUE) : value;
 
@@ -92,7 +92,7 @@ export function workOnRanges(parser: FormulaParser): void {
       if (a instanceof Error) return a;
       if (b instanceof Error) return b;
       const order = ORDERS.get(operator);
-      // Of two sums that look the same, 4E-16 would be left.
+      // Without rounding, the difference of two equal sums could be 4E-16.
       if (operator === "-" && typeof a === "number" && typeof b === "number" && compared(a, b) === 0) return 0;
       if (order) return order(compared(a, b));
       const [left, right] = operator === "&" ? [a, b] : [counted(a), counted(b)];
@@ -100,7 +100,7 @@ export function workOnRanges(parser: FormulaParser): void {
     });
   utils.applyPrefix = (signs, operand) =>
     overCells([contentOf(parser, operand)], ([value = null]) =>
-      // One by one, since two of them turn a truth value into a number.
+      // The signs are applied one by one, since two of them convert a Boolean to a number.
       signs.reduce<CellContent>(
         (result, sign) => (sign === "-" ? utils._applyPrefix([sign], counted(result)) : result),
         value,

@@ -1,4 +1,4 @@
-/** Functions of texts that the formula parser gets wrong. */
+/** Text functions that the formula parser computes incorrectly. */
 import FormulaParser, { type Argument, type SheetFunction } from "fast-formula-parser";
 import { byteLength, sliceBytes } from "../../../../xlsx-runtime/formulas/index.ts";
 import { roundedTo, shownNumber } from "../../../../xlsx-runtime/numbers/index.ts";
@@ -13,7 +13,7 @@ function amount(value: Argument, decimals?: Argument): string {
   return shownNumber(`¥#,##${format};-¥#,##${format}`, roundedTo(number(value), places)) ?? "";
 }
 
-/** How many bytes are asked for. */
+/** The requested number of bytes. */
 function count(value: Argument | undefined, fallback: number): number {
   const bytes = Math.floor(number(value, fallback));
   if (bytes < 0) throw FormulaParser.FormulaError.VALUE;
@@ -22,7 +22,7 @@ function count(value: Argument | undefined, fallback: number): number {
 
 export const TEXTS: Readonly<Record<string, SheetFunction>> = {
   TRIM: (value) => text(value).replace(/ +/g, " ").replace(/^ | $/g, ""),
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: These are what it takes away.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: CLEAN removes control characters
   CLEAN: (value) => text(value).replace(/[\0-\x1f]/g, ""),
   LENB: (value) => byteLength(text(value)),
   LEFTB: (value, bytes) => sliceBytes(text(value), 0, count(bytes, 1)),

@@ -1,14 +1,17 @@
-/** A workbook's archive, inflated by the browser. Its streams have no synchronous form, so the XML is inflated first. */
+/**
+ * A workbook's ZIP archive, decompressed by the browser. Its streams are asynchronous, so all XML is decompressed at
+ * the beginning.
+ */
 import { inflateEntry, type ListedEntry, listZip } from "../../../../ooxml/portable.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { type WorkbookArchive, WorkbookError, type XmlBytes } from "../../../../xlsx-runtime/file/portable.ts";
 
-/** More would be gigabytes once it is read. */
+/** The maximum size of the XML. A larger one would need gigabytes of memory when it is parsed. */
 const MAX_XML_SIZE = 512 * MIB;
-/** Nothing of these is shown, and some are larger than all sheets together. */
+/** Other parts aren't shown, and some are larger than all sheets together. */
 const IS_READ = /\.(xml|rels)$/i;
 const IS_UNUSED = /pivotCacheRecords|customXml|printerSettings/i;
-/** Below this length a loop beats the decoder, and a large sheet has millions of such pieces. */
+/** For shorter texts a loop is faster than the decoder, and a large sheet has millions of them. */
 const SHORT = 24;
 
 const utf8 = new TextDecoder("utf-8", { ignoreBOM: true });
@@ -58,7 +61,7 @@ export async function openArchive(file: Uint8Array): Promise<WorkbookArchive> {
     entries,
     inflateSync,
     inflate: async (entry) => inflateSync(entry),
-    // No memory here is shared between threads.
+    // The memory isn't shared with other threads.
     asXml: (bytes) => new PageXml(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.length),
   };
 }

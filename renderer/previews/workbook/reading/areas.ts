@@ -1,11 +1,11 @@
-/** The cells that charts and sparklines name. */
+/** Reads the cells that charts and sparklines refer to. */
 import { parseArea, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
 import type { BookCells } from "./book-cells.ts";
 
 const MAX_POINTS = 10_000;
 const REFERENCE = /^(?:'((?:[^']|'')+)'|([^'!]+))!([$A-Z\d:]+)$/i;
 
-/** Row by row. Without a sheet's name, a reference means the sheet that it stands on. */
+/** Returns the cells row by row. A reference without a sheet refers to `ownSheet`. */
 export type AreaReader = (reference: string, ownSheet: string) => readonly (WorkbookCellRecord | undefined)[];
 
 export function areaReader(cells: BookCells): AreaReader {

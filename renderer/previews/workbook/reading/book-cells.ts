@@ -1,4 +1,4 @@
-/** The cells of an opened workbook, by place. */
+/** The cells of an open workbook by their positions. */
 import { getOrCreate } from "../../../../shared/index.ts";
 import {
   type CellArea,
@@ -24,7 +24,7 @@ export class BookCells {
   readonly tables: readonly FormulaTable[];
   readonly names: FormulaNames;
   readonly #sheets = new Map<string, ReadableSheet>();
-  /** Rows that formulas and charts have asked for; the results of formulas are put into them. */
+  /** Rows that formulas and charts have read. The results of formulas are stored in them. */
   readonly #rows = new Map<ReadableSheet, Map<number, Map<number, WorkbookCellRecord>>>();
 
   constructor(
@@ -47,7 +47,7 @@ export class BookCells {
     return this.#sheets.get(name.toLowerCase());
   }
 
-  /** Every row that the file has, from the top. A part of them, where a file repeats a row. */
+  /** All rows of the file from the top. If the file has a row twice, each part is returned. */
   *rowsOf(sheet: ReadableSheet): Generator<{ row: number; cells: CellRow }> {
     const resolver = new FormulaResolver(sheet.masterOf, false, sheet);
     const known = this.#rows.get(sheet);
@@ -62,7 +62,7 @@ export class BookCells {
     }
   }
 
-  /** The values in an area, for a look at all of them: unlike what formulas ask for, they aren't kept. */
+  /** The values in an area, for reading them once. Unlike those that formulas read, they aren't cached. */
   *values(sheet: ReadableSheet, { startRow, endRow, startColumn, endColumn }: CellArea): Generator<CellScalar> {
     const { rows, bytes } = sheet.xml;
     for (let at = rowPosition(sheet.xml, startRow); at < rows.length; at++) {
@@ -79,7 +79,7 @@ export class BookCells {
     return getOrCreate(rows, row, () => this.#readRow(sheet, row)).get(column);
   }
 
-  /** Row by row, within the part of the sheet that holds values. */
+  /** The cells row by row, limited to the part of the sheet that has values. */
   *area(sheet: ReadableSheet, area: CellArea): Generator<(WorkbookCellRecord | undefined)[]> {
     const { bottom, right } = sheet.xml.extent;
     for (let row = area.startRow; row <= Math.min(area.endRow, bottom); row++) {
@@ -90,7 +90,7 @@ export class BookCells {
     }
   }
 
-  /** The formulas of a row for which the file has no result. Only rows with such are kept. */
+  /** The formulas of a row without a stored result. Only rows with such formulas are cached. */
   unfinished(sheet: ReadableSheet, row: number): WorkbookCellRecord[] {
     const rows = getOrCreate(this.#rows, sheet, () => new Map());
     const read = rows.get(row) ?? this.#readRow(sheet, row);

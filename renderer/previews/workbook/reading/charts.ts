@@ -1,4 +1,4 @@
-/** A sheet's charts, with values from the cells where the file keeps no copy of them. */
+/** The charts of a sheet. Values that the file doesn't store in the chart are read from the cells. */
 import { parseTheme, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { parseXml, XmlElement } from "../../../../ooxml/portable.ts";
 import { readChartSpace } from "../../../../pptx-runtime/file/portable.ts";
@@ -17,9 +17,9 @@ import type { PreviewChart } from "../protocol.ts";
 import type { AreaReader } from "./areas.ts";
 
 const MAX_CHARTS = 100;
-const SMALLEST = 160;
-const LARGEST = 1600;
-/** Below these, elements belong to drawings in general rather than to charts. */
+const MIN_SIDE = 160;
+const MAX_SIDE = 1600;
+/** Elements within these belong to the general drawing format, not to that of charts. */
 const DRAWING_HOLDERS = new Set(["spPr", "txPr", "rich"]);
 
 type Points = readonly (WorkbookCellRecord | undefined)[];
@@ -41,7 +41,7 @@ function cacheOf(reference: XmlElement, points: Points, textOf: (cell: WorkbookC
   return element(`c:${kind}Ref`, [...formula, element(`c:${kind}Cache`, [count, ...filled])]);
 }
 
-/** Gives elements their usual prefixes, which not every writer uses, and references their values. */
+/** Gives all elements their usual prefixes, which not every program uses, and adds missing values to references. */
 function prepared(
   source: XmlElement,
   pointsOf: PointsOf,
@@ -74,7 +74,7 @@ export class ChartReader {
 
   read(metadata: WorksheetMetadata, sheet: ReadableSheet): PreviewChart[] {
     const grid = gridOf(metadata, (row, name) => rowAttribute(sheet.xml, row, name));
-    const side = (emu: number) => Math.min(Math.max(Math.round(emu / EMU_PER_PX), SMALLEST), LARGEST);
+    const side = (emu: number) => Math.min(Math.max(Math.round(emu / EMU_PER_PX), MIN_SIDE), MAX_SIDE);
     return this.book.visuals
       .filter(({ sheetId, kind }) => sheetId === metadata.id && kind === "chart")
       .slice(0, MAX_CHARTS)

@@ -1,4 +1,4 @@
-/** Cell formats as the CSS with which the page draws them. */
+/** Converts cell formats to CSS. */
 import { compact, getOrCreate, isOneOf } from "../../../../shared/index.ts";
 import {
   areaContains,
@@ -33,7 +33,7 @@ const EDGES: Readonly<Record<string, string>> = {
 
 const edge = (line: BorderEdge | undefined) => line && `${EDGES[line.style] ?? "1px solid"} ${line.color ?? "#000000"}`;
 
-/** A file may name anything as a font, and the page puts it into CSS. */
+/** A file may contain any text as the name of a font, so it is escaped for CSS. */
 const fontList = (name: string | undefined) => name && `"${name.replace(/["\\\n]/g, "")}", var(--ui-font)`;
 
 function alignmentOf(style: CellStyle | undefined, value: CellScalar): CellLook["textAlign"] {
@@ -55,7 +55,7 @@ const VERTICAL = new Map<unknown, CellLook["alignItems"]>([
   ["distributed", "center"],
 ]);
 
-/** What a table's style gives the cells that have no fill or colour of their own. */
+/** The format from a table's style, for cells without a fill or colour of their own. */
 function tableLook(table: SheetTable, row: number, column: number): CellLook {
   const { range, headerRowCount, totalsRowCount = 0, showRowStripes } = table;
   if (row < range.startRow + headerRowCount)
@@ -78,14 +78,14 @@ const fontSize = (points: number | undefined) => points && Math.round(points * P
 const linesOf = ({ underline, strikethrough }: Pick<CellStyle, "underline" | "strikethrough">) =>
   [underline && "underline", strikethrough && "line-through"].filter(Boolean).join(" ") || undefined;
 
-/** From this angle on, a text is set upright: cells are too narrow for slanted ones. */
+/** From this angle on, a text is drawn vertically, since cells are too narrow for slanted ones. */
 const UPRIGHT = 45;
 const STACKED = 255;
 
-/** Cells reach over the lines above them and to their left, and leave these free. */
+/** Cells cover the grid lines above them and to their left. A transparent border leaves these visible. */
 const NO_LINE = "1px solid transparent";
 
-/** Across the text's own direction, which is down the cell. Upwards is the same, turned about. */
+/** For vertical texts, the horizontal alignment becomes a vertical one. Upward texts are rotated. */
 const DOWN = { left: "flex-end", center: "center", right: "flex-start" } as const;
 const UP = { left: "flex-start", center: "center", right: "flex-end" } as const;
 
@@ -111,7 +111,7 @@ function turnedLook(style: CellStyle): CellLook | undefined {
   });
 }
 
-/** A part of a text. One without a font of its own has the cell's. */
+/** The format of a part of a text. Without a font of its own, it has that of the cell. */
 function runLook({ size, family, color, vertAlign, ...flags }: RichRun): CellLook {
   const isPlain = !(size || family || color || vertAlign || flags.bold || flags.italic || linesOf(flags));
   return compact({
@@ -147,15 +147,15 @@ function cellLook(style: CellStyle | undefined, value: CellScalar, color: string
   });
 }
 
-/** Behind a cell's text: a bar, an icon or a sparkline. */
+/** A picture behind a cell's text: a bar, an icon or a sparkline. */
 export interface CellPicture {
-  /** As CSS. */
+  /** The picture as a CSS value. */
   readonly image: string;
   readonly size: string;
   readonly position: string;
 }
 
-/** A cell without a format of its own. */
+/** The style of cells without a format. */
 export const PLAIN_STYLE: CellStyle = {
   ...{ bold: false, italic: false, underline: false, strikethrough: false, wrapText: false },
   ...{ diagonalUp: false, diagonalDown: false },
@@ -172,16 +172,16 @@ function picturesLook(pictures: readonly CellPicture[]): CellLook {
 
 type LookedCell = Pick<WorkbookCellRecord, "row" | "column" | "value" | "styleIndex">;
 
-/** The looks that a workbook's cells really have, each once. */
+/** The formats that occur in a workbook, each once. */
 export class Looks {
   readonly list: CellLook[] = [];
   readonly #indexes = new Map<string, number>();
-  /** By style and alignment, since a sheet has millions of cells and few styles. */
+  /** The indexes by style and alignment, since a sheet has millions of cells, but few styles. */
   readonly #plain = new Map<number, number | undefined>();
 
   constructor(private readonly styles: readonly CellStyle[]) {}
 
-  /** Absent for a plain cell. */
+  /** Undefined for a cell without a format. */
   indexOf(cell: LookedCell, tables: readonly SheetTable[], marks?: Highlight): number | undefined {
     const { row, column, value, styleIndex = 0 } = cell;
     const own = this.styles[styleIndex];

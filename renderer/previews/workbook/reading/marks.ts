@@ -1,9 +1,9 @@
-/** What the cells of a sheet show beyond their own formats: conditional formats, sparklines, pictures and notes. */
+/** Additional content of cells: conditional formats, sparklines, pictures and notes. */
 import { compact, getOrCreate, maxOf } from "../../../../shared/index.ts";
 import { type CellPosition, cellKey, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
 import type { ConditionalFormats, Highlight } from "./conditional/formats.ts";
 
-/** A rule may hold for whole columns, of which the file has few cells. */
+/** The maximum number of empty cells with conditional formats. A rule may apply to whole columns. */
 const MAX_EMPTY_CELLS = 200_000;
 
 type Cell = Pick<WorkbookCellRecord, "row" | "column" | "value">;
@@ -16,16 +16,16 @@ export type PlacedMarks = CellPosition & Pick<Marks, "pictures" | "note" | "hide
 
 export class SheetMarks {
   readonly #placed = new Map<number, PlacedMarks>();
-  /** For each row, the columns of marks that stand in one cell each. */
+  /** The columns with marks for single cells, by row. */
   readonly #columns = new Map<number, number[]>();
-  /** How many rows and columns these take. */
+  /** The number of rows and columns with marks. */
   readonly reach: { readonly rows: number; readonly columns: number };
   #room = MAX_EMPTY_CELLS;
 
   constructor(
     private readonly formats: ConditionalFormats,
     placed: readonly PlacedMarks[],
-    /** The last row and column with values; past them no rule makes an empty cell seen. */
+    /** The last row and column with values. Beyond them, conditional formats of empty cells aren't shown. */
     private readonly extent: { readonly bottom: number; readonly right: number },
   ) {
     for (const one of placed) {
@@ -54,7 +54,7 @@ export class SheetMarks {
     });
   }
 
-  /** The cells of a row that the file leaves out, and that show something all the same. */
+  /** The cells of a row that the file doesn't have, but that have visible marks. */
   missing(row: number, stored: readonly Cell[], columnCount: number, rowStyle?: number): WorkbookCellRecord[] {
     const columns = this.#columns.get(row) ?? [];
     const areas = row <= this.extent.bottom ? this.formats.areasOf(row) : [];

@@ -1,8 +1,8 @@
-/** Pictures that a spreadsheet program has put into cells as their values. The cells name them through three other parts. */
+/** Pictures as values of cells. Cells refer to them through three other parts of the file. */
 import { type CellPosition, parseCell, SHEET_LIMITS } from "../../../../shared/workbook/index.ts";
 import type { ReadableSheet, WorkbookParts } from "../../../../xlsx-runtime/file/portable.ts";
 
-/** A start tag isn't longer. */
+/** The maximum length of a start tag. */
 const TAG = 200;
 const CELL = /<(?:\w+:)?c\s[^<>]*$/;
 
@@ -10,7 +10,7 @@ interface PictureInCell extends CellPosition {
   readonly path: string;
 }
 
-/** By the numbers that cells have in their `vm`, the paths of pictures. */
+/** The paths of pictures by the numbers in the `vm` attributes of cells. */
 export function pictureValues(parts: WorkbookParts, workbookPath: string): ReadonlyMap<number, string> {
   const rootOf = (kind: string) => parts.root(parts.linked(workbookPath, kind)[0]);
   const relations = parts.linked(workbookPath, "richValueRel")[0];

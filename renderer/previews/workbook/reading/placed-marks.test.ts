@@ -6,7 +6,7 @@ import { previewedGrid } from "../testing/previewed.ts";
 const PIXEL = Buffer.from("R0lGODlhAQABAAAAACwAAAAAAQABAAA=", "base64");
 const picture: SmallPart = { kind: "image", path: "xl/media/a.gif", content: PIXEL };
 
-/** The first two values are not pictures, so that a place that is taken for another shows. */
+/** The first two values aren't pictures, so the test fails if indexes are mixed up. */
 const VALUE_PARTS: SmallPart[] = [
   {
     kind: "sheetMetadata",

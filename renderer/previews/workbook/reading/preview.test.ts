@@ -110,7 +110,7 @@ describe("what can't be shown ends in a reason", () => {
   const entities = smallWorkbook([{}], {
     parts: [{ kind: "sharedStrings", path: "xl/sharedStrings.xml", content: '<!DOCTYPE x [<!ENTITY a "b">]><sst/>' }],
   });
-  /** States fewer bytes than it inflates to. */
+  /** The archive declares a smaller size than the decompressed data has. */
   const bomb = Buffer.from(writeZipSync([{ path: "xl/workbook.xml", bytes: Buffer.alloc(4_000_000, "x") }]));
   bomb.writeUInt32LE(100, bomb.indexOf("PK\x01\x02") + 24);
 

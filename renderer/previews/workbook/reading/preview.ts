@@ -1,4 +1,4 @@
-/** From the bytes of a file to what the page shows of it. */
+/** Converts the bytes of a file to the data that the page shows. */
 import { errorCode } from "../../../../shared/index.ts";
 import { separatedRows } from "../../../../xlsx-runtime/file/portable.ts";
 import type { CellLook, PreviewProblem, PreviewSheet, WorkbookPreview, XlsxPreview } from "../protocol.ts";
@@ -17,7 +17,7 @@ const CSV = {
 } as const;
 const NUMBER = /^\s*[-+]?[\d,]*\.?\d+(?:e[-+]?\d+)?%?\s*$/i;
 
-/** Its fields as they stand in the file; numbers are only set to the right. */
+/** Shows a CSV file with its original texts. Numbers are only aligned to the right. */
 function separatedPreview(bytes: Uint8Array): WorkbookPreview {
   const blocks = new RowBlocks();
   const widths: number[] = [];
@@ -55,7 +55,7 @@ const startsWith = (bytes: Uint8Array, signature: readonly number[]) =>
 const ARCHIVE = [0x50, 0x4b];
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0];
 
-/** The content decides, since exports are often called what they are not. */
+/** The format is determined by the content, since exports often have a wrong extension. */
 export async function buildXlsxPreview(bytes: Uint8Array, settings: Settings): Promise<XlsxPreview> {
   if (startsWith(bytes, ARCHIVE)) return workbookPreview(bytes, settings);
   const isUtf16 = startsWith(bytes, [0xff, 0xfe]) || startsWith(bytes, [0xfe, 0xff]);
@@ -69,7 +69,7 @@ class NotAWorkbook extends Error {
   }
 }
 
-/** A workbook with a password is a compound file, and so is one of the old format. */
+/** Both encrypted workbooks and those of the old format are compound files. */
 export function problemOf(error: unknown, bytes: Uint8Array): PreviewProblem {
   if (error instanceof NotAWorkbook)
     return error.isCompound && holdsEncryptedPackage(bytes) ? "encrypted" : "notAWorkbook";

@@ -1,4 +1,4 @@
-/** A sheet as the page shows it. */
+/** Converts a sheet to the data that the page shows. */
 import { compact, sumOf } from "../../../../shared/index.ts";
 import {
   type CellStyle,
@@ -26,21 +26,21 @@ import { type Looks, PLAIN_STYLE } from "./looks.ts";
 import type { Marks, SheetMarks } from "./marks.ts";
 import { columnWidthsOf, contentHeight, defaultRowHeightOf, statedHeight, textWidth } from "./sizes.ts";
 
-/** How many rows and columns something takes. */
+/** A number of rows and columns. */
 export interface Reach {
   readonly rows: number;
   readonly columns: number;
 }
 
-/** For a text that runs on past the last column. */
+/** The maximum number of columns that are added for a text that extends beyond the last one. */
 const MAX_EXTRA_COLUMNS = 12;
-/** Formats are shown this far past the last value: some files format a million empty rows. */
+/** The number of rows after the last value whose formats are still shown. Some files format a million empty rows. */
 const EMPTY_ROWS = 50;
 const EMPTY_COLUMNS = 10;
-/** About what a page can hold at ease. */
+/** The total length that a page can handle well. */
 const MAX_TEXT_LENGTH = 200_000_000;
 
-/** Gathers rows, given from the top down, into blocks. */
+/** Collects rows in blocks. They must be added from the top down. */
 export class RowBlocks {
   readonly blocks: string[] = [];
   length = 0;
@@ -50,7 +50,7 @@ export class RowBlocks {
     while (row >= (this.blocks.length + 1) * ROWS_PER_BLOCK) this.#close();
     const at = row - this.blocks.length * ROWS_PER_BLOCK;
     while (this.#rows.length < at) this.#rows.push([]);
-    // A damaged file may give a row in two parts.
+    // A damaged file may have the same row twice.
     this.#rows[at] = [...(this.#rows[at] ?? []), ...cells];
   }
 
@@ -75,20 +75,20 @@ interface SheetSource {
   readonly looks: Looks;
   readonly charts: readonly PreviewChart[];
   readonly marks: SheetMarks;
-  /** What lies over the cells may reach farther than they do. */
+  /** The size of the drawings, which may extend beyond the cells. */
   readonly reach: Reach;
 }
 
 const isSeenWhenEmpty = (style: CellStyle | undefined) =>
   Boolean(style?.fillColor ?? style?.borderTop ?? style?.borderBottom);
 
-/** Without a format, a fraction shows only as many digits as a column has room for. */
+/** Rounds a number without a format to the digits that fit into the column. */
 function rounded({ value, styleIndex = 0 }: WorkbookCellRecord, { styles }: WorkbookReading["contents"]) {
   const hasFormat = (styles[styleIndex]?.numberFormat ?? "General") !== "General";
   return typeof value !== "number" || hasFormat || Number.isInteger(value) ? value : Number(value.toPrecision(10));
 }
 
-/** Without a look of its own, a part must not name one: JSON knows no absent item. */
+/** The index is left out if there is no format, since JSON has no undefined items. */
 function partOf(run: RichRun, looks: Looks): readonly [text: string, look?: number] {
   const look = looks.indexOfRun(run);
   return look === undefined ? [run.text] : [run.text, look];
@@ -120,17 +120,17 @@ function previewCell(
   });
 }
 
-/** The rows from the top down, with the room that their texts need where the file leaves that open. */
+/** The rows from the top down. If the file has no height, it is computed from the text. */
 class SheetRows {
   readonly blocks = new RowBlocks();
   readonly heights: Float32Array;
   hasText = false;
-  /** Where the text that runs farthest to the right ends. */
+  /** The right end of the longest text. */
   textEnd = 0;
-  /** The text of a merged area has more room than its first column. */
+  /** The first columns of merged areas, in which texts have more space. */
   private readonly merged: ReadonlySet<number>;
   private readonly starts: readonly number[];
-  /** The formats of rows that are filled as a whole. */
+  /** The formats of completely filled rows. */
   readonly #styles = new Map<number, number>();
 
   constructor(
@@ -186,7 +186,7 @@ class SheetRows {
   }
 }
 
-/** Also the rows that the file leaves out. */
+/** Also returns the rows that the file leaves out. */
 function* withGaps(rows: Iterable<{ row: number; cells: CellRow }>, end: number) {
   let next = 0;
   for (const one of rows) {

@@ -1,4 +1,4 @@
-/** How wide and how high a sheet's lines are, in pixels. */
+/** Computes the widths of columns and the heights of rows in pixels. */
 import type { CellStyle, WorkbookRowRecord, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
 
 const DIGIT_WIDTH = 7;
@@ -8,12 +8,12 @@ const DEFAULT_ROW_HEIGHT = 20;
 const PX_PER_PT = 4 / 3;
 const DEFAULT_FONT_PT = 11;
 const LINE_SPACING = 1.3;
-/** A sheet can't have higher rows. */
+/** The maximum height of a row in spreadsheet programs. */
 const MAX_ROW_HEIGHT = 546;
 
 const WIDE = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60\uffe0-\uffe6]/g;
 
-/** What a text takes in the usual font: an ideograph is as wide as two digits. */
+/** The width of a text in the default font. An ideograph is as wide as two digits. */
 export function textWidth(text: string): number {
   return (text.length + (text.match(WIDE)?.length ?? 0)) * DIGIT_WIDTH;
 }
@@ -34,13 +34,13 @@ export function defaultRowHeightOf({ defaultRowHeight }: SheetSizes): number {
   return defaultRowHeight ? Math.round(defaultRowHeight * PX_PER_PT) : DEFAULT_ROW_HEIGHT;
 }
 
-/** Absent where the file leaves it to its content. */
+/** Undefined if the height depends on the content. */
 export function statedHeight({ height, hidden }: WorkbookRowRecord): number | undefined {
   if (hidden) return 0;
   return height === undefined ? undefined : Math.round(height * PX_PER_PT);
 }
 
-/** Files that no spreadsheet program has saved yet leave this to their reader. */
+/** Computes the height from the text. Files that were never saved by a spreadsheet program have no heights. */
 export function contentHeight(text: string, style: CellStyle | undefined, width = 0): number {
   const size = style?.fontSize ?? DEFAULT_FONT_PT;
   const room = Math.max(width - PADDING, DIGIT_WIDTH);

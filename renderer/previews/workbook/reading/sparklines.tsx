@@ -1,4 +1,4 @@
-/** Sparklines as pictures behind the text of their cells. */
+/** Draws sparklines as pictures behind the text of their cells. */
 import { renderToStaticMarkup } from "react-dom/server";
 import { parseCell, type SparklineGroup, type WorksheetMetadata } from "../../../../shared/workbook/index.ts";
 import { Sparkline } from "../../../sheet-drawings/index.ts";
@@ -8,7 +8,7 @@ import type { PlacedMarks } from "./marks.ts";
 import { svgAddress } from "./svg-address.ts";
 
 function pictureOf(group: SparklineGroup, values: readonly (number | null)[]): CellPicture {
-  // The outer picture only says that the drawing may be stretched.
+  // The outer SVG is only needed for stretching the drawing.
   const drawing = renderToStaticMarkup(<Sparkline values={values} {...group} />);
   const address = svgAddress(100, 26, drawing, 'preserveAspectRatio="none"');
   return { image: `url("${address}")`, size: "calc(100% - 6px) calc(100% - 4px)", position: "center" };

@@ -1,4 +1,7 @@
-/** A workbook as the page shows it: a grid for each sheet, or one document where drawings lie over the cells. */
+/**
+ * Converts a workbook to what the page shows: a grid for each sheet, or a single HTML document if there are drawings
+ * over the cells.
+ */
 import { maxOf, sumOf } from "../../../../shared/index.ts";
 import type { SheetComment, VisualObject, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
 import { openPackage, type ReadableSheet, readWorkbook } from "../../../../xlsx-runtime/file/portable.ts";
@@ -19,15 +22,15 @@ const PICTURE_SIZE = { width: 400, height: 400 };
 
 const SHORT_DATE = "yyyy/m/d";
 
-/** More than a document shows without holding up the page. */
+/** Larger workbooks would block the page if they were shown as a document. */
 const MAX_DOCUMENT = { cells: 10_000, rows: 2000, drawings: 400 } as const;
 const MAX_DRAWINGS = 2000;
-/** A drawing far away from all cells doesn't stretch the sheet. */
+/** The limit for extending a sheet to a drawing that is far away from all cells. */
 const MAX_DRAWN_REACH: Reach = { rows: 500, columns: 100 };
 
 export type Settings = Pick<XlsxPreviewRequest, "evaluates" | "title">;
 
-/** Charts alone don't make a document of a workbook: the grid shows them below its cells. */
+/** A workbook that only has charts isn't shown as a document, since the grid shows them below the cells. */
 function suitsDocument(sheets: readonly WorksheetMetadata[], visuals: readonly VisualObject[]): boolean {
   return (
     visuals.some(({ kind }) => kind !== "chart") &&
@@ -37,7 +40,7 @@ function suitsDocument(sheets: readonly WorksheetMetadata[], visuals: readonly V
   );
 }
 
-/** Most files have a result for each formula, and what computes takes a while to load. */
+/** The module for computing formulas takes a while to load, and most files have all results. */
 const needsComputing = (cells: BookCells, sheets: readonly { readonly sheet: ReadableSheet }[]): boolean =>
   sheets.some(
     ({ sheet }) =>
@@ -118,11 +121,11 @@ function noteOf({ row, column, author, text }: SheetComment): PlacedMarks {
 
 interface MarkSources {
   readonly areaOf: AreaReader;
-  /** From the ids of pictures to their parts. */
+  /** The paths of pictures by their ids. */
   readonly media: ReadonlyMap<string, string>;
-  /** Those that are values. */
+  /** The paths of pictures that are values of cells. */
   readonly pictureValues: ReadonlyMap<number, string>;
-  /** Only a workbook with pictures needs what draws them. */
+  /** Loads the module for drawings, which only workbooks with pictures need. */
   readonly drawer: () => Promise<Drawer>;
 }
 
@@ -139,7 +142,7 @@ async function pictureMarks(metadata: WorksheetMetadata, sheet: ReadableSheet, s
   return marks;
 }
 
-/** What stands in single cells of a sheet: notes, sparklines, and pictures that are a cell's content. */
+/** The marks of single cells: notes, sparklines and pictures. */
 async function placedMarks(
   metadata: WorksheetMetadata,
   sheet: ReadableSheet,

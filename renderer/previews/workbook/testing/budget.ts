@@ -1,11 +1,11 @@
-/** A budget as a script leaves it: no formula has a result yet, and the chart keeps no copy of its values. */
+/** A budget as written by a script: formulas have no results, and the chart has no copy of its values. */
 import { escapeXmlText } from "../../../../ooxml/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 
 type Content = string | number | null;
 
-/** Texts that begin with "=" are formulas. `styles` are those of the columns. */
+/** Texts that begin with "=" are formulas. `styles` has the style of each column. */
 export function rowXml(
   row: number,
   contents: readonly Content[],
@@ -74,7 +74,7 @@ const DEPARTMENTS: readonly Content[][] = [
   ["行政部", 90, 88.2, null],
 ];
 
-/** `spent` is what the marketing department has spent. */
+/** `spent` is the amount that the marketing department has spent. */
 export function budgetWorkbook(spent = 345.6): Uint8Array {
   const departments = DEPARTMENTS.map(([name = null, planned = null, actual = null, note = null], at) => {
     const row = at + 4;

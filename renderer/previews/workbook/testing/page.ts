@@ -1,4 +1,4 @@
-/** The preview of workbooks in a browser, without the program around it. For tests, and for `show.ts`. */
+/** Opens the preview of a workbook in a browser, without the rest of the program. Used by tests and by `show.ts`. */
 import { readFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import { extname, join } from "node:path";
@@ -19,7 +19,7 @@ const TYPES: Readonly<Record<string, string>> = {
 
 interface PreviewPage {
   readonly page: Page;
-  /** What went wrong in the page so far. */
+  /** The errors in the page so far. */
   readonly problems: readonly string[];
 }
 
@@ -46,7 +46,7 @@ export async function previewBrowser(): Promise<PreviewBrowser> {
   });
   const origin = await listening(server);
   const browser: Browser = await chromium.launch({ executablePath: findBrowser() });
-  // One for all, so that the page's scripts are compiled once.
+  // All pages share one context, so that the scripts are compiled only once.
   const context = await browser.newContext({ reducedMotion: "reduce" });
   return {
     async open(name, bytes, { width = 1100, height = 800, theme } = {}) {

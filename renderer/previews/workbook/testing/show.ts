@@ -1,4 +1,7 @@
-/** Pictures of previews: `npx tsx renderer/previews/workbook/testing/show.ts FOLDER WORKBOOK... [--dark] [--sheets=3]`. */
+/**
+ * Saves pictures of previews: `npx tsx renderer/previews/workbook/testing/show.ts FOLDER WORKBOOK... [--dark]
+ * [--sheets=3]`.
+ */
 import { mkdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { previewBrowser } from "./page.ts";

@@ -1,4 +1,7 @@
-/** A report with all that may lie on a sheet: a logo over frozen rows, a stamp, a chart, sparklines, rules and a note. */
+/**
+ * A report with all kinds of objects: a logo over frozen rows, a stamp, a chart, sparklines, conditional formats and a
+ * note.
+ */
 import { encode } from "fast-png";
 import { mainXml, type SmallPart, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { rowXml } from "./budget.ts";
@@ -11,7 +14,7 @@ const SALES = [
   ["西南", 180, 176, 214, 226],
 ] as const;
 
-/** Orange, with a white square in it. */
+/** An orange picture with a white square. */
 function logo(): Uint8Array {
   const [width, height] = [160, 48];
   const data = new Uint8Array(width * height * 4);
@@ -87,7 +90,7 @@ const COMMENTS = mainXml(
   '<authors><author>李敏</author></authors><commentList><comment ref="C5" authorId="0"><text><t>两家门店装修停业</t></text></comment></commentList>',
 );
 
-/** `name` is that of its second sheet. */
+/** `name` is the name of the second sheet. */
 export function weeklyReport(name = "明细"): Uint8Array {
   const rows = [
     rowXml(1, [null, "区域销售周报"], [1, 1], 'ht="42" customHeight="1"'),

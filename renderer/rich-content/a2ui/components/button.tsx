@@ -6,7 +6,7 @@ import { type NodeProps, useSurface } from "../surface-context.ts";
 import { buildUserAction, findInvalidFields, summarizeFields } from "../user-action.ts";
 import styles from "./components.module.css";
 
-/** And nothing of what is submitted. */
+/** Matches button texts that only mean "submit", without saying what is submitted. */
 const SAYS_SUBMIT = /^(确认|立即)?提交$|^submit$/i;
 
 export function A2UIButton({ node }: NodeProps) {
@@ -27,7 +27,7 @@ export function A2UIButton({ node }: NodeProps) {
       secrets[name] = secret;
       return name;
     });
-    // The first click of a double click may have been answered by the time of the second.
+    // The second click of a double click could otherwise answer the next question.
     if (!userAction || !replies || event.detail > 1) return;
     setSending(true);
     const label = event.currentTarget.textContent.trim() || userAction.name;

@@ -7,7 +7,7 @@ import { CheckBox, SliderField, TextField } from "./fields.tsx";
 import { Card, Column, List, Modal, Row, Tabs } from "./layout.tsx";
 import { MultipleChoice } from "./multiple-choice.tsx";
 
-/** By the type that an agent names. */
+/** The components by the types that agents use. */
 export const CATALOGUE: ReadonlyMap<string, ComponentType<NodeProps>> = new Map(
   Object.entries({
     Text,

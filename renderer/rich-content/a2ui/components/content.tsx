@@ -29,7 +29,7 @@ export function Image({ node: { properties } }: NodeProps) {
   );
 }
 
-/** The protocol's names for the icons that the kit calls otherwise. */
+/** Icons that have other names in the protocol than in the kit. */
 const ICON_NAMES = new Map(
   Object.entries({
     accountCircle: "user",

@@ -129,7 +129,7 @@ export function DateTimeInput({ node }: NodeProps) {
   const name = useText(node.properties.label);
   const parts = momentPartsOf(node);
   const moment = momentOf(node, value);
-  /** Stays as it is while it is being typed, and isn't judged before that is over. */
+  /** The text being typed. It is only parsed when the person has finished. */
   const [typed, setTyped] = useState<string>();
   const isWrong = typed === undefined && !isValidValue(node, value);
   function type(text: string) {
@@ -138,7 +138,7 @@ export function DateTimeInput({ node }: NodeProps) {
     setValue(meant ? writeMoment(meant, parts) : text.trim());
   }
   const trigger = <IconButton icon={parts.date ? "calendar" : "clock"} size="sm" label={`${name} ${t.pickDate()}`} />;
-  // The line is always there: coming with the error, it would move a button from under the pointer that presses it.
+  // The line always exists. If it appeared with an error, it would move buttons while the person clicks them.
   const format = [parts.date && t.dateForm(), parts.time && t.timeForm()].filter(Boolean).join(" ");
   return (
     <Field label={name} hint={format} error={isWrong ? t.invalid() : undefined} className={components.field}>

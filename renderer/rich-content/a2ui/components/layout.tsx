@@ -66,7 +66,7 @@ export function Modal({ node: { properties } }: NodeProps) {
   const [isOpen, setOpen] = useState(false);
   const title = useText(properties.title) || t.details();
   const entry = properties.entryPointChild;
-  // A button there is meant to open the dialog, whatever action it was given.
+  // A button at this place opens the dialog, whatever action the agent gave it.
   const face = entry instanceof RenderNode && entry.type === "Button" ? entry.properties.child : entry;
   return (
     <>

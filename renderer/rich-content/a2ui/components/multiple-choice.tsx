@@ -8,7 +8,7 @@ import { type NodeProps, useBoundValue, useSurface, useText } from "../surface-c
 import styles from "./components.module.css";
 
 const SHOWN_TAGS = 3;
-/** More options than these go into a pop-up, unless the agent says which it wants. */
+/** With more options than this, they are shown in a pop-up, unless the agent has chosen the display. */
 const MAX_CHIPS = 6;
 
 export function MultipleChoice({ node }: NodeProps) {

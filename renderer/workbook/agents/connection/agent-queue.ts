@@ -2,7 +2,7 @@ import type { IUndoRedoItem } from "@univerjs/core";
 import { z } from "zod";
 import { AsyncMutex, errorMessage } from "../../../../shared/index.ts";
 import { type WorkbookOperation, workbookOperationSchema } from "../../../../shared/workbook/index.ts";
-import { historyOf, LONGEST_HISTORY } from "../../grid/index.ts";
+import { historyOf, MAX_HISTORY_STEPS } from "../../grid/index.ts";
 import { MOVES_CELLS } from "../../plans/index.ts";
 import { carryOutPlan, type PlanSurface } from "../propose.ts";
 import type { PlanOutcome } from "../tool-host.ts";
@@ -64,7 +64,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     if (!result.ok)
       return { ok: false, revision, code: "XLSX_PLAN_FAILED", message: result.message, partiallyApplied: true };
     const { changes, created, warnings, step } = result;
-    if (step) steps = [...steps, { step, summary }].slice(-LONGEST_HISTORY);
+    if (step) steps = [...steps, { step, summary }].slice(-MAX_HISTORY_STEPS);
     return { ok: true, revision, changes, created, warnings };
   }
 

@@ -126,7 +126,7 @@ export const agentAtRandom =
     };
   };
 
-/** Answers the first thing that whoever opens a saved file anew is told otherwise than the agent that changed it. */
+/** Returns the first thing that whoever opens a saved file anew is told otherwise than the agent that changed it. */
 export async function compareTold(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
   for (const { told, saved, done } of checkpoints.slice(1)) {
     const difference = differenceOf(told, await answersAfterReload(saved));

@@ -17,7 +17,7 @@ export interface Point {
   readonly y: number;
 }
 
-const LONGEST_HEAD = 9;
+const MAX_HEAD_LENGTH = 9;
 const HALF_WIDTH = 0.42;
 
 /** The corners of an arrowhead, and the middle of its base, where the line ends. Its tip is the end of the arrow. */
@@ -27,7 +27,7 @@ export function arrowHead({ x1, y1, x2, y2 }: ArrowDrawing): {
 } {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [alongX, alongY] = [(x2 - x1) / length, (y2 - y1) / length];
-  const head = Math.min(LONGEST_HEAD, length / 2);
+  const head = Math.min(MAX_HEAD_LENGTH, length / 2);
   const base = { x: x2 - alongX * head, y: y2 - alongY * head };
   const side = HALF_WIDTH * head;
   return {

@@ -4,7 +4,7 @@ import { DocSimpleSkeleton, Font, FontCache, Text } from "@univerjs/engine-rende
 import type { GridStyle } from "../../journal/index.ts";
 import { FONT_SIZE } from "./line-heights.ts";
 
-const SMALLEST = 1;
+const MIN_SIZE = 1;
 
 /** The factor by which a text has to be shrunk to fit the width. */
 export function shrinkage(text: string, fontStyle: string, width: number): number {
@@ -12,7 +12,7 @@ export function shrinkage(text: string, fontStyle: string, width: number): numbe
   const size = Number(FONT_SIZE.exec(fontStyle)?.[1]);
   if (wanted <= width || !size) return 1;
   // Font sizes are rounded to half points, which are as sharp as whole ones.
-  return Math.max(SMALLEST, Math.floor((size * 2 * Math.max(0, width)) / wanted) / 2) / size;
+  return Math.max(MIN_SIZE, Math.floor((size * 2 * Math.max(0, width)) / wanted) / 2) / size;
 }
 
 // Space is added between Chinese characters, but not between the letters of a word.

@@ -3,9 +3,10 @@ import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.
 import { ToldError } from "../../../ui-kit/index.ts";
 import { changeFile, type FileChangeContext } from "../../plans/index.ts";
 import { type FilePivot, filePivotAt, filePivots, type LazyWorkbook, sessionPivotAt } from "../../view/index.ts";
+import { openPivot } from "../open-pivot.ts";
 import { dimensionFields } from "../recompute/lines.ts";
 import { applySlicerSelection, recomputePivot } from "../recompute/recompute.ts";
-import { openPivot, showPivot } from "../refresh.ts";
+import { showPivot } from "../show-pivot.ts";
 import { t } from "../texts.ts";
 import { datesOf, rangeShown, slicerMembers } from "./members.ts";
 import {

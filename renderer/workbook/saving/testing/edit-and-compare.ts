@@ -89,7 +89,7 @@ export async function recompute(saved: Uint8Array): Promise<Results> {
 }
 
 const { setTimeout: wait } = globalThis;
-const LONGEST_PAUSE_MS = 1000;
+const MAX_PAUSE_MS = 1000;
 
 /**
  * The page computes a moment after each change, since people may go on typing. Here nobody does, and the waiting would
@@ -97,7 +97,7 @@ const LONGEST_PAUSE_MS = 1000;
  */
 function shortenPauses(): void {
   vi.stubGlobal("setTimeout", (then: () => void, ms = 0, ...given: []) =>
-    wait(then, ms > LONGEST_PAUSE_MS ? ms : ms / 20, ...given),
+    wait(then, ms > MAX_PAUSE_MS ? ms : ms / 20, ...given),
   );
 }
 
@@ -143,7 +143,7 @@ export async function editAtRandom({ bytes, seed, edits, every, editor = byHand 
   return checkpoints;
 }
 
-/** `computed` is what formulas give in the saved files. Answers the first difference, with the edits that led to it. */
+/** `computed` is what formulas give in the saved files. Returns the first difference, with the edits that led to it. */
 export function compareEdited(
   checkpoints: readonly Checkpoint[],
   computed: readonly Results[],
@@ -156,7 +156,7 @@ export function compareEdited(
   return undefined;
 }
 
-/** Answers the first cell that a saved file holds otherwise than the page showed it, with the edits that led to it. */
+/** Returns the first cell that a saved file holds otherwise than the page showed it, with the edits that led to it. */
 export async function compareHeld(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
   // The file as it came has results of its own, or none. It is still there when all edits were undone.
   for (const { cells, saved, done } of checkpoints.filter((one) => one.saved !== checkpoints[0]?.saved)) {

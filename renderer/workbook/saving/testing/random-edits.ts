@@ -6,11 +6,11 @@ import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { SortRangeCommand, SortType } from "@univerjs/sheets-sort";
 import { pause } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
-import { LONGEST_HISTORY } from "../../grid/history.ts";
+import { MAX_HISTORY_STEPS } from "../../grid/history.ts";
 import { dice } from "./dice.ts";
 
 export interface RandomEdits {
-  /** Answers what was done, in a few words. */
+  /** Returns what was done, in a few words. */
   next(): Promise<string>;
   /** What the editor knows of the workbook, which anybody who opens the saved file must find there. */
   told?(): Promise<unknown>;
@@ -200,7 +200,7 @@ export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): Ra
     },
     async () => {
       // Who holds the keys down goes through all of it, faster than the formulas follow.
-      const steps = 1 + roll(roll(3) === 0 ? LONGEST_HISTORY : 4);
+      const steps = 1 + roll(roll(3) === 0 ? MAX_HISTORY_STEPS : 4);
       const again = roll(steps + 1);
       const between = roll(4) === 0 ? 30 : 0;
       for (let step = 0; step < steps + again; step += 1) {

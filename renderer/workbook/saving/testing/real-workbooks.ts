@@ -61,7 +61,7 @@ async function computeElsewhere(files: readonly [Uint8Array, ...Uint8Array[]]): 
   }
 }
 
-/** Answers what isn't the same on the page and in the saved files. `compare` looks for more. */
+/** Returns what isn't the same on the page and in the saved files. `compare` looks for more. */
 export async function editRealWorkbook(
   name: string,
   editor?: RandomRun["editor"],

@@ -5,7 +5,7 @@ import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { type Box, boxOfArea, intersects, lineAt, type SheetLines } from "../layer/placement.ts";
 
 const SIZE = { width: 512, height: 300 } as const;
-const SMALLEST = { width: 240, height: 160 } as const;
+const MIN_SIZE = { width: 240, height: 160 } as const;
 
 interface Ground {
   readonly lines: SheetLines;
@@ -56,8 +56,8 @@ function isBetter(one: readonly number[], other: readonly number[] | undefined):
 export function placeForChart(ground: Ground): Box | undefined {
   const { lines, seen, data, others } = ground;
   const size = {
-    width: Math.min(SIZE.width, Math.max(SMALLEST.width, seen.width)),
-    height: Math.min(SIZE.height, Math.max(SMALLEST.height, seen.height)),
+    width: Math.min(SIZE.width, Math.max(MIN_SIZE.width, seen.width)),
+    height: Math.min(SIZE.height, Math.max(MIN_SIZE.height, seen.height)),
   };
   const [edge, marked] = [endOf(seen), boxOfArea(lines, data)];
   const [left, top] = [Math.max(marked.left, seen.left), Math.max(marked.top, seen.top)];

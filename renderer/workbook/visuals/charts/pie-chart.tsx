@@ -8,7 +8,7 @@ import { plotFrame } from "./plot-frame.ts";
 
 const DEFAULT_HOLE = 50;
 /** The smallest share of the available room that the pie itself gets. */
-const SMALLEST_SHARE = 0.4;
+const MIN_SHARE = 0.4;
 
 /** A slice of a ring, or of a pie where the inner radius is 0; angles are parts of a full turn from the top. */
 function slicePath(cx: number, cy: number, r: number, inner: number, from: number, to: number): string {
@@ -66,7 +66,7 @@ export function PieChart({ kind, chart, width, height, palette, legendNames, sel
       : [];
   // Beside a long label there is less room for the pie.
   const overhang = labelOverhang(labelsAround(sized(largest)), width);
-  const pie = sized(Math.max(largest * SMALLEST_SHARE, largest - overhang));
+  const pie = sized(Math.max(largest * MIN_SHARE, largest - overhang));
   const { r, inner, offsets } = pie;
   const labels = labelsAround(pie);
   let turned = 0;

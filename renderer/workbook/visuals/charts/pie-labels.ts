@@ -25,8 +25,8 @@ interface PieLabel {
   readonly leader?: readonly Point[];
 }
 
-const SMALLEST_LABELLED = 0.005;
-const SMALLEST_INSIDE = 0.09;
+const MIN_LABELLED_SHARE = 0.005;
+const MIN_SHARE_INSIDE = 0.09;
 const LINE_HEIGHT = 15;
 const CATEGORY_CHARACTERS = 12;
 
@@ -73,7 +73,7 @@ export function placePieLabels(
   const { cx, cy, r, offsets } = geometry;
   const fractions = values.map((value) => Math.max(0, value) / (total || 1));
   const labels = fractions.flatMap((fraction, key): PieLabel[] => {
-    if (fraction < SMALLEST_LABELLED) return [];
+    if (fraction < MIN_LABELLED_SHARE) return [];
     const angle = 2 * Math.PI * (sumOf(fractions.slice(0, key)) + fraction / 2);
     const at = (radius: number): Point => [cx + Math.sin(angle) * radius, cy - Math.cos(angle) * radius];
     const category = (categories[key] ?? "").slice(0, CATEGORY_CHARACTERS);
@@ -84,7 +84,7 @@ export function placePieLabels(
       value: [value],
     }[mode as string] ?? [percent];
     const offset = offsets[key] ?? 0;
-    const inside = position === undefined ? fraction >= SMALLEST_INSIDE : position !== "outside-end";
+    const inside = position === undefined ? fraction >= MIN_SHARE_INSIDE : position !== "outside-end";
     if (inside) {
       const [x, y] = at(insideRadius(geometry, position) + offset);
       return [{ key, inside, x, y, anchor: "middle", lines }];

@@ -16,7 +16,7 @@ export interface RecommendedCharts {
   readonly items: readonly ChartRecommendation[];
 }
 
-const MOST = 5;
+const MAX_CHARTS = 5;
 
 const MONTHS: ReadonlySet<string> = new Set([
   ..."january february march april may june july august september october november december".split(" "),
@@ -100,5 +100,5 @@ export function recommendCharts(
   suggest(true, "comparison", "column", "bar");
   suggest(!isTime && n >= 3 && n <= 8 && r >= 2 && r <= 3, "comparison", "radar");
   suggest(true, "comparison", "line");
-  return { parsed, items: [...found].slice(0, MOST).map(([kind, reason]) => ({ kind, reason })) };
+  return { parsed, items: [...found].slice(0, MAX_CHARTS).map(([kind, reason]) => ({ kind, reason })) };
 }

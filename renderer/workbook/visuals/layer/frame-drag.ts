@@ -14,7 +14,7 @@ export interface FrameDrag {
   readonly dy: number;
 }
 
-const SMALLEST = 8;
+const MIN_SIDE = 8;
 /** How many pixels the pointer may move during a click. */
 const STILL = 2;
 
@@ -24,8 +24,8 @@ export function draggedBox(box: Box, { mode, corner, dx, dy }: FrameDrag, keepsR
   const [west, north] = [corner.includes("w"), corner.includes("n")];
   const isWide = west || corner.includes("e");
   const isHigh = north || corner.includes("s");
-  let width = Math.max(SMALLEST, box.width + (isWide ? (west ? -dx : dx) : 0));
-  let height = Math.max(SMALLEST, box.height + (isHigh ? (north ? -dy : dy) : 0));
+  let width = Math.max(MIN_SIDE, box.width + (isWide ? (west ? -dx : dx) : 0));
+  let height = Math.max(MIN_SIDE, box.height + (isHigh ? (north ? -dy : dy) : 0));
   if (keepsRatio && isWide && isHigh && box.width > 0 && box.height > 0) {
     const scale = Math.max(width / box.width, height / box.height);
     width = box.width * scale;

@@ -34,7 +34,7 @@ export function removeSparklines(view: ViewContext, sheetId: string, { type, cel
   record(view, sheetId, [{ operation: "remove", type, cells: [...cells] }]);
 }
 
-/** Answers what is wrong with the ranges, if anything. */
+/** Returns what is wrong with the ranges, if anything. */
 export function setSparklines(
   view: ViewContext,
   form: SparklineForm,

@@ -5,7 +5,7 @@ import { formulaFault, storedFormula } from "../../../formulas/index.ts";
 import { ERRORS } from "./formulas.ts";
 import { BIFF, type BiffRecord } from "./records.ts";
 
-/** Where a record has a single cell. */
+/** The records with a single cell. */
 const SINGLE = new Set<number>([
   BIFF.formula,
   BIFF.richLabel,
@@ -59,7 +59,7 @@ export function modelCell(
   if (richText && parsed.f === undefined) cell.richText = richText;
   if (parsed.f === undefined) return cell;
   const formula = storedFormula(renamed(parsed.f));
-  // What was not read as a whole would damage the new file. The cell keeps its result.
+  // An incomplete formula would damage the new file. The cell keeps its result.
   if (formulaFault(formula)) return cell;
   // An array's other cells name it too, and have only their results.
   if (parsed.F === undefined) cell.formula = formula;

@@ -67,7 +67,7 @@ export interface OldChart {
   readonly plots: readonly OldPlot[];
 }
 
-/** What stands between a beginning and an end belongs to the record before it. */
+/** The records between a begin and an end record are the children of the record before them. */
 function treeOf(stream: Uint8Array, start: number): ChartNode[] {
   const root: ChartNode = { type: 0, data: new Uint8Array(), children: [] };
   const open = [root];

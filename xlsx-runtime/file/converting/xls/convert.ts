@@ -18,7 +18,7 @@ import { modelOf } from "./workbook.ts";
 /** A build has the package beside it rather than in it: the one with all code pages is no module. */
 const library: typeof Spreadsheets = createRequire(import.meta.url)("@e965/xlsx");
 
-/** Since 1997, a workbook's records lie in a stream of this name. */
+/** Finds the stream with the workbook's records. It has this name since 1997. */
 function recordsOf(bytes: Uint8Array): Uint8Array | undefined {
   if (bytes[0] !== 0xd0) return undefined;
   const content = library.CFB.find(library.CFB.read(bytes, { type: "array" }), "/Workbook")?.content;
@@ -35,7 +35,10 @@ function macrosOf(project: Uint8Array | undefined): VbaProject | undefined {
   });
 }
 
-/** What is older still, and texts and pages under the name of a workbook, keep values, formulas and sizes alone. */
+/**
+ * Reads only values, formulas and sizes. This is for older formats, and for texts and web pages with the extension of a
+ * workbook.
+ */
 function withoutLooks(bytes: Uint8Array): Uint8Array {
   const page = pageWithTables(bytes);
   const book = library.read(page ?? bytes, { type: page ? "string" : "array", cellNF: true, cellStyles: true });

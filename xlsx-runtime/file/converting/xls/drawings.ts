@@ -61,7 +61,7 @@ export class DrawingRecords {
         this.#texts.push(readObjectText(record, this.globals));
         return true;
       case BIFF.begin:
-        // What comes with a chart stands right after its object.
+        // The records of a chart directly follow its object.
         if (record.data[2] === CHART_PART) this.#charts.push(record.at);
         return true;
       case BIFF.note:
@@ -119,7 +119,7 @@ export class DrawingRecords {
     else if (picture) sheet.addImage(pictureOf(placed, corners, picture));
     else if (placed.kind !== PICTURE_FRAME) {
       const shape = shapeOf(placed, corners, text, this.globals.colors);
-      // Without its outline, a drawing by hand would be a box over the cells.
+      // A freeform shape without its outline would be a rectangle over the cells.
       if (!isDrawnByHand(placed.kind) || shape.path || shape.text) sheet.shapes.push(shape);
     }
   }

@@ -83,7 +83,7 @@ const broken = (size: number) => (tokens: Fields) => {
   return "#REF!";
 };
 
-/** What the next token makes of those before it. Nothing for those that only help to calculate. */
+/** Combines a token with those before it. Undefined for tokens that only affect the calculation. */
 function readToken(
   tokens: Fields,
   stack: string[],

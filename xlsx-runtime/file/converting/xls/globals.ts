@@ -25,7 +25,7 @@ export interface Globals extends FormulaNames {
   readonly styles: readonly (CellStyle | undefined)[];
   readonly richTexts: ReadonlyMap<number, readonly RichTextRun[]>;
   readonly definedNames: readonly DefinedName[];
-  /** Gives a formula of a cell the names that the workbook has now. */
+  /** Replaces the names in a cell's formula by the current ones of the workbook. */
   readonly renamed: (formula: string) => string;
   readonly activeTab: number;
   readonly isLocked: boolean;
@@ -60,7 +60,7 @@ function readSheetEntry(record: Fields): SheetEntry {
 interface NameRecord {
   readonly name: string;
   readonly hidden: boolean;
-  /** It stands for a function of the macros, or of a newer program. */
+  /** The name refers to a macro function or to a function of a newer program. */
   readonly isFunction: boolean;
   /** The number of the name's sheet, counted from 1, or 0 for the whole workbook. */
   readonly sheet: number;
@@ -226,7 +226,7 @@ function definedNamesOf(
   const found = new Map<string, DefinedName>();
   for (const { name, hidden, isFunction, sheet, formula } of records) {
     const text = isFunction ? undefined : formulaText(formula, names);
-    // What lies in another workbook can't be reached, but formulas still use the name.
+    // References to other workbooks can't be resolved, but formulas still use the name.
     const ref = name.startsWith("_xlnm.")
       ? text?.replace(AREA, fixedArea)
       : (text ?? (isFunction ? undefined : "#REF!"));

@@ -10,7 +10,7 @@ export type SheetReader = (record: Fields, sheet: Worksheet, globals: Globals) =
 const TWIPS_PER_POINT = 20;
 const WIDTH_SCALE = 256;
 const LAST_COLUMN = 255;
-/** What a column has beside its digits: five pixels of seven. */
+/** The padding of a column in characters: five of seven pixels. */
 const PADDING = 5 / 7;
 const when = (flag: number) => flag !== 0 || undefined;
 

@@ -25,7 +25,7 @@ function readThreshold(record: Fields, globals: Globals, base: FormulaBase | und
   return compact({ type, val: formula ?? number });
 }
 
-/** Like the colours beside formats, but with more room for each part. */
+/** Reads a colour, which has larger fields here than in cell formats. */
 function readColor(record: Fields, colors: Colors): string {
   const [kind, value, tint] = [record.u32(), record.u32(), record.f64()];
   const color =
@@ -38,7 +38,7 @@ function readColor(record: Fields, colors: Colors): string {
   return tinted(color, tint);
 }
 
-/** What has formulas alone stands in the older rules, too. */
+/** Rules that only have formulas are also stored in the older format, and are read there. */
 export function readNewerRule(
   record: Fields,
   globals: Globals,

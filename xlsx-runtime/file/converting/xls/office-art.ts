@@ -60,7 +60,7 @@ export const SHORT_POINTS = 0xfff0;
 const LISTS = new Set([0x0145, 0x0146, 0x0151, 0x0155, 0x0156, 0x0157]);
 const LIST_HEADER = 6;
 
-/** Some programs leave that beginning out of the size of a list. */
+/** Some programs don't include the header in the size of a list. */
 function missedBy(id: number, size: number, { bytes, at }: Fields): number {
   if (!LISTS.has(id) || size === 0 || at + LIST_HEADER > bytes.length) return 0;
   const header = new Fields(bytes.subarray(at, at + LIST_HEADER));

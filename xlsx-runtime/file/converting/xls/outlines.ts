@@ -35,7 +35,7 @@ export function outlineOf({ get, bytes }: ShapeProperties): ShapePath | undefine
     } else if (kind === 2) steps.push({ kind: "moveTo", points: take(1) });
     else if (kind === 3) steps.push({ kind: "close", points: [] });
   }
-  // Without steps, the points are joined by lines.
+  // Without segments, the points are connected by lines.
   if (steps.length === 0)
     steps.push(
       ...all.map((point, at) => ({ kind: at === 0 ? ("moveTo" as const) : ("lnTo" as const), points: [point] })),

@@ -9,7 +9,8 @@ const PARSED_SHORT_DATE = "m/d/yy";
 const MAX_DIGITS = 15;
 
 /**
- * As a number, the code of a product or an account would lose its zeros or its last digits, and "3-4" become a date.
+ * Whether a text is a code. As numbers, codes of products and accounts would lose leading zeros or their last digits,
+ * and "3-4" would become a date.
  */
 function isCode(text: string, isDate: boolean): boolean {
   return /^\W*0\d/.test(text) || text.replace(/\D/g, "").length > MAX_DIGITS || (isDate && !/\d{4}/.test(text));
@@ -31,7 +32,7 @@ function readNumber(cell: CellObject, text: string): FieldNumber | undefined {
   return undefined;
 }
 
-/** Also gives the columns their widths, which a page leaves to the browser. */
+/** Reads the cells of a web page, and computes the column widths, which the page leaves to the browser. */
 export function readPageCells(sheet: WorkSheet): void {
   const area = parseArea(sheet["!ref"] ?? "");
   if (!area) return;

@@ -3,7 +3,7 @@ import { decodeText } from "../../../../shared/index.ts";
 
 const FOR_TEXTS = /(?:mso-number-format|vnd\.ms-excel\.numberformat)\s*:\s*(?:["']|&quot;)?\s*\\?@/i;
 
-/** Their styles say which cells hold texts. Else the numbers of accounts and people would lose digits. */
+/** Marks the cells whose style defines them as text. Otherwise, long account and identity numbers would lose digits. */
 function markTexts(page: string): string {
   const looks = [...page.matchAll(/<style\b[^>]*>(.*?)<\/style>/gis)].flatMap(([, text = ""]) => text.split("}"));
   const classes = new Set(

@@ -80,7 +80,7 @@ function readPicture(entry: ArtRecord): StoredPicture | undefined {
   return { data: format === "bmp" ? bitmapFile(data) : data, format };
 }
 
-/** By the numbers that shapes have for them, from 1. What can't be shown leaves a gap. */
+/** The pictures by the numbers with which shapes refer to them, from 1. Unsupported ones are undefined. */
 export function readPictures(group: readonly Uint8Array[]): readonly (StoredPicture | undefined)[] {
   const entries = [...deepArtRecords(joinedBytes(group), ART.pictureEntry)];
   return [undefined, ...entries.map((entry) => unlessBroken(() => readPicture(entry)))];

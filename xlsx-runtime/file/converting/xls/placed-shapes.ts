@@ -15,7 +15,7 @@ export interface PlacedShape {
   readonly hasText: boolean;
 }
 
-/** Where the children of a group have their places: its frame on the sheet, and in their own units. */
+/** The frame of a group on the sheet, and the coordinate system of its children. */
 interface GroupFrame {
   readonly own: Box;
   readonly placed: Box;

@@ -81,7 +81,7 @@ export interface BiffRecord {
   readonly type: number;
   readonly at: number;
   readonly data: Uint8Array;
-  /** What follows in records of its own. Texts that go on there begin with a new flag. */
+  /** The continuation records. Texts that continue in them begin with a new flag. */
   readonly more: readonly Uint8Array[];
 }
 

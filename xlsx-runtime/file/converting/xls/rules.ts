@@ -132,7 +132,7 @@ const readFilter: SheetReader = (record, sheet) => {
   sheet._filterColumns = [...sheet._filterColumns, filter];
 };
 
-/** In the order of the file's own numbers for them. */
+/** The comparisons in the order of their numbers in the file. */
 const RULE_SIGNS = [undefined, ...COMPARISONS];
 
 const startConditionalFormat: SheetReader = (record, sheet) => {

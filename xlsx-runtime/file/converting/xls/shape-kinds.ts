@@ -37,7 +37,7 @@ const CURVES =
 export const curveOf = (kind: number) => `text${CURVES[kind - FIRST_LETTERS] ?? "Plain"}`;
 
 export const PICTURE_FRAME = 75;
-/** Two numbers say that there is no preset. */
+/** Whether a shape is a freeform, for which there are two numbers. */
 export const isDrawnByHand = (kind: number) => kind === 0 || kind === 0xfff;
 
 export const presetOf = (kind: number) => NAMES.get(kind) ?? "rect";

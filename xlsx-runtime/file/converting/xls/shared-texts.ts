@@ -57,7 +57,7 @@ class JoinedRecords {
   }
 }
 
-/** Parts of a text from the places at which fonts begin. */
+/** Divides a text into parts at the positions where the font changes. */
 export function runsOf(
   text: string,
   starts: readonly (readonly [at: number, font: number])[],

@@ -23,7 +23,7 @@ const lacksResult = ({ type, data }: BiffRecord) =>
 
 export interface FilledSheet {
   readonly charts: readonly PlacedChart[];
-  /** Some formulas have no results yet. */
+  /** Whether some formulas have no results. */
   readonly lacksResults: boolean;
 }
 
@@ -54,7 +54,7 @@ export function fillSheet(
     });
   }
   const charts = drawings.addTo(sheet, pictures);
-  // What a protected sheet would allow is also said of others.
+  // Unprotected sheets also contain the permissions for a protected one.
   if (!sheet.protection?.sheet) delete sheet.protection;
   for (const { s: first, e: last } of parsed["!merges"] ?? [])
     sheet.merge(first.r + 1, first.c + 1, last.r + 1, last.c + 1);

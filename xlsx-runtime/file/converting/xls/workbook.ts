@@ -44,7 +44,7 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
     delete parsed.Sheets[name];
     return filled.charts.map((chart) => ({ sheet, ...chart }));
   });
-  // They copy values from cells, which may be on later sheets.
+  // The charts copy values from cells, which may be on later sheets.
   for (const { sheet, start, corners } of charts) {
     const chart = unlessBroken(() => readChart(stream, start, globals));
     if (!chart) continue;

@@ -44,7 +44,7 @@ const numbersOf = ({ points }: SeriesPart) => points.map((point) => chartValue(p
 
 const ERROR_KINDS = ["fixedVal", "percentage", "stdDev", "stdErr", "cust"] as const;
 
-/** Among the further sources of a series, that of a part of it. */
+/** The index of an element's source among the further sources of a series. */
 function placeIn(sources: readonly XmlElement[], holder: XmlElement | undefined): number | undefined {
   return atLeast(
     0,

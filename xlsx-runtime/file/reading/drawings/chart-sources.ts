@@ -15,12 +15,18 @@ function sourcesIn<Element extends Markup<Element>>(elements: readonly Element[]
   );
 }
 
-/** Beside its name, categories and values: the sizes of bubbles, error bars of their own, labels. */
+/**
+ * The further sources of a series, in addition to its name, categories and values: sizes of bubbles, custom error bars
+ * and labels.
+ */
 export function furtherSources<Element extends Markup<Element>>(series: Element): Element[] {
   return sourcesIn(series.children.filter(({ name }) => !OF_ITS_POINTS.has(name)));
 }
 
-/** Beside its title and its series: the titles of axes, and series that are filtered out. */
+/**
+ * The further sources of a chart, in addition to its title and series: titles of axes, and series that are hidden by a
+ * filter.
+ */
 export function furtherSourcesOfChart<Element extends Markup<Element>>(chart: Element): Element[] {
   const area = chart.children.find(({ name }) => name === "plotArea")?.children ?? [];
   return sourcesIn(area.flatMap(({ children }) => children.filter(({ name }) => name !== "ser")));

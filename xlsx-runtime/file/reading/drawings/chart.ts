@@ -25,7 +25,7 @@ const LABEL_POSITIONS = new Map<unknown, ChartSummary["dataLabelPosition"]>([
   ["ctr", "center"],
   ["inEnd", "inside-end"],
   ["outEnd", "outside-end"],
-  // At the points of a line
+  // The position of labels at the points of a line.
   ["t", "outside-end"],
   ["b", "inside-end"],
 ]);
@@ -115,7 +115,7 @@ function labelKind(labels: XmlElement | undefined): ChartSummary["dataLabels"] {
 
 const NO_LABELS: ChartLabels = { dataLabels: "none" };
 
-/** Of a series, or of a plot for those of its series that have none of their own. */
+/** The labels of a series, or of a plot for series without labels of their own. */
 function labelsOf(owner: XmlElement): ChartLabels | undefined {
   const labels = owner.child("dLbls");
   const dataLabels = labelKind(labels);
@@ -124,7 +124,7 @@ function labelsOf(owner: XmlElement): ChartLabels | undefined {
   return compact({ dataLabels, dataLabelPosition: position, dataLabelFormat: ownFormat(labels) });
 }
 
-/** Where it is linked to the cells, this is only what they had when the file was saved. */
+/** The custom number format. If the format is linked to the cells, the file only has a copy of theirs. */
 function ownFormat(owner: XmlElement | undefined): string | undefined {
   const format = owner?.child("numFmt");
   const code = format?.flag("sourceLinked") ? undefined : format?.attr("formatCode");

@@ -15,7 +15,7 @@ function pointsOf(style: string, side: "width" | "height"): number | undefined {
 export function readHeaderPictures(parts: WorkbookParts, sheetPath: string, sheet: XmlElement): HeaderPicture[] {
   const path = parts.linkOf(sheetPath, sheet.child("legacyDrawingHF"))?.target;
   const margins = sheet.child("pageMargins");
-  // Not all that is written in VML is well-formed.
+  // VML isn't always well-formed XML.
   const drawing = tryParseXml(parts.text(path) ?? "", { localNames: true })?.children[0];
   const shapes = drawing?.all("shape") ?? [];
   return HEADER_PICTURE_PLACES.flatMap((place) => {

@@ -122,7 +122,7 @@ export function readAnchor(element: XmlElement, grid: Grid): DrawingAnchor {
   if (!element.child("from")) return anchorOfBox(own, grid);
   const { x, y } = boxOfAnchor(stated, grid);
   const { toRow, toColumn, toRowOffset, toColumnOffset } = anchorOfBox({ ...own, x, y }, grid);
-  // Its cell may be hidden, and is still the one that it goes with.
+  // The cell may be hidden, but the drawing still belongs to it.
   return { ...stated, toRow, toColumn, toRowOffset, toColumnOffset };
 }
 

@@ -48,7 +48,7 @@ export function cellsOfRow(
     if (style > 0) cell.styleIndex = style;
     const { start, end } = tag;
     if (!tag.empty) readContent(tag, cell, context);
-    // With metadata of its own, the cell has a formula that spills.
+    // A cell with metadata of its own has a dynamic array formula.
     if (cell.isFixedArray && getAttr(bytes.toString("utf8", start, end), "cm") !== undefined) delete cell.isFixedArray;
     if (style > 0 || cell.value !== null || cell.formula !== undefined) cells.push(cell);
   }
@@ -145,7 +145,7 @@ function characterData(bytes: XmlBytes, start: number, end: number): string {
   return parseRoot(`<t>${bytes.toString("utf8", start, end)}</t>`)?.text ?? "";
 }
 
-/** Its end may lie beyond what was read of it. */
+/** Matches a text without formats. Its end may be missing, since only the beginning is read. */
 const PLAIN_TEXT = /^<(?:si|is)><t(?: xml:space="preserve")?>([^<]*)(?:<\/t><\/(?:si|is)>)?$/;
 
 function decodeText(bytes: XmlBytes, start: number, end: number, palette: Palette): CellText {
@@ -171,7 +171,7 @@ export function* plainSharedTexts({ bytes, starts, ends }: SharedStrings): Gener
   for (let place = starts.length - 1; place >= 0; place--) {
     const [start = 0, end = 0] = [starts[place], ends[place]];
     const { value, rich } = decodeText(bytes, start, end, palette);
-    // Of a longer one that is only the beginning.
+    // For longer texts, this is only the beginning.
     if (!rich && value.length < MAX_CELL_TEXT) yield [value, place];
   }
 }

@@ -76,7 +76,7 @@ export function readFeatures(
 }
 
 function protectionOf(protection: XmlElement) {
-  // Each of these says what is forbidden, and all but the objects are unless told otherwise.
+  // Each attribute prohibits an action. All are true by default, except for the one about objects.
   const allows = PROTECTED_ACTIONS.filter((action) => (protection.flag(action) ?? action !== "objects") === false);
   return {
     protected: protection.flag("sheet") ?? false,

@@ -16,7 +16,8 @@ export const formulaTables = (sheets: readonly DescribedSheet[]): FormulaTable[]
   );
 
 /**
- * For each sheet by its name. `sheets` may still be read, and is looked at with the first formula that is asked for.
+ * Finds words in formulas by sheet. `sheets` may still be loading, and is only used when the first formula is
+ * requested.
  */
 export function formulaWords(names: readonly DefinedName[], sheets: readonly DescribedSheet[]): Words {
   const known = new Map<string, FormulaWords>();

@@ -85,7 +85,7 @@ export function masterFinder(xml: SheetXml, context: CellContext, sheet?: Formul
 
 /** Turns stored cells, given from the top down, into records. */
 export class FormulaResolver {
-  /** For each master, the runs of each column. */
+  /** The ranges of each column, by the master cell of their formula. */
   readonly #runs = new Map<Master, Map<number, SharedFormulaRun[]>>();
 
   constructor(

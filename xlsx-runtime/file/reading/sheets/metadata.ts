@@ -134,7 +134,7 @@ function readFilterColumns(filter: XmlElement | undefined, formats: Formats): Fi
     const colId = column.int("colId") ?? 0;
     if (column.children.every(({ name }) => name === "extLst")) return [];
     const read = filterColumnStateSchema.safeParse(compact({ colId, ...criteriaOf(column, formats) }));
-    // By icons, and what later programs may ask.
+    // Filters by icon and those of newer programs are not supported.
     return read.data ?? filterColumnSchema.safeParse({ colId }).data ?? [];
   });
   return columns.length > 0 ? columns : undefined;

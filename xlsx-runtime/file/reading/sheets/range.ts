@@ -40,7 +40,7 @@ export function readRange(
     const layout = rowRecord(xml.bytes, span);
     if (layout && rows.at(-1)?.row !== span.row) rows.push(layout);
     for (const cell of cellsOfRow(xml.bytes, span, range.startColumn, range.endColumn, context)) {
-      // Only a file that repeats its cells has more of them than the window holds.
+      // The result can only exceed the limit if the file repeats cells.
       if (cells.length === MAX_RANGE_CELLS) truncated = true;
       else cells.push(resolver.resolve(cell));
     }

@@ -7,7 +7,7 @@ import { atLeast, extensionsOf, textAttr } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 
 const rangesOf = (holder: XmlElement) => parseAreas(holder.attr("sqref") ?? holder.child("sqref")?.text);
-/** Some programs write it with the sign that it has in a cell. */
+/** Reads a formula. Some programs write it with "=", as in a cell. */
 const formulaOf = (element: XmlElement) => shownFormula((element.child("f") ?? element).text.replace(/^\s*=/, ""));
 
 /** Which side of the average, and which period, a rule means are told as its operator. */
@@ -52,7 +52,7 @@ export function readConditionalRules(
       rank: atLeast(0, rule.int("rank")),
       percent: rule.flag("percent") ?? false,
       bottom: rule.flag("bottom") ?? false,
-      // Only a bar's twin can say that its ends are automatic.
+      // Only the extended part of a data bar can have automatic limits.
       cfvos: ((bar?.child("cfvo") ? bar : scale)?.all("cfvo") ?? []).map((step) =>
         compact({
           kind: step.attr("type") ?? "num",

@@ -1,5 +1,5 @@
 import { CHART_NS, DRAWING_NS } from "../../../../ooxml/index.ts";
-import { goingOn, likenessOf, type WorkbookChartEdit } from "../../../../shared/workbook/index.ts";
+import { continuedSeries, modelForNewSeries, type WorkbookChartEdit } from "../../../../shared/workbook/index.ts";
 import { furtherSourcesOfChart } from "../../reading/drawings/chart-sources.ts";
 import { copyPart } from "../draft/copied-parts.ts";
 import { type Draft, incomingFormula } from "../draft/draft.ts";
@@ -145,7 +145,7 @@ function replaceSeries(
     valuesRef: valuesRef && incomingFormula(draft, valuesRef),
   }));
   const inFile = draft.opened.file.visuals.find((visual) => visual.chartPath === chartPath)?.chart?.series;
-  const places = goingOn(known, incoming);
+  const places = continuedSeries(known, incoming);
   for (const plot of plots) plot.drop("ser");
   for (const [index, data] of wanted.entries()) {
     const place = places[index] ?? -1;
@@ -156,7 +156,7 @@ function replaceSeries(
       setSeriesData(draft, former, data);
       if (data.color && data.color.toUpperCase() !== inFile?.[place]?.color?.toUpperCase())
         colorSeries(former, data.color);
-    } else addSeries(draft, likenessOf(before, index)?.plot ?? plots.at(-1) ?? chart, index, data);
+    } else addSeries(draft, modelForNewSeries(before, index)?.plot ?? plots.at(-1) ?? chart, index, data);
   }
   return before.length;
 }

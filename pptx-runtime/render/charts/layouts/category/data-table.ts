@@ -9,12 +9,12 @@ import { shortened, wrapToWidth } from "../../elements/wrap.ts";
 import { slotCount } from "../../series-values.ts";
 import type { CategoryPlot } from "./plot.ts";
 
-/** In font sizes. */
+/** The height of a row, in font sizes. */
 const ROW_HEIGHT = 1.4;
 const LINE_HEIGHT = 1.2;
 const PADDING = 0.4;
 const MAX_HEADER_LINES = 3;
-/** In shares of the chart's width: the greatest width of the series' names. */
+/** The maximum width of the series' names, relative to the chart's width. */
 const MAX_NAME_ROOM = 0.3;
 
 /** The column to the left of the plot. */

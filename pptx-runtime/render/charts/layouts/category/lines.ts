@@ -116,7 +116,7 @@ interface Piece {
   stroke: ChartStroke;
 }
 
-/** Parts of a line can look otherwise, such as what is only expected. */
+/** Divides a line into parts with different formats. For example, forecasts are often dashed. */
 function piecesOf(points: Point[], categories: readonly number[], series: CategorySeries): Piece[] {
   const { color, lineWidthPt: widthPt, dash, pointStrokes } = series;
   const stroke = { color, widthPt, dash };

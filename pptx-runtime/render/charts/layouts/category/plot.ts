@@ -84,7 +84,7 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
   };
 }
 
-/** Bars need their slots whole. */
+/** Whether the first and last categories are at the edges of the plot. Bars need a whole slot. */
 function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): boolean {
   return model.catAxis?.edgeToEdge === true && !series.some(({ kind }) => kind === "bar");
 }

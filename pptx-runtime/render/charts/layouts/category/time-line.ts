@@ -115,7 +115,7 @@ function labelsAt({ unit, format, firstDay, slots }: TimeLine, step: Step): Axis
   const labels: AxisLabel[] = [];
   const first = unitsUntil(firstDay, unit);
   for (let index = 0; ; index++) {
-    // From the first day each time, lest the 31st become the 28th for good.
+    // The date is always computed from the first day. Otherwise, the 31st would become the 28th after a February.
     const day = later(firstDay, { ...step, count: index * step.count });
     const place = unitsUntil(day, unit) - first;
     if (place >= slots) return labels;

@@ -3,7 +3,10 @@ import { drawTrendlines } from "../../elements/trendlines.ts";
 import { samplesOf } from "../../trend-fit.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
 
-/** Over the slots of the axis: counted from one, or on a date axis from its first day. */
+/**
+ * Draws the trendlines of a category chart. The x values are the slots, counted from one, or the days since the start
+ * of a date axis.
+ */
 export function drawTrends(canvas: ChartCanvas, plot: CategoryPlot): void {
   const { rect, order, xOf } = plot;
   const [firstCategory = 0] = order;

@@ -16,11 +16,11 @@ export interface SliceLabel {
 /** The distance from the centre, in radii, of labels in the middle of a slice and at its outer end. */
 const CENTER_REACH = 0.55;
 const END_REACH = 0.72;
-/** In shares of the chart's width: the greatest width of a label. */
+/** The maximum width of a label, relative to the chart's width. */
 const MAX_WIDTH = 0.25;
-/** In font sizes: the gap between the rim and a label outside. */
+/** The gap between the rim and a label outside of it, in font sizes. */
 const OUTER_GAP = 0.4;
-/** In font sizes: how far a label must have been moved to get a line. */
+/** The distance by which a label must have moved to get a leader line, in font sizes. */
 const LEADER_REACH = 1.5;
 
 export function sliceLabels(canvas: ChartCanvas, ring: Ring): SliceLabel[] {

@@ -103,7 +103,7 @@ function placeDiscs(
   const { aside, above } = roomAround(outside);
   const automatic = plotBetween(area.left + aside, area.top + above, area.right - aside, area.bottom - above);
   const { x, y, w, h } = placedPlot(canvas, automatic);
-  // In radii of the main pie.
+  // The size relative to the main pie.
   const size = sizePct / 100;
   const [gap, width] = [(size * gapWidthPct) / 100, kind === "bar" ? size : 2 * size];
   const total = 2 + gap + width;

@@ -38,10 +38,13 @@ interface Ribbon {
   endCap(topValue: number, bottomValue: number): void;
 }
 
-/** In floor widths. */
+/** The depth relative to the width of the floor. */
 const FIRST_ROW_DEPTH = 0.225;
 const FURTHER_ROW_DEPTH = 0.135;
-/** Still more rows share the depth of these, or the stage would go flat and slide out of the chart. */
+/**
+ * The maximum number of further rows that add depth. With more, the floor would become flat and extend beyond the
+ * chart.
+ */
 const MAX_FURTHER_ROWS = 2;
 /** The depth of a ribbon, in shares of its row. */
 const RIBBON_SHARE = 0.62;

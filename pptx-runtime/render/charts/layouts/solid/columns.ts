@@ -77,7 +77,7 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const leftAndLowFirst = (a: Bar, b: Bar) =>
     placeOf(a) - placeOf(b) || Math.min(a.from, a.to) - Math.min(b.from, b.to);
   const bars = rows.map((row) => arrangeBars(model, row, scale).sort(leftAndLowFirst));
-  // In slots.
+  // The thickness relative to the slot.
   const thickness = bars.flat()[0]?.thickness ?? 0.5;
   const depth = (thickness * view.depthPct) / 100;
   const rowDepth = depth * (1 + view.gapDepthPct / 100);

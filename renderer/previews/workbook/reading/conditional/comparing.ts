@@ -1,4 +1,4 @@
-/** How conditional formats compare the values of cells. */
+/** Compares cell values for conditional formats. */
 import type { CellScalar } from "../../../../../shared/workbook/index.ts";
 import { compareNumbers } from "../../../../../xlsx-runtime/numbers/index.ts";
 
@@ -8,10 +8,10 @@ const ORDER = ["number", "string", "boolean"];
 export const isErrorValue = (value: CellScalar) => typeof value === "string" && ERROR.test(value);
 export const isBlank = (value: CellScalar) => value === null || (typeof value === "string" && value.trim() === "");
 
-/** An empty cell is 0 beside a number, and no text beside a text. */
+/** An empty cell is equal to 0 in comparisons with numbers, and to an empty text in those with texts. */
 const filled = (value: CellScalar, other: CellScalar) => value ?? (typeof other === "string" ? "" : 0);
 
-/** Below zero where `a` comes first: numbers stand before texts, and these before truth values. */
+/** Negative if `a` comes first. Numbers come before texts, and texts before Booleans. */
 export function compared(a: CellScalar, b: CellScalar): number {
   const [x, y] = [filled(a, b), filled(b, a)];
   if (typeof x !== typeof y) return ORDER.indexOf(typeof x) - ORDER.indexOf(typeof y);

@@ -13,7 +13,7 @@ const STYLES = mainXml(
 
 type Values = readonly (string | number | null)[];
 
-/** The looks of the cells of one column under these rules. */
+/** Returns the formats of the cells in a column with these rules. */
 async function looksUnder(rules: string, values: Values, sqref = `A1:A${values.length}`) {
   const rows = values.map((value, at) => rowXml(at + 1, [value, at + 1]));
   const after = `<conditionalFormatting sqref="${sqref}">${rules}</conditionalFormatting>`;

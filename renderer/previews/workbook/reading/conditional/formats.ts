@@ -1,4 +1,4 @@
-/** What the conditional formats of a sheet make of its cells. */
+/** Applies the conditional formats of a sheet to its cells. */
 
 import { compact, minOf, unlessEmpty } from "../../../../../shared/index.ts";
 import {
@@ -20,7 +20,7 @@ import { thresholdOf } from "./thresholds.ts";
 type Cell = Pick<WorkbookCellRecord, "row" | "column" | "value">;
 
 export interface Highlight {
-  /** Only what the format sets. */
+  /** Only the properties that the rule sets. */
   readonly style?: Partial<CellStyle>;
   readonly fill?: string;
   readonly pictures?: readonly CellPicture[];
@@ -33,13 +33,13 @@ interface RuledSheet {
   readonly name: string;
   readonly values: RangeValues;
   readonly dxfStyles: readonly CellStyle[];
-  /** Absent where formulas are left alone. */
+  /** Undefined if formulas aren't computed. */
   readonly conditions: Conditions | undefined;
 }
 
 interface PreparedRule {
   readonly rule: ConditionalRule;
-  /** Worked out when the first cell asks. */
+  /** Computed when the first cell needs it. */
   effect?: Effect;
 }
 
@@ -66,14 +66,14 @@ export class ConditionalFormats {
     return this.#rules.length === 0;
   }
 
-  /** Where cells of a row may be highlighted, whether or not the file has them. */
+  /** The areas of a row with conditional formats, whether or not the file has these cells. */
   areasOf(row: number): readonly CellArea[] {
     return this.#rulesOf(row).flatMap(({ rule }) =>
       rule.ranges.filter(({ startRow, endRow }) => row >= startRow && row <= endRow),
     );
   }
 
-  /** First for a stretch of rows, and of those for the row: a sheet may have thousands of rules. */
+  /** Rules are first selected for a range of rows and then for the row, since a sheet may have thousands of them. */
   #rulesOf(row: number): readonly PreparedRule[] {
     if (row === this.#row) return this.#ofRow;
     this.#row = row;
@@ -101,7 +101,7 @@ export class ConditionalFormats {
   }
 }
 
-/** What an earlier rule sets stands. */
+/** Properties of an earlier rule have priority. */
 function joined(first: Highlight, next: Highlight): Highlight {
   return compact({
     style: { ...next.style, ...first.style },
@@ -137,7 +137,7 @@ function effectOf(rule: ConditionalRule, source: RuledSheet): Effect {
   return (cell) => (holds(cell) ? highlight : undefined);
 }
 
-/** The formula's value where a cell stands: the file gives it for the first cell of the ranges. */
+/** The formula's value for a cell. The file has the formula for the first cell of the ranges. */
 function formulaAt({ ranges }: ConditionalRule, { name, conditions }: RuledSheet) {
   const top = minOf(
     ranges.map(({ startRow }) => startRow),
@@ -176,7 +176,7 @@ function scaleEffect(rule: ConditionalRule, source: RuledSheet): Effect {
 
 type Condition = (cell: Cell) => boolean;
 
-/** Texts are looked for whatever their case. */
+/** Comparisons of texts, which ignore upper and lower case. */
 const TEXT_TESTS: Readonly<Record<string, (value: string, sought: string) => boolean>> = {
   containsText: (value, sought) => value.includes(sought),
   notContainsText: (value, sought) => !value.includes(sought),

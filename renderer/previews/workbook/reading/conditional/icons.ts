@@ -1,4 +1,4 @@
-/** The icons of conditional formats as small pictures. Each set goes from its lowest value to its highest. */
+/** The icons of conditional formats as small pictures. Each set begins with the icon for the lowest values. */
 import { getOrCreate } from "../../../../../shared/index.ts";
 import { svgAddress } from "../svg-address.ts";
 
@@ -19,7 +19,7 @@ const STAR = "M8 1.5l2 4.3 4.6.6-3.4 3.2.9 4.7L8 12l-4.1 2.3.9-4.7L1.4 6.4 6 5.8
 
 const stroke = (d: string, color: string, width = 2) =>
   path(d, "none", `stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"`);
-/** Turned from pointing up. */
+/** An arrow, rotated from pointing up. */
 const arrow = (color: string, degrees: number) =>
   path("M8 2l6 6.2H10.5V14h-5V8.2H2Z", color, `transform="rotate(${degrees} 8 8)"`);
 const circle = (color: string) => path(CIRCLE, color);
@@ -68,7 +68,7 @@ const SETS: Readonly<Record<string, readonly string[]>> = {
 
 const addresses = new Map<string, string>();
 
-/** The picture's address; absent for an unknown set. */
+/** The data URL of the picture. Undefined for an unknown set. */
 export function iconAddress(set: string, step: number): string | undefined {
   const icon = SETS[set]?.[step];
   return icon && getOrCreate(addresses, icon, () => svgAddress(16, 16, icon));

@@ -1,14 +1,14 @@
-/** All values of a rule's ranges, for rules that hold a cell against the others. */
+/** The values in a rule's ranges, for rules that compare a cell with the others. */
 import { getOrCreate } from "../../../../../shared/index.ts";
 import type { CellArea, CellScalar } from "../../../../../shared/workbook/index.ts";
 import type { ReadableSheet } from "../../../../../xlsx-runtime/file/portable.ts";
 import type { BookCells } from "../book-cells.ts";
 
-/** For all rules of a sheet together. What lies beyond counts as empty. */
+/** The limit for all rules of a sheet together. Further cells count as empty. */
 const MAX_VALUES = 5_000_000;
 
 export class RangeValues {
-  /** Many rules often share their ranges. */
+  /** The numbers by their ranges, which many rules share. */
   readonly #numbers = new Map<string, Float64Array>();
   #room = MAX_VALUES;
 
@@ -26,7 +26,7 @@ export class RangeValues {
     }
   }
 
-  /** From the lowest to the highest. */
+  /** The numbers in ascending order. */
   numbers(ranges: readonly CellArea[]): Float64Array {
     return getOrCreate(this.#numbers, JSON.stringify(ranges), () => {
       const numbers: number[] = [];

@@ -1,11 +1,11 @@
-/** Colour scales, data bars and icons, drawn with CSS. */
+/** Draws colour scales, data bars and icons with CSS. */
 import { mixColors } from "../../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../../shared/index.ts";
 import type { ConditionalRule } from "../../../../../shared/workbook/index.ts";
 import type { CellPicture } from "../looks.ts";
 import { iconAddress } from "./icons.ts";
 
-/** Fewer shades than values, or each cell would have a look of its own. */
+/** The number of different colours. Without a limit, each cell would have a format of its own. */
 const SHADES = 64;
 const BAR_COLOR = "#638EC6";
 const NEGATIVE_BAR_COLOR = "#FF0000";
@@ -13,7 +13,7 @@ const ICON_SIZE = 14;
 
 type Thresholds = readonly number[];
 
-/** The share of the way from `low` to `high`. */
+/** The relative position of a value between `low` and `high`. */
 const shareOf = (value: number, low: number, high: number) =>
   high > low ? clamp((value - low) / (high - low), 0, 1) : 1;
 
@@ -35,7 +35,7 @@ export function dataBar(
   value: number,
 ): CellPicture | undefined {
   const { colors, negativeColor = NEGATIVE_BAR_COLOR, negativeSameAsPositive, gradient = true } = rule;
-  // Bars without the newer settings are never quite empty nor quite full.
+  // Bars without the newer settings are never quite empty or full.
   const isOld = negativeSameAsPositive === undefined;
   const place = (number: number) => {
     const share = shareOf(number, low, high);

@@ -1,11 +1,11 @@
-/** Where the steps of colour scales, bars and icons lie among a range's numbers. */
+/** Computes the thresholds of colour scales, data bars and icons from the numbers in a range. */
 import { clamp } from "../../../../../shared/index.ts";
 import type { CellScalar, ConditionalRule } from "../../../../../shared/workbook/index.ts";
 
 type Step = ConditionalRule["cfvos"][number];
 type Evaluate = (formula: string) => CellScalar;
 
-/** `sorted` begins with the lowest. */
+/** `sorted` is in ascending order. */
 function percentile(sorted: Float64Array, percent: number): number | undefined {
   const place = (clamp(percent, 0, 100) / 100) * (sorted.length - 1);
   const below = sorted[Math.floor(place)];

@@ -1,4 +1,4 @@
-/** A preview alone on its page. The address names its file: `/?name=budget.xlsx&theme=dark`. */
+/** A page with only a preview. The address has the name of the file: `/?name=budget.xlsx&theme=dark`. */
 import { createRoot } from "react-dom/client";
 import { applyTheme, UiRoot } from "../../../../ui-kit/index.ts";
 import { FilePreview, type PreviewHost, PreviewHostProvider } from "../../../index.ts";
@@ -10,7 +10,7 @@ const name = query.get("name") ?? "";
 applyTheme(query.get("theme") === "dark" ? "dark" : "business");
 
 const host: PreviewHost = {
-  // A preview of a workbook asks for nothing but this.
+  // This is the only request of a workbook's preview.
   call: async () => ({ generatedAt: 1, size: 1 }) as never,
   fetch: (_, options) => fetch(`/files/${encodeURIComponent(name)}`, options),
   copyText: async () => true,
@@ -20,7 +20,7 @@ const host: PreviewHost = {
   sendMessage: async () => false,
 };
 
-// For its test, which needs a browser's parser.
+// The test of this function needs a browser's parser.
 Object.assign(window, { sanitizePreviewHtml });
 
 createRoot(document.getElementById("root") ?? document.body).render(
