@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
+import { gridForTests } from "./scripts/grid-for-tests.ts";
 import { patchPackages } from "./scripts/patches.mjs";
 import { RUN_ENVIRONMENT, RUN_FOLDER } from "./scripts/run-folder.ts";
 import "./scripts/true-listings.ts";
@@ -46,13 +47,12 @@ export default defineConfig({
         },
       },
       {
+        plugins: [gridForTests()],
         test: {
           ...common,
           name: "alone",
           include: ALONE.map((folder) => `${folder}/**/*.test.{ts,tsx}`),
           restoreMocks: true,
-          // The grid's packages name exports of a CommonJS module, which only a bundler finds.
-          server: { deps: { inline: [/@univerjs/, /opentype/] } },
         },
       },
       // These wait on real browsers, so they get the machine to themselves afterwards.
