@@ -52,7 +52,8 @@ async function bundleGrid(): Promise<string> {
     },
   });
   writeFileSync(join(unfinished, "package.json"), '{ "type": "module" }');
-  if (!existsSync(folder)) renameSync(unfinished, folder);
+  if (existsSync(folder)) rmSync(unfinished, { recursive: true });
+  else renameSync(unfinished, folder);
   const others = readdirSync(FOLDER).filter((name) => /^\w+$/.test(name) && !folder.endsWith(name));
   for (const name of others) rmSync(join(FOLDER, name), { recursive: true, force: true });
   return folder;
