@@ -90,6 +90,9 @@ export function docx(body: string, relations: Record<string, [string, string]> =
   return writeZipSync(Object.entries(parts).map(([path, content]) => ({ path, bytes: Buffer.from(content) })));
 }
 
+const TEXT_BOX = `<w:r><w:pict><v:shape style="position:absolute;margin-left:240pt;margin-top:6pt;width:150pt;height:30pt">
+  <v:textbox><w:txbxContent>${paragraph("见证人：王若楠")}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`;
+
 export const REPORT = docx(
   [
     paragraph("目录", "Heading1"),
@@ -100,6 +103,7 @@ export const REPORT = docx(
     paragraph("下季度计划", "Heading1"),
     "<w:p><w:r><w:t>见合同 HB</w:t><w:noBreakHyphen/><w:t>0417</w:t></w:r></w:p>",
     '<w:p><w:r><w:sym w:font="Wingdings" w:char="F0FE"/><w:t>已盖章</w:t></w:r></w:p>',
+    `<w:p><w:pPr><w:spacing w:line="240" w:lineRule="auto"/></w:pPr>${run("签署日期：五月十八日")}${TEXT_BOX}</w:p>`,
   ].join(""),
 );
 

@@ -13,6 +13,7 @@ import { docx, PDF, paragraph, REPORT, run, SCRIPT, SITE, threadWithFiles, tiff 
 
 const widthOf = (picture: Locator) => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
 const clickInFrame = (target: Locator) => pointAt(target).then(() => target.click());
+const placeOf = (element: Locator) => element.evaluate((one) => one.getBoundingClientRect().toJSON());
 const colorOf = (text: Locator) => text.evaluate((element) => getComputedStyle(element).color).catch(() => "");
 
 test("every kind of file opens, follows the agent's changes, and is back after a reload", async () => {
@@ -98,6 +99,13 @@ test("every kind of file opens, follows the agent's changes, and is back after a
   await frame("报告.docx").getByRole("link").first().waitFor();
   await frame("报告.docx").getByText("见合同 HB\u20110417").waitFor();
   await frame("报告.docx").getByText("☑已盖章").waitFor();
+  const signed = frame("报告.docx").getByText("签署日期").locator("xpath=ancestor::p");
+  const box = frame("报告.docx").getByText("见证人").locator("xpath=ancestor::*[name()='svg']");
+  const [date, witness] = [await placeOf(signed), await placeOf(box)];
+  // The page is drawn smaller, and the box has 150 by 30 points.
+  expect((witness.x - date.x) / witness.width).toBeCloseTo(240 / 150, 1);
+  // A single line is higher than its letters, which have 11 points.
+  expect(date.height / witness.height).toBeGreaterThan(13 / 30);
   await chat.reload();
   await panelTab(page, "看板.html").waitFor();
   const entries = frame("报告.docx").getByRole("link");

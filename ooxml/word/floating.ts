@@ -1,4 +1,4 @@
-/** The positions of floating pictures. */
+/** The positions of floating pictures and text boxes. */
 import type { XmlElement } from "../xml/index.ts";
 
 export interface Floating {
@@ -34,4 +34,40 @@ function distance(position: XmlElement | undefined): Distance {
   const align = position?.child("wp:align")?.text.trim();
   const offset = Number.parseInt(position?.child("wp:posOffset")?.text ?? "", 10) || 0;
   return { from: position?.attr("relativeFrom") ?? "page", offset: offset / EMU_PER_POINT, ...(align && { align }) };
+}
+
+const RELATIVE_TO_TEXT = { across: "column", down: "paragraph" };
+
+/** Of a shape in the older form, whose place is in its style. */
+export function floatingShapePlace(shape: XmlElement): Floating | undefined {
+  const style = new Map(
+    (shape.attr("style") ?? "").split(";").map((rule) => {
+      const [name = "", value = ""] = rule.split(":");
+      return [name.trim(), value.trim()] as const;
+    }),
+  );
+  const wrap = shape.child("w10:wrap")?.attr("type") ?? "none";
+  if (style.get("position") !== "absolute" || wrap === "topAndBottom") return undefined;
+  const distance = (direction: keyof typeof RELATIVE_TO_TEXT, margin: string, axis: string): Distance => {
+    const from = style.get(`mso-position-${axis}-relative`) ?? "text";
+    const align = style.get(`mso-position-${axis}`);
+    return {
+      from: from === "text" ? RELATIVE_TO_TEXT[direction] : from,
+      offset: inPoints(style.get(margin)),
+      ...(align && align !== "absolute" && { align }),
+    };
+  };
+  return {
+    across: distance("across", "margin-left", "horizontal"),
+    down: distance("down", "margin-top", "vertical"),
+    isWrapped: wrap !== "none",
+    isBehind: Number(style.get("z-index")) < 0,
+  };
+}
+
+const POINTS: Readonly<Record<string, number>> = { pt: 1, in: 72, cm: 72 / 2.54, mm: 7.2 / 2.54, px: 0.75 };
+
+function inPoints(length = ""): number {
+  const [, number = "", unit = ""] = /^(-?[\d.]+)([a-z]*)$/.exec(length) ?? [];
+  return Number(number) * (POINTS[unit] ?? 1 / EMU_PER_POINT);
 }

@@ -113,6 +113,27 @@ test("a seal is the first thing in its paragraph, behind a bookmark that tells i
   });
 });
 
+test("a text box has its place like a seal, a frame, and no white ground that would hide words", () => {
+  const box = (style: string, more: string) =>
+    written(`<w:p>${run("日期")}<w:r><w:pict><v:shape style="${style}" ${more}><v:textbox><w:txbxContent><w:p>${run("见证人")}</w:p>
+      </w:txbxContent></v:textbox></v:shape></w:pict></w:r></w:p>`);
+  const floating = box(
+    "position:absolute;margin-left:1in;margin-top:-8pt;width:90pt;height:30pt;mso-position-horizontal-relative:page",
+    'fillcolor="white [3201]" strokecolor="#4472c4 [3204]"',
+  );
+  const [, name = ""] = /<w:p><w:bookmarkStart w:name="([^"]*)"/.exec(floating) ?? [];
+  expect(JSON.parse(decodeCharRefs(name).slice(FLOATING_MARK.length))).toEqual({
+    across: { from: "page", offset: 72 },
+    down: { from: "paragraph", offset: -8 },
+    isWrapped: false,
+    isBehind: false,
+  });
+  expect(floating).toMatch(/<v:rect style="width:90pt;height:30pt" fillcolor="none"><v:stroke color="#4472c4"/);
+  expect(box("width:90pt", 'stroked="f" fillcolor="#ffc000"')).toMatch(
+    /日期<.*<v:rect style="width:90pt" fillcolor="#ffc000"><v:textbox>/,
+  );
+});
+
 test("notes have the marks that the page shows, and those that are typed are left alone", () => {
   const note = (kind: string, id: number, more = "") => `<w:r><w:${kind}Reference w:id="${id}"${more}/></w:r>`;
   const noted = (kind: string, id: number) =>

@@ -6,7 +6,7 @@ import { isExternal, resolveTarget } from "../package/index.ts";
 import { attributesXml, escapeXmlText, type XmlAttributes, type XmlElement, xmlTag } from "../xml/index.ts";
 import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
-import { floatingPlace } from "./floating.ts";
+import { floatingPlace, floatingShapePlace } from "./floating.ts";
 import { isOn, type Look, lookOver, PLAIN, statedLook } from "./look.ts";
 import { countNotes } from "./note-marks.ts";
 import { type Label, ListCounter } from "./numbering.ts";
@@ -142,13 +142,19 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
       case "v:roundrect":
       case "v:oval":
         return writeShape(element);
+      case "v:shape":
+        return element.child("v:textbox") ? writeShape(element) : copied(element);
       case "m:d":
       case "m:bar":
       case "m:groupChr":
         return writeSettledMath(element);
       default:
-        return around(element.name, element, escapeXmlText(element.text) + writeContent(element));
+        return copied(element);
     }
+  }
+
+  function copied(element: XmlElement): string {
+    return around(element.name, element, escapeXmlText(element.text) + writeContent(element));
   }
 
   /**
@@ -167,12 +173,29 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     return around(section.name, section, [...headers.values(), ...others.map(copyOf)].join(""));
   }
 
-  /** Converts shapes to the simplest elements, which are the only ones that all programs support. */
-  function writeShape(shape: XmlElement): string {
-    const isOutlined = !/^(?:f|false|0)$/.test(shape.attr("stroked") ?? "") && !shape.child("v:stroke");
-    const outline = { color: shape.attr("strokecolor") ?? "black", weight: shape.attr("strokeweight") ?? "0.75pt" };
-    const content = (isOutlined ? xmlTag("v:stroke", outline) : "") + writeContent(shape);
-    return around(shape.name === "v:oval" ? shape.name : "v:rect", shape, content);
+  /**
+   * Converts shapes to the simplest elements, which are the only ones that all programs support. White shapes get no
+   * background, so that they never hide text.
+   */
+  function writeShape(shape: XmlElement, style = shape.attr("style")): string {
+    const isOff = (name: string) => /^(?:f|false|0)$/.test(shape.attr(name) ?? "");
+    const color = shapeColor(shape, "strokecolor") ?? "black";
+    const outline = { color, weight: shape.attr("strokeweight") ?? "0.75pt" };
+    const ground = shapeColor(shape, "fillcolor") ?? "white";
+    const fillcolor = isOff("filled") || /^(?:white|#fff(?:fff)?|window)$/i.test(ground) ? "none" : ground;
+    const others = shape.children.filter(({ name }) => name !== "v:stroke" && name !== "v:fill");
+    const content = (isOff("stroked") ? "" : xmlTag("v:stroke", outline)) + others.map(write).join("");
+    return xmlTag(shape.name === "v:oval" ? shape.name : "v:rect", { style, fillcolor }, content);
+  }
+
+  /** Undefined for a drawing that belongs to a line, or that has no text. */
+  function floatingBox(drawing: XmlElement): string | undefined {
+    const shape = drawing.children.find((child) => child.child("v:textbox"));
+    const place = shape && floatingShapePlace(shape);
+    if (!place) return undefined;
+    const size = (shape.attr("style") ?? "").match(/(?<=^|;)\s*(?:width|height):[^;]*/g)?.join(";");
+    const box = xmlTag("w:r", {}, xmlTag("w:pict", {}, writeShape(shape, size)));
+    return named(FLOATING_MARK + JSON.stringify(place)) + box;
   }
 
   /** Adds the properties of brackets and bars. They are optional, but some programs require them. */
@@ -272,6 +295,12 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
         if (!isHidden) floating.push(pictureXml(anchor, FLOATING_MARK + JSON.stringify(place)));
         return "";
       }
+      case "w:pict": {
+        const box = floatingBox(part);
+        if (!box) return write(part);
+        if (!isHidden) floating.push(box);
+        return "";
+      }
       default:
         return SAME_AS[part.name] ? xmlTag(SAME_AS[part.name] ?? "") : write(part);
     }
@@ -357,6 +386,11 @@ function pictureXml(anchor: XmlElement, bookmark: string): string {
 
 function named(bookmark: string): string {
   return xmlTag("w:bookmarkStart", { "w:name": bookmark });
+}
+
+/** Without the number that theme colours have behind them: `white [3201]`. */
+function shapeColor(shape: XmlElement, name: string): string | undefined {
+  return shape.attr(name)?.replace(/\s*\[.*$/, "");
 }
 
 function hasTab(element: XmlElement): boolean {

@@ -55,6 +55,7 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     }
   }
   return found
+    .map((gutter) => withoutDetached(lines, gutter))
     .filter((gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter))
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
 }
@@ -82,20 +83,42 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
   };
   while (admits(lines[end])) end++;
   while (admits(lines[first - 1])) first--;
-  // Lines at a distance belong above or below the columns, even if they happen to leave the gap free.
-  while (first < at && !continues(lines[first], lines.slice(first + 1, end), left)) first++;
-  while (end > at + 1 && !continues(lines[end - 1], lines.slice(first, end - 1).reverse(), left)) end--;
   return { left, right, first, end };
+}
+
+/** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */
+function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
+  const beside = lines.slice(gutter.first, gutter.end);
+  const above = detachedCount(beside, gutter.left);
+  const below = detachedCount(beside.slice(above).reverse(), gutter.left);
+  return { ...gutter, first: gutter.first + above, end: gutter.end - below };
+}
+
+/**
+ * How many of the first lines don't belong to the columns: those before a gap that have text on one side only, such as
+ * a date at the right.
+ */
+function detachedCount(lines: readonly Line[], gutter: number): number {
+  let count = 0;
+  const sides = new Set<boolean>();
+  for (const [at, line] of lines.slice(0, -1).entries()) {
+    for (const run of line.runs) sides.add(endOf(run) <= gutter);
+    const isLast = !continues(line, lines.slice(at + 1), gutter);
+    if (sides.size > 1 && !(isLast && at === count)) break;
+    if (!isLast) continue;
+    count = at + 1;
+    sides.clear();
+  }
+  return count;
 }
 
 /** Whether a line is followed by another at normal leading in at least one of the columns. */
 function continues(line: Line | undefined, others: readonly Line[], gutter: number): boolean {
   return [true, false].some((isLeft) => {
-    const inColumn = (one: Line) => one.runs.find((run) => endOf(run) <= gutter === isLeft);
-    const run = line && inColumn(line);
-    const next = others.map(inColumn).find((other) => other !== undefined);
-    if (!run || !next) return false;
-    return Math.abs(next.baseline - run.baseline) < MAX_LEADING * Math.min(run.size, next.size);
+    const inColumn = (one: Line | undefined) => one?.runs.find((run) => endOf(run) <= gutter === isLeft);
+    const run = inColumn(line);
+    const next = run && inColumn(others.find(inColumn));
+    return run && next && Math.abs(next.baseline - run.baseline) < MAX_LEADING * Math.min(run.size, next.size);
   });
 }
 

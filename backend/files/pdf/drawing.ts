@@ -1,4 +1,4 @@
-/** What a page draws besides text: the ruling lines of tables, large pictures, and small shapes such as tick boxes. */
+/** What a page draws besides text: the ruling lines of tables, pictures, and small shapes such as tick boxes. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { type Box, boxOf, type Matrix, matrixOf, placed, within } from "./geometry.ts";
 import { LARGEST_BOX, type Shape } from "./ticks.ts";
@@ -7,13 +7,18 @@ export interface Drawing {
   readonly rules: readonly Box[];
   readonly pictures: readonly Box[];
   readonly shapes: readonly Shape[];
+  /** Whether most of the text is invisible. Programs that recognise letters lay it over a scan. */
+  readonly isTextHidden: boolean;
 }
 
 /** In points. A thicker line is a coloured area. */
 const MAX_RULE_WIDTH = 2.5;
 const MIN_RULE_LENGTH = 5;
-/** The share of the page from which on a picture is large. Smaller ones are logos, seals and signatures. */
-const LARGE_SHARE = 0.1;
+/** In points. Smaller pictures are bullets and icons. */
+const MIN_PICTURE = { height: 12, width: 24 };
+/** The strips into which programs cut a picture. */
+const MAX_SEAM = 1;
+const INVISIBLE = 3;
 
 /** How many numbers follow each path command, which is itself a number. The last two are its end point. */
 const PATH_STEPS = [2, 2, 6, 4, 0] as const;
@@ -32,35 +37,35 @@ const STROKES = new Set<number>([
 /**
  * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
  */
-export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: number): Promise<Drawing> {
+export async function drawingOf(page: PDFPageProxy, start: Matrix): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: 0 });
   const rules: Box[] = [];
   const pictures: Box[] = [];
   const shapes: Shape[] = [];
-  const outer: Matrix[] = [];
+  const outer: { readonly matrix: Matrix; readonly isHidden: boolean }[] = [];
   let matrix = start;
+  let isHidden = false;
   // A picture fills the unit square, so a matrix is set for it. When nothing is drawn after that, a picture was left
   // out.
   let isMatrixUnused = false;
   const notePicture = () => {
-    const box = boxOf(matrix, 0, 0, 1, 1);
-    const isLarge = (box.right - box.left) * (box.bottom - box.top) > LARGE_SHARE * pageSize;
-    if (isMatrixUnused && isLarge) pictures.push(box);
+    if (isMatrixUnused) pictures.push(boxOf(matrix, 0, 0, 1, 1));
     isMatrixUnused = false;
   };
+  const texts = { hidden: 0, shown: 0 };
   for (const [at, operator] of fnArray.entries()) {
     const args: unknown = argsArray[at];
     switch (operator) {
       case OPS.save:
-        outer.push(matrix);
+        outer.push({ matrix, isHidden });
         break;
       case OPS.restore:
       case OPS.paintFormXObjectEnd:
         notePicture();
-        matrix = outer.pop() ?? start;
+        ({ matrix, isHidden } = outer.pop() ?? { matrix: start, isHidden: false });
         break;
       case OPS.paintFormXObjectBegin:
-        outer.push(matrix);
+        outer.push({ matrix, isHidden });
         if (Array.isArray(args) && args[0]) matrix = within(matrix, matrixOf(args[0]));
         isMatrixUnused = false;
         break;
@@ -76,12 +81,40 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
         if (STROKES.has(painting)) shapes.push(...smallShape(path, matrix));
         break;
       }
+      case OPS.setTextRenderingMode:
+        isHidden = Array.isArray(args) && args[0] === INVISIBLE;
+        break;
       case OPS.showText:
+        texts[isHidden ? "hidden" : "shown"]++;
+        isMatrixUnused = false;
+        break;
       case OPS.shadingFill:
         isMatrixUnused = false;
     }
   }
-  return { rules, pictures, shapes };
+  return { rules, pictures: wholePictures(pictures), shapes, isTextHidden: texts.hidden > texts.shown };
+}
+
+function wholePictures(parts: readonly Box[]): Box[] {
+  const whole: Box[] = [];
+  for (const part of parts) {
+    const above = whole.at(-1);
+    const isStrip =
+      above &&
+      Math.abs(above.left - part.left) <= MAX_SEAM &&
+      Math.abs(above.right - part.right) <= MAX_SEAM &&
+      Math.min(Math.abs(above.bottom - part.top), Math.abs(part.bottom - above.top)) <= MAX_SEAM;
+    if (isStrip)
+      whole[whole.length - 1] = {
+        ...above,
+        top: Math.min(above.top, part.top),
+        bottom: Math.max(above.bottom, part.bottom),
+      };
+    else whole.push(part);
+  }
+  return whole.filter(
+    ({ left, top, right, bottom }) => right - left >= MIN_PICTURE.width && bottom - top >= MIN_PICTURE.height,
+  );
 }
 
 function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, isFilled: boolean): Generator<Box> {

@@ -23,7 +23,7 @@ export const CELL_GAP = 1;
 const MAX_INDEX = 0.7;
 const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
-export const LETTER_WIDTH = 0.5;
+const LETTER_WIDTH = 0.5;
 const WIDEST_GAP = 120;
 /**
  * How far the last letter of a text may reach into the next cell. Workbooks clip a text that has no room, but in a
@@ -42,6 +42,22 @@ const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303
 /** Whether a text begins with a Chinese character, or with a mark or letter as wide as one. */
 export function isWide(text: string): boolean {
   return WIDE.test(text);
+}
+
+const OPENING = "[（〈《「『【“‘]";
+const CLOSING = "[，。；：、！？）〉》」』】”’]";
+/** A Chinese character, or a Latin word. */
+const WORD = "(?:[^\\s\\p{Script=Han}，。；：、！？（）〈〉《》「」『』【】]+|.)";
+/** Matches a text up to where its first line can end: not between a word and the marks beside it. */
+const FIRST_WORD = new RegExp(`^(?:${WORD}?${CLOSING}*${OPENING}+)*${WORD}${CLOSING}*`, "u");
+
+/** The room in em that a text needs at least at the end of a line. */
+export function neededRoom(text: string): number {
+  const [word = ""] = FIRST_WORD.exec(text.trimStart()) ?? [];
+  return [...word].reduce(
+    (room, letter) => room + (isWide(letter) ? 1 : LETTER_WIDTH),
+    isWide(word) ? 0 : LETTER_WIDTH,
+  );
 }
 
 export function linesOf(runs: readonly Run[]): Line[] {

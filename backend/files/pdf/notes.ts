@@ -1,19 +1,34 @@
-/** Reads a page's annotations as text at their places: filled-in form fields, and people's comments. */
+/**
+ * Reads a page's annotations as text at their places: filled-in form fields, and people's comments. Signatures and stamps
+ * are pictures.
+ */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { isPlainRecord } from "../../../shared/index.ts";
 import { type Box, boxOf, type Matrix } from "./geometry.ts";
 import type { Run } from "./runs.ts";
+import type { Picture } from "./small-pictures.ts";
 
 const LETTER_HEIGHT = 10;
 
-export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Run[]> {
+const DRAWN: Readonly<Record<string, string>> = { Stamp: "[stamp]", Ink: "[handwriting]" };
+
+interface Notes {
+  readonly runs: readonly Run[];
+  readonly pictures: readonly Picture[];
+}
+
+export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> {
+  const pictures: Picture[] = [];
   const annotations: unknown[] = await page.getAnnotations();
-  return annotations.flatMap((annotation) => {
+  const runs = annotations.flatMap((annotation) => {
     if (!isPlainRecord(annotation) || annotation.hidden === true || !Array.isArray(annotation.rect)) return [];
     const [x1, y1, x2, y2] = annotation.rect.map(Number);
     const box = boxOf(view, x1 ?? 0, y1 ?? 0, x2 ?? 0, y2 ?? 0);
-    if (annotation.subtype === "Widget") return fieldRuns(annotation, box);
     const words = textIn(annotation.contentsObj).trim();
+    const name = annotation.fieldType === "Sig" ? "[signature field]" : !words && DRAWN[String(annotation.subtype)];
+    // An invisible signature has no size.
+    if (name && annotation.hasAppearance === true && box.right > box.left) pictures.push({ ...box, name });
+    if (annotation.subtype === "Widget") return fieldRuns(annotation, box);
     if (!words || annotation.subtype === "Link" || annotation.subtype === "Popup") return [];
     // A text box is read like the page's own text.
     if (annotation.subtype === "FreeText") return written(words, box);
@@ -21,6 +36,7 @@ export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Run[]> 
     const text = `(Comment${author && ` by ${author}`}: ${words.replace(/\s*[\r\n]+\s*/g, " ")})`;
     return [{ ...lineIn(box, 0, 1), text, left: box.right, right: box.right }];
   });
+  return { runs, pictures };
 }
 
 function textIn(value: unknown): string {

@@ -25,7 +25,7 @@ function pdfOf(pages: readonly (string | Page)[]): Buffer {
     ...pages.flatMap((page, at) => {
       const { content, more = "" } = typeof page === "string" ? { content: page } : page;
       return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/Resources<</XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
+        `<</Type/Page/Parent 2 0 R${more.includes("/MediaBox") ? "" : "/MediaBox[0 0 400 200]"}/Resources<</XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
         `<</Length ${content.length}>>stream\n${content}\nendstream`,
       ];
     }),
@@ -228,6 +228,77 @@ test("columns of running text are read one after the other, below what stands ab
   expect(
     (await linesOf(put("Contract between two parties, signed today", 60, 180), ...drawn))?.filter(Boolean),
   ).toEqual(["Contract between two parties, signed today", ...left, ...right]);
+});
+
+test("a date at the right above two columns comes before them", async () => {
+  const words = [
+    "one party may leave, if the other,",
+    "after a warning, does nothing, or",
+    "says that it will not, by word or",
+    "by deed, do what was agreed here.",
+  ];
+  const column = (x: number) => words.map((line, at) => put(line, x, 70 - at * 12));
+  const above = [put("29 November 2027", 280, 190), put("The clerk", 280, 178), put("Annex: the law", 10, 130)];
+  const lines = (await linesOf(...above, ...column(10), ...column(200)))?.map((line) => line.trim()).filter(Boolean);
+  expect(lines).toEqual(["29 November 2027", "The clerk", "Annex: the law", ...words, ...words]);
+});
+
+test("between rules, items are apart also where their headings are in the same cells", async () => {
+  const rules = [20, 90].map((y) => `10 ${y} m 210 ${y} l S`);
+  const sides = [10, 90, 150, 210].map((x) => `${x} 20 m ${x} 90 l S`);
+  const rows = [
+    ["货物名称及说明", "规格", "金额"],
+    ["辊道窑", "HRK-36", "1084070.80"],
+    ["安装", "", "91743.12"],
+    ["折扣", "", "-10840.71"],
+  ];
+  const cells = rows.flatMap((row, at) =>
+    row.map((text, column) => put(text, [12, 92, 152][column] ?? 0, 76 - at * 14)),
+  );
+  expect(await linesOf(...rules, ...sides, ...cells)).toEqual(rows.map((row) => row.join(" | ")));
+});
+
+test("seals and signatures are named where they stand, and a letterhead once", async () => {
+  const picture = (x: number, y: number) => `q 40 0 0 30 ${x} ${y} cm /I Do Q`;
+  const signed = [
+    put("Date: 18 May", 10, 100),
+    put("Place: Bonn", 200, 100),
+    picture(30, 90),
+    put("Signed:", 10, 50),
+    picture(80, 40),
+  ];
+  const signature = "<</Type/Annot/Subtype/Widget/FT/Sig/T(s)/F 4/Rect[200 40 260 60]/AP<</N 3 0 R>>>>";
+  const page = { content: [picture(340, 170), ...signed].join("\n"), more: `/Annots[${signature}]` };
+  const text = await pdfText(pdfOf([page, [picture(340, 170), put("Next", 10, 100)].join("\n")]));
+  expect(text?.replace(/ +/g, " ")).toBe(
+    "## Page 1\n[picture]\nDate: 18 May[picture] Place: Bonn\nSigned: [picture] [signature field]\n\n## Page 2\nNext",
+  );
+});
+
+test("the text says when a program has recognised it, and when its letters are others than the page shows", async () => {
+  // As such programs write: invisible, with narrow letters that overlap or are far apart.
+  const letters = [..."付违约金按合同总价计算"].map(
+    (letter, at) => `BT 3 Tr 40 Tz /C 10 Tf ${10 + at * 10} 100 Td <${utf16(letter)}> Tj ET`,
+  );
+  const amount = `BT 3 Tr /F 10 Tf 125 100.2 Td (47,850,000) Tj ET BT 3 Tr 40 Tz /C 10 Tf 170 100 Td <${utf16("元")}> Tj ET`;
+  const scan = ["q 400 0 0 200 0 0 cm /I Do Q", ...letters, amount].join("\n");
+  const [, recognised, strange] =
+    (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100)])))?.split(/## Page \d\n/) ?? [];
+  expect(recognised).toMatch(/^\(a scan.*perhaps wrongly.*page 1\)\n付违约金按合同总价计算 ?47,850,000 ?元\n/);
+  expect(strange).toMatch(/^\(letters and figures below are wrong.*page 2\)\n/);
+});
+
+test("a page with a large sheet is read in seconds, and of a file that takes too long the first pages", async () => {
+  const [columns, rows] = [50, 380];
+  const across = Array.from({ length: rows + 1 }, (_, at) => `0 ${at / 2} m 400 ${at / 2} l S`);
+  const down = Array.from({ length: columns + 1 }, (_, at) => `${at * 8} 0 m ${at * 8} 190 l S`);
+  const figures = Array.from({ length: columns * rows }, (_, at) =>
+    put(String(at), (at % columns) * 8 + 1, 190 - Math.ceil((at + 1) / columns) / 2 + 0.1, 0.4),
+  );
+  const sheet = ["q 10 0 0 10 0 0 cm", ...across, ...down, ...figures, "Q"].join("\n");
+  const text = await pdfText(pdfOf([{ content: sheet, more: "/MediaBox[0 0 4000 2000]" }, "", ""]), 0);
+  expect(text).toContain("\n50 | 51 | 52 |");
+  expect(text).toMatch(/\(2 more pages/);
 });
 
 test("what was filled in and noted is read where it stands, and a page that is turned from its top", async () => {

@@ -4,7 +4,7 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
-import { hasCells, isWide, LETTER_WIDTH, type Line, linesOf, textOf } from "./lines.ts";
+import { hasCells, isWide, type Line, linesOf, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
 import { withWholeFigures } from "./torn-figures.ts";
@@ -31,9 +31,6 @@ const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
 /** Matches 1.2, (a) or 第三条 in front of a clause. */
 const CLAUSE_NUMBER =
   /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
-
-/** Matches a Chinese character that takes the mark behind it along, since no line begins with one. */
-const CLOSED_LETTER = /^.[，。；：、！？）」』】》”’]/u;
 
 /** A horizontal or vertical ruling line: `at` is its position, and it reaches from `from` to `to`. */
 interface Rule {
@@ -234,10 +231,9 @@ function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
 /** The table as text: a line for each row, with " | " between the cells. */
 function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly Run[]>): Run {
   const width = xs.length - 1;
-  const widthOf = (cell: number) => {
-    const columns = cells.flatMap((one, at) => (one === cell ? [at % width] : []));
-    return (xs[Math.max(...columns) + 1] ?? 0) - (xs[Math.min(...columns)] ?? 0);
-  };
+  const lastColumns = new Map<number, number>();
+  for (const [at, cell] of cells.entries()) lastColumns.set(cell, Math.max(at % width, lastColumns.get(cell) ?? 0));
+  const widthOf = (cell: number) => (xs[(lastColumns.get(cell) ?? 0) + 1] ?? 0) - (xs[cell % width] ?? 0);
   const several = [...written].filter(([, runs]) => runs.length > 1);
   const upright = new Set(several.flatMap(([cell, runs]) => (isUpright(runs, widthOf(cell)) ? [cell] : [])));
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
@@ -293,8 +289,10 @@ function pairedLineCount(cells: readonly (readonly Line[])[]): number {
   return cells.length > 1 && count > 1 && others.length === 0 && cells.some(areFigures) ? count : 0;
 }
 
+/** Whether a cell lists numbers, with or without a heading above them. */
 function areFigures(lines: readonly Line[]): boolean {
-  return lines.every(({ runs }) => runs.every(({ text }) => FIGURE.test(text)));
+  const isFigure = ({ runs }: Line) => runs.every(({ text }) => FIGURE.test(text));
+  return lines.slice(lines.length > 2 ? 1 : 0).every(isFigure);
 }
 
 /**
@@ -331,9 +329,7 @@ function isBreak(lines: readonly Line[], at: number, width: number): boolean {
   const [line, next] = lines.slice(at, at + 2);
   if (!line || !next) return false;
   const left = Math.min(...lines.map((one) => one.left));
-  const [word = ""] = next.runs[0]?.text.split(/\s/) ?? [];
-  const letters = isWide(word) ? (CLOSED_LETTER.test(word) ? 4 : 2) : word.length + 1;
-  return width - (line.right - left) > (letters * LETTER_WIDTH + 1.2) * next.size;
+  return width - (line.right - left) > (neededRoom(next.runs[0]?.text ?? "") + 1.2) * next.size;
 }
 
 /** The paragraphs of a cell, in one line. */

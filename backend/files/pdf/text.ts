@@ -1,13 +1,16 @@
 /** Reads a PDF's text, page by page and in reading order. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
+import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
 import { withFractions } from "./fractions.ts";
-import { matrixOf } from "./geometry.ts";
+import { type Box, matrixOf } from "./geometry.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
 import { withPdf } from "./opening.ts";
+import { respaced } from "./recognised.ts";
 import { type Run, writingsOf } from "./runs.ts";
+import { Letterhead, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { withTables } from "./tables.ts";
@@ -16,43 +19,63 @@ import { withWholeCells } from "./wrapped-cells.ts";
 
 interface PageText {
   readonly words: string;
-  readonly hasPictures: boolean;
+  /** Why the words aren't all that the page says. */
+  readonly doubt: string | undefined;
 }
 
-/** Gives nothing when no page has any text. */
-export function pdfText(bytes: Uint8Array): Promise<string | undefined> {
+/** The share of the page from which on a picture is large, and worth a look. */
+const LARGE_SHARE = 0.1;
+/** A page with more small pictures is illustrated, and their names would only be in the way. */
+const MAX_NAMED = 6;
+/** Whoever waits for the text gives up after a minute. */
+const LONGEST_MS = 40_000;
+
+/** Gives nothing when no page has any text. Where all pages would take too long, it gives the first ones. */
+export function pdfText(bytes: Uint8Array, longest = LONGEST_MS): Promise<string | undefined> {
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];
-    for (let number = 1; number <= pdf.numPages; number++) {
+    const letterhead = new Letterhead();
+    const end = performance.now() + longest;
+    for (let number = 1; number <= pdf.numPages && (number === 1 || performance.now() < end); number++) {
       const page = await pdf.getPage(number);
-      pages.push(await pageText(page));
+      pages.push(await pageText(page, letterhead));
       page.cleanup();
     }
     if (pages.every(({ words }) => !words)) return undefined;
-    return pages.map((page, at) => `## Page ${at + 1}\n${described(page, at + 1)}`).join("\n\n");
+    const texts = pages.map((page, at) => `## Page ${at + 1}\n${described(page, at + 1)}`);
+    const left = pdf.numPages - pages.length;
+    if (left > 0) texts.push(`(${left} more pages, which take too long to read: look at one with its page number)`);
+    return texts.join("\n\n");
   });
 }
 
-function described({ words, hasPictures }: PageText, number: number): string {
-  if (!words) return `(no text${hasPictures ? ", but a picture" : ""}: look at it with page ${number})`;
-  return hasPictures ? `(has a large picture: look at it with page ${number})\n${words}` : words;
+function described({ words, doubt }: PageText, number: number): string {
+  if (!words) return `(no text${doubt ? ", but a picture" : ""}: look at it with page ${number})`;
+  return doubt ? `(${doubt}: look at it with page ${number})\n${words}` : words;
 }
 
-async function pageText(page: PDFPageProxy): Promise<PageText> {
+async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(await page.getTextContent(), viewport);
-  const { rules: drawn, pictures, shapes } = await drawingOf(page, main.view, width * height);
-  const ticks = ticksOf(shapes, main.runs);
+  const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
+  const runs = isTextHidden ? respaced(main.runs) : main.runs;
+  const ticks = ticksOf(shapes, runs);
   const rules = withoutSides(drawn, ticks);
-  const written = [
-    ...withFractions(withStrikes(main.runs, rules), rules),
-    ...ticks,
-    ...(await notesOf(page, main.view)),
-  ];
-  const { level, upright } = withoutStacks(withTables(written, rules));
-  const parts = [level, upright, ...others.map(({ runs }) => runs)].flatMap(partsOf);
-  return { words: parts.join("\n\n"), hasPictures: pictures.length > 0 };
+  const notes = await notesOf(page, main.view);
+  const written = [...withFractions(withStrikes(runs, rules), rules), ...ticks, ...notes.runs];
+
+  const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
+  const small = letterhead.newOf(
+    pictures.filter((picture) => !isLarge(picture)),
+    height,
+  );
+  const hasManyPictures = small.length > MAX_NAMED;
+  const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
+
+  const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), rules));
+  const words = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
+  return { words, doubt: doubtOf(words, { hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }) };
 }
 
 function partsOf(runs: readonly Run[]): string[] {

@@ -2,7 +2,7 @@
  * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
  * line by line, the cells' texts would interrupt each other.
  */
-import { columnsOf, isCellGap, isWide, LETTER_WIDTH, type Line, textOf } from "./lines.ts";
+import { columnsOf, isCellGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -17,6 +17,8 @@ const MIN_WIDTH = 6;
 const SENTENCE_END = /[。；：！？.;:!?]$|\.{4}\s*\d+$/;
 /** Matches the beginning of a new clause. */
 const LABEL = /^(?:[\d(（①-⑳]|第.{1,4}[条章款]|Article|Clause|Section)/;
+
+const HAN = /\p{Script=Han}/u;
 
 /** A cell of the row that is being read. */
 interface Cell {
@@ -35,8 +37,8 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
   let cells: Cell[] = [];
   for (const line of lines) {
     const pieces = piecesOf(line);
-    // A line with Latin text in every cell is taken for a new row.
-    const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => isWide(runs[0]?.text ?? ""));
+    // A line with Latin text alone in every cell is taken for a new row.
+    const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => runs.some(({ text }) => HAN.test(text)));
     const above = pieces.map((piece) => (mayGoOn ? cells.find((cell) => goesOn(cell, piece)) : undefined));
     const row = rows.at(-1);
     if (row && cells.length > 1 && above.every((cell) => cell !== undefined)) {
@@ -85,7 +87,7 @@ function goesOn(cell: Cell, next: Line): boolean {
   const [word = ""] = first.text.trim().split(/\s/);
   // Single words below each other, such as file names or years, are a list.
   if (!isWide(word) && !textOf([last]).trim().includes(" ")) return false;
-  const needed = isWide(word) ? 1 : (word.length + 1) * LETTER_WIDTH;
+  const needed = neededRoom(first.text);
   const isWhole = last.right - last.left < MIN_WIDTH * last.size || !isFull(cell, needed) || next.right > end;
   return isBelow && !isWhole && !(SENTENCE_END.test(runs.at(-1)?.text.trim() ?? "") && LABEL.test(first.text));
 }

@@ -35,6 +35,12 @@ const OPTIONS = {
   useBase64URL: true,
 };
 
+/**
+ * What Word takes for the height of a single line, in em. The library takes the size of the letters, and adds to it what a
+ * line is to have at least.
+ */
+const LINE_HEIGHT = 1.25;
+
 const MARGIN = 16;
 /** The colour of changes without an author. */
 const CHANGE_COLOR = "#c00000";
@@ -64,6 +70,11 @@ export const EMPTY_PAGE = `<!doctype html>
   /* This element is the tab after a list label. */
   body ${LABEL}[style*="min-width"] > span { display: inline-block; width: 0.25em; height: 0; overflow: hidden }
   body :is(ins, ins *, del, del *) { color: var(--change, ${CHANGE_COLOR}) !important }
+  body .${CLASS_PREFIX} p { min-height: 1lh }
+  /* A text box whose letters are taller here keeps all its words. */
+  body svg { overflow: visible }
+  body svg > foreignObject > p { padding-inline: 7.2pt }
+  body svg > foreignObject > p:first-child { padding-top: 3.6pt }
   body ins ${LABEL} { text-decoration: underline }
   body del ${LABEL} { text-decoration: line-through }
   body main > header { display: flex; flex-wrap: wrap; align-items: baseline; gap: 0 12px; margin-bottom: 10px; font: 14px sans-serif }
@@ -87,6 +98,9 @@ export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTM
   for (const link of root.querySelectorAll("a")) {
     if (!/^(#|https?:\/\/)/i.test(link.getAttribute("href") ?? "")) link.removeAttribute("href");
   }
+  for (const style of root.querySelectorAll("style")) style.textContent = withLineHeights(style.textContent);
+  for (const line of root.querySelectorAll('[style*="line-height"]'))
+    line.setAttribute("style", withLineHeights(line.getAttribute("style") ?? ""));
   for (const mark of root.querySelectorAll(`[id^="${FLOATING_MARK}"]`)) placePicture(mark);
   // Browsers don't render text within the element of a shape, so it is moved after it.
   for (const words of root.querySelectorAll("rect > foreignObject, ellipse > foreignObject"))
@@ -102,13 +116,19 @@ export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTM
   return root;
 }
 
+function withLineHeights(css: string): string {
+  return css
+    .replace(/line-height: ?([\d.]+)(?=;|\s|$)/g, (_, lines) => `line-height: ${Number(lines) * LINE_HEIGHT}`)
+    .replace(/line-height: ?calc\(100% \+ ([\d.]+pt)\)/g, `line-height: max(${LINE_HEIGHT}em, $1)`);
+}
+
 /** A list label to the left of its paragraph must not move the text. */
 function hangLabel(label: HTMLElement): void {
   const outdent = -Number.parseFloat(label.closest("p")?.style.textIndent ?? "");
   if (outdent > 0) label.style.minWidth = `${outdent}pt`;
 }
 
-/** Positions the picture after `mark`, which is removed. */
+/** Positions the picture or text box after `mark`, which is removed. */
 function placePicture(mark: Element): void {
   const { across, down, isWrapped, isBehind }: Floating = JSON.parse(mark.id.slice(FLOATING_MARK.length));
   const picture = mark.nextElementSibling?.querySelector("div");
@@ -119,6 +139,8 @@ function placePicture(mark: Element): void {
   const right = Number.parseFloat(page.paddingRight) || USUAL_MARGIN;
   const isFromPage = across.from === "page" || across.from === "leftMargin";
   const { style } = picture;
+  const box = picture.querySelector("svg");
+  if (box) Object.assign(style, { width: box.style.width, height: box.style.height });
   if (isWrapped) {
     // Text flows around the picture on one side only. This is the wider one.
     const offset = Math.max(0, across.offset - (isFromPage ? left : 0));

@@ -1,0 +1,26 @@
+/** Tells why the text of a page isn't all that a person sees there, so that a model looks at the page. */
+
+interface Drawn {
+  readonly hasLargePicture: boolean;
+  readonly hasManyPictures: boolean;
+  readonly isTextHidden: boolean;
+}
+
+/** Characters that Chinese texts have only when a PDF gives its letters the codes of others. */
+const STRANGE =
+  /[\u3400-\u4dbf\ue000-\uf8ff\ufffd]|(?<=[\u4e00-\u9fff])[\u00c0-\u024f]|[\u00c0-\u024f](?=[\u4e00-\u9fff])/g;
+/** Relative to the Chinese characters. Rare names have a few as well. */
+const MAX_STRANGE_SHARE = 0.03;
+const MAX_STRANGE = 3;
+
+export function doubtOf(words: string, drawn: Drawn): string | undefined {
+  if (drawn.hasLargePicture && drawn.isTextHidden) return "a scan; a program has recognised its text, perhaps wrongly";
+  if (isGarbled(words)) return "letters and figures below are wrong, since this PDF doesn't say which it shows";
+  if (drawn.hasLargePicture) return "has a large picture";
+  return drawn.hasManyPictures ? "has many pictures" : undefined;
+}
+
+function isGarbled(words: string): boolean {
+  const strange = words.match(STRANGE)?.length ?? 0;
+  return strange > MAX_STRANGE && strange > MAX_STRANGE_SHARE * (words.match(/\p{Script=Han}/gu)?.length ?? 0);
+}

@@ -1,0 +1,75 @@
+/** Names the pictures among a page's text, such as seals and signatures, where they stand. */
+import type { Box } from "./geometry.ts";
+import { isCellGap, type Line, linesOf } from "./lines.ts";
+import type { Run } from "./runs.ts";
+
+export interface Picture extends Box {
+  readonly name: string;
+}
+
+/** The share of a page, at its top and at its bottom, that may hold a letterhead. */
+const MARGIN_SHARE = 0.15;
+const USUAL_SIZE = 10;
+/** The part of a letter's size by which its middle is above the baseline. */
+const MIDDLE = 0.35;
+
+/** Remembers the pictures that stand in the head or foot of every page, and need a name only once. */
+export class Letterhead {
+  readonly #places = new Set<string>();
+
+  newOf(pictures: readonly Box[], pageHeight: number): Box[] {
+    return pictures.filter(({ left, top, right, bottom }) => {
+      if (bottom > MARGIN_SHARE * pageHeight && top < (1 - MARGIN_SHARE) * pageHeight) return true;
+      const place = [left, top, right].map(Math.round).join(" ");
+      const isNew = !this.#places.has(place);
+      this.#places.add(place);
+      return isNew;
+    });
+  }
+}
+
+export function withPictures(runs: readonly Run[], pictures: readonly Picture[]): readonly Run[] {
+  if (pictures.length === 0) return runs;
+  const lines = linesOf(runs);
+  const names = new Map<Run, string>();
+  const apart: Run[] = [];
+  for (const picture of pictures) {
+    const covered = coveredText(lines, picture);
+    if (covered) names.set(covered, picture.name);
+    else apart.push(nameBeside(lines, picture));
+  }
+  return [
+    ...runs.map((run) => (names.has(run) ? { ...run, text: run.text.trimEnd() + names.get(run) } : run)),
+    ...apart,
+  ];
+}
+
+/** A seal is often put on a date or name. Its name then follows these words, so that it doesn't tear them apart. */
+function coveredText(lines: readonly Line[], picture: Box): Run | undefined {
+  const piece = linesAt(lines, picture)
+    .flatMap((line) => piecesOf(line.runs))
+    .find((runs) => runs.some(({ left, right }) => Math.min(right, picture.right) - Math.max(left, picture.left) > 1));
+  return piece?.at(piece[0]?.isRightToLeft ? 0 : -1);
+}
+
+function nameBeside(lines: readonly Line[], picture: Picture): Run {
+  const { name, left, top, right, bottom } = picture;
+  const [line] = linesAt(lines, picture);
+  const size = line?.size ?? USUAL_SIZE;
+  const baseline = line?.baseline ?? (top + bottom) / 2 + MIDDLE * size;
+  return { text: name, left, right, size, baseline, ...(line?.runs[0]?.isRightToLeft && { isRightToLeft: true }) };
+}
+
+/** The lines at the height of a picture, beginning with the one next to its middle. */
+function linesAt(lines: readonly Line[], { top, bottom }: Box): Line[] {
+  const middleOf = ({ baseline, size }: Line) => baseline - MIDDLE * size;
+  const distance = (line: Line) => Math.abs(middleOf(line) - (top + bottom) / 2);
+  return lines
+    .filter((line) => top < middleOf(line) && middleOf(line) < bottom)
+    .sort((one, other) => distance(one) - distance(other));
+}
+
+function piecesOf(runs: readonly Run[]): (readonly Run[])[] {
+  const starts = runs.flatMap((run, at) => (at === 0 || isCellGap(runs[at - 1], run) ? [at] : []));
+  return starts.map((start, at) => runs.slice(start, starts[at + 1]));
+}
