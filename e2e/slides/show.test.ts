@@ -146,6 +146,18 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
   // In the deck, a click plays the video from its beginning.
   await editor.press("Space");
   await expect.poll(state).toEqual([false, 0]);
+  // The pen writes on the video, which goes on playing.
+  await editor.press("ControlOrMeta+p");
+  await editor.page.getByRole("button", { name: "笔", exact: true, pressed: true }).waitFor();
+  const { mouse } = editor.window;
+  const box = await ours.boundingBox();
+  if (!box) throw new Error("The video is out of sight");
+  await mouse.move(box.x + 50, box.y + 50);
+  await mouse.down();
+  await mouse.move(box.x + 150, box.y + 90, { steps: 4 });
+  await mouse.up();
+  await audience.page.getByTestId("projection").locator("svg path").waitFor({ state: "attached" });
+  expect(await state()).toEqual([false, 0]);
 });
 
 test.skipIf(process.platform === "win32")("the audience is back as soon as its display is", async () => {

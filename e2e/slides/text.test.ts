@@ -414,6 +414,21 @@ test("a group's member takes pasted text and a font, and a master takes typing",
   expect((await editor.save())("ppt/slideMasters/slideMaster1.xml")).toContain("<a:t>Title!</a:t>");
 });
 
+test("an equation of which there is no picture is moved, and takes no format", async () => {
+  const formula = "<m:oMath><m:r><m:t>E=mc</m:t></m:r></m:oMath>";
+  const equation = shapeXml({
+    box: box(60, 200, 400, 100),
+    paragraphs: `<a:p><a14:m xmlns:a14="urn:a14" xmlns:m="urn:m">${formula}</a14:m></a:p>`,
+  });
+  const shapes = `<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"><mc:Choice Requires="a14" xmlns:a14="urn:a14">${equation}</mc:Choice></mc:AlternateContent>`;
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
+  await editor.drag([100, 220], [200, 220]);
+  await editor.page.getByRole("button", { name: "加粗", exact: true, disabled: true }).waitFor();
+  const slide = (await editor.save())(SLIDE);
+  expect(slide).toContain(formula);
+  expect(slide).not.toContain(`<a:off x="${60 * EMU_PER_PT}"`);
+});
+
 test("the format painter goes to the words that it is dragged over, and locked, from text to text", async () => {
   const editor = await open();
   const shape = (part: (name: string) => string, text: string) =>

@@ -17,6 +17,10 @@ export class XmlElement {
     readonly end: number,
   ) {}
 
+  withChildren(children: readonly XmlElement[]): XmlElement {
+    return new XmlElement(this.name, this.attributes, children, this.text, this.start, this.end);
+  }
+
   attr(name: string): string | undefined {
     const { attributes } = this;
     for (let i = 0; i < attributes.length; i += 2) {

@@ -39,8 +39,7 @@ const clipboardContent = z.discriminatedUnion("kind", [
 export const CLIPBOARD = {
   /**
    * The second argument is the slide as a PNG in Base64, for pasting it as a picture. Several slides have none. The third
-   * says that the slides are being cut: they then keep their notes and the links that lead to them, which copies don't
-   * have.
+   * says that the slides are being cut: they then keep their notes, which copies don't have.
    */
   copySlide: method(
     z.union([

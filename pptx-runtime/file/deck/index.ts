@@ -43,11 +43,11 @@ export {
 export { addLayout } from "./layouts/new-layout.ts";
 export { placeholderSpXml, prepareInsertSlideWithLayout } from "./layouts/new-slide.ts";
 export { hasOwnPlace, inheritedPlace } from "./layouts/placed.ts";
-export { takeCutPlace } from "./links/cut-place.ts";
 export { type ElementLink, getElementLink, getSlideLinks, setElementLink } from "./links/element-links.ts";
 export { decodeRunLink, encodeRunLink, type LinkTarget } from "./links/link-target.ts";
 export { ensureRunLinkRels, getRunLinks, type RunLink } from "./links/run-links.ts";
 export { refreshSlideJumps } from "./links/slide-jumps.ts";
+export { takePlace } from "./links/slide-place.ts";
 export { addMedia, MEDIA_MIME, type NewMediaSpec } from "./media/add-media.ts";
 export { encodePng } from "./media/png.ts";
 export {

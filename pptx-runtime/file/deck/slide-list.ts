@@ -46,10 +46,18 @@ export function readSlideEntries(archive: PackageArchive): SlideEntry[] {
   });
 }
 
-/** The slide that a path names: the one there or, where that was cut, the one that was pasted in its place. */
-export function presentSlide(archive: PackageArchive, path: string): string | undefined {
+/** What `movedSlides` calls the slide that has this path in the deck with this `openingId`. */
+export function slideName({ openingId }: PackageArchive, path: string, deck = openingId): string {
+  return deck === openingId ? path : `${deck} ${path}`;
+}
+
+/**
+ * The slide that a path names, here or in the deck with this `openingId`: the one there or, where that was cut or is in
+ * the other deck, the one that was pasted from it.
+ */
+export function presentSlide(archive: PackageArchive, path: string, openingId?: string): string | undefined {
   const listed = new Set(readSlideEntries(archive).map((entry) => entry.path));
-  let present: string | undefined = path;
+  let present: string | undefined = slideName(archive, path, openingId);
   while (present !== undefined && !listed.has(present)) present = archive.movedSlides.get(present);
   return present;
 }

@@ -52,11 +52,13 @@ describe("edits of alternate content", () => {
     expect(paragraphsOf(choice)).toEqual([equation]);
   });
 
-  it("reach the words of an equation box without a fallback", async () => {
-    const { element, reread } = await open(shapeXml({ text: "old" }).replace("</a:p>", "<a14:m/></a:p>"), "");
-    (element as ShapeElement).text!.paragraphs[0]!.runs[0]!.text = "new";
-    element.dirty = true;
-    expect(reread().choice).toContain(">new<");
+  it("move an equation box without a fallback, and leave its text alone", async () => {
+    const { element, reread } = await open(shapeXml({ paragraphs: equation }), "");
+    Object.assign(element, { transform: TRANSFORM, dirtyTransform: true });
+    const { element: read, choice } = reread();
+    expect(read.transform).toEqual(TRANSFORM);
+    expect(choice).toContain(BOX);
+    expect(paragraphsOf(choice)).toEqual([equation]);
   });
 
   it("move a group in both branches", async () => {

@@ -36,7 +36,7 @@ export class PackageArchive extends PartStore {
    */
   #lastSlideNumber = 0;
 
-  /** The current paths of slides that were cut and pasted, by their old ones. */
+  /** The current paths of slides that were pasted after a cut, or from another deck, by their old ones. */
   movedSlides: ReadonlyMap<string, string> = new Map();
 
   constructor(

@@ -1,10 +1,11 @@
 /** Hands each child of a shape tree or a group to the reader of its kind. */
 
-import type { XmlElement } from "../../../ooxml/index.ts";
+import { equationText, XmlElement } from "../../../ooxml/index.ts";
 import { compact, sumOf } from "../../../shared/index.ts";
 import {
   detachedAnchor,
   type ElementAnchor,
+  type GroupElement,
   type PassthroughElement,
   parseConnector,
   parsePicture,
@@ -102,7 +103,9 @@ function parseAlternateContent(node: XmlElement, anchor: ElementAnchor, ctx: Sli
     const element = frame && graphicFramePassthrough(frame, anchor, ctx);
     if (element && element.type !== "passthrough") return element;
   }
-  const shown = shownIn(node.child("mc:Fallback")) ?? choices.flatMap((choice) => shownIn(choice) ?? [])[0];
+  const fallback = shownIn(node.child("mc:Fallback"));
+  const shown = fallback ?? choices.flatMap((choice) => shownIn(choice) ?? [])[0];
+  if (!fallback && shown?.name === "p:sp" && firstDescendant(shown, "a14:m")) return keptEquation(shown, anchor, ctx);
   if (shown?.name === "p:grpSp") return keptGroup(shown, anchor, ctx);
   const kind = shown && ELEMENT_KINDS.get(shown.name);
   return kind ? kind.parse(shown, anchor, ctx) : silentPassthrough(anchor);
@@ -117,7 +120,10 @@ function shownIn(branch: XmlElement | undefined): XmlElement | undefined {
  * other.
  */
 function keptGroup(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): PassthroughElement {
-  const previewGroup = parseGroup(node, detachedAnchor(), ctx, parseGroupChild);
+  return keptPreview(parseGroup(node, detachedAnchor(), ctx, parseGroupChild), anchor);
+}
+
+function keptPreview(previewGroup: GroupElement, anchor: ElementAnchor): PassthroughElement {
   const { transform, name } = previewGroup;
   return compact<PassthroughElement>({
     id: uid("pt"),
@@ -129,6 +135,27 @@ function keptGroup(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseConte
     noChip: true,
     previewGroup,
   });
+}
+
+/**
+ * A text with equations of which there is no picture. They are shown in one line each, and the text can't be edited, since
+ * that would leave only these lines of them.
+ */
+function keptEquation(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): PassthroughElement {
+  const shape = parseSpShape(inLines(node), detachedAnchor(), ctx);
+  const { transform, name } = shape;
+  const { offset } = transform;
+  const children = [{ ...shape, transform: { offset, rot: 0, flipH: false, flipV: false } }];
+  const group = compact({ id: uid("grp"), anchor: detachedAnchor(), transform, name, children, childOffset: offset });
+  return keptPreview({ type: "group", ...group }, anchor);
+}
+
+function inLines(element: XmlElement): XmlElement {
+  const { name, children, start, end } = element;
+  if (name !== "a14:m") return element.withChildren(children.map(inLines));
+  const looks = firstDescendant(element, "a:rPr");
+  const text = new XmlElement("a:t", [], [], equationText(element), start, end);
+  return new XmlElement("a:r", [], looks ? [looks, text] : [text], "", start, end);
 }
 
 function silentPassthrough(anchor: ElementAnchor, node?: XmlElement): PassthroughElement {

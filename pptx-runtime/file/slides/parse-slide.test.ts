@@ -17,6 +17,8 @@ async function readSlide(slide: SlideDescription | string, deck: DeckDescription
 }
 
 const hidden = (xml: string) => xml.replace("<p:cNvPr ", '<p:cNvPr hidden="1" ');
+const EQUATION =
+  '<m:oMath><m:r><a:rPr b="1"/><m:t>x=</m:t></m:r><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>';
 const solid = (color: string) => ({ type: "solid", color });
 
 describe("the shape tree", () => {
@@ -42,6 +44,18 @@ describe("the shape tree", () => {
       { previewGroup: { children: [{ name: "in it" }] } },
     ],
     ["the choice where the fallback is empty", shapeXml({ name: "choice" }), "", { name: "choice" }],
+    [
+      "an equation in one line where there is no picture of it",
+      shapeXml({ box: [1, 2, 3, 4], paragraphs: `<a:p><a:r><a:t>so </a:t></a:r><a14:m>${EQUATION}</a14:m></a:p>` }),
+      "",
+      {
+        type: "passthrough",
+        transform: { offset: { x: 1, y: 2, cx: 3, cy: 4 } },
+        previewGroup: {
+          children: [{ text: { paragraphs: [{ runs: [{ text: "so " }, { text: "x=a/2", bold: true }] }] } }],
+        },
+      },
+    ],
   ])("alternate content shows %s", async (_, choice, fallback, expected) => {
     const xml = `<mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
     expect((await readSlide(xml)).elements).toMatchObject([{ ...expected, anchor: { originalXml: xml } }]);

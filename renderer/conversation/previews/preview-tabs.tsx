@@ -35,7 +35,7 @@ export function usePreviewTabs(threadId: string): { readonly tabs: PanelTab[]; r
       return {
         ...common,
         title: editor?.title ?? title,
-        icon: <FileIcon name={editor?.title ?? path} />,
+        icon: <FileIcon name={path} />,
         dirty: editor?.dirty,
         isEditor: true,
         close: async () => (await closeWorkbook(threadId, path)) && closePreviewTab(threadId, id),

@@ -44,6 +44,7 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
   return (
     <Projection
       style={{ cursor: isOnLink && tool === "arrow" ? "pointer" : CURSORS[tool] }}
+      data-tool={tool}
       onFinish={conductor.finish}
       onMedia={conductor.tellMedia}
       onPointerDown={(event) => {

@@ -337,6 +337,16 @@ test.each([
   await expect(untilSheetsViewHasFile(view.page)).rejects.toThrow(reason);
 });
 
+test("a presentation chosen in place of a workbook is refused before anything is asked about the workbook", async () => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  view.tell("notifyPendingEdits", 1);
+  engine.script.paths.push(join(engine.folder, "汇报.pptx"));
+  expect(await view.ask("selectWorkbook")).toBeNull();
+  expect(engine.questions).toEqual(["“汇报.pptx”不是工作簿"]);
+  expect(getSheetsWorkbookPath(view.page)).toBe(path);
+});
+
 test("a copy that can't be read is put aside, and the workbook opens without it", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);

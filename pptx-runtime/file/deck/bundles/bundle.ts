@@ -1,11 +1,13 @@
 /** A self-contained copy of one slide: plain data, so that a clipboard can hold it and an op can carry it. */
 import type { SlideSize } from "../../package/index.ts";
 import type { CommentAuthor } from "../comments/authors.ts";
-import type { CutPlace } from "../links/cut-place.ts";
+import type { SlidePlace } from "../links/slide-place.ts";
 import type { TableStyleDefinitions } from "../table-styles.ts";
 
 /** Parts on their way from one package to another, under the paths they have in the source. */
 export interface CarriedParts {
+  /** The source, by its archive's `openingId`. */
+  readonly openingId?: string;
   /** Path to bytes in base64, relationships parts included. */
   readonly parts: Readonly<Record<string, string>>;
   /** A key that holds a "/" is a part's path; any other is a lower-case extension. */
@@ -43,8 +45,7 @@ export interface SlideBundle extends CarriedParts {
   readonly textDefaults?: string;
   /** The text body of its speaker notes, when the slide was cut. Copies have none. */
   readonly notes?: string;
-  /** When the slide was cut. */
-  readonly cutPlace?: CutPlace;
+  readonly place?: SlidePlace;
 }
 
 export function partText({ parts }: CarriedParts, path: string): string | undefined {

@@ -54,15 +54,15 @@ function pasteLast(opened: OpenedPptx, bundle: SlideBundle, keepSourceFormatting
 }
 
 test("a copy in its own deck has its own picture, the same links and no notes", async () => {
-  const bundle = await bundleOf((opened) => setSlideNotes(opened, 0, "private"));
-  const { result, reopened, saved } = await editDeck(SOURCE, (opened) => pasteLast(opened, bundle, true));
+  const { saved: deck } = await editDeck(SOURCE, (opened) => setSlideNotes(opened, 0, "private"));
+  const { result, reopened, saved } = await editDeck(deck, (opened) => pasteLast(opened, copySlide(opened, 0)!, true));
   expect(targetsOf(reopened, result)).toEqual([
     "../slideLayouts/slideLayout2.xml",
     "../media/image2.png",
     "https://a.test/?a&b",
     "slide3.xml",
   ]);
-  expect(comparePackages(SOURCE, saved).added.sort()).toEqual([
+  expect(comparePackages(deck, saved).added.sort()).toEqual([
     "ppt/media/image2.png",
     "ppt/slides/_rels/slide4.xml.rels",
     "ppt/slides/slide4.xml",

@@ -17,7 +17,7 @@ import type { PackageArchive, SlideSize } from "../../package/index.ts";
 import { cSldName } from "../../slides/index.ts";
 import { readAuthors } from "../comments/authors.ts";
 import { commentListOf } from "../comments/comments.ts";
-import { cutPlaceOf } from "../links/cut-place.ts";
+import { placeOf } from "../links/slide-place.ts";
 import { notesTxBody } from "../notes/notes.ts";
 import { tableStylesUsedBy } from "../table-styles.ts";
 import { textDefaults } from "../text-defaults.ts";
@@ -30,7 +30,7 @@ import {
 } from "./bundle.ts";
 
 export interface CopyOptions {
-  /** The slide is about to be deleted. What the rest of the deck has of it comes along: its notes, and the jumps to it. */
+  /** The slide is about to be deleted, and its notes come along. */
   readonly isCut?: boolean | undefined;
 }
 
@@ -39,9 +39,11 @@ export function copySlide(opened: OpenedPptx, slideIndex: number, { isCut }: Cop
   const { deck, archive } = opened;
   const slide = deck.slides[slideIndex];
   if (!slide) return null;
-  const bundle = collectSlideBundle(archive, slide.path, patchSlideXml(slide));
-  if (!isCut) return bundle;
-  return compact({ ...bundle, notes: notesTxBody(archive, slide.path), cutPlace: cutPlaceOf(opened, slide.path) });
+  return compact({
+    ...collectSlideBundle(archive, slide.path, patchSlideXml(slide)),
+    notes: isCut ? notesTxBody(archive, slide.path) : undefined,
+    place: placeOf(opened, slide.path),
+  });
 }
 
 export function collectSlideBundle(archive: PackageArchive, slidePath: string, slideXml: string): SlideBundle {
@@ -98,7 +100,11 @@ export function collectParts(archive: PackageArchive, roots: readonly string[]):
     carriedTargets(bundleRelationships(archive, path)).forEach(collectPart);
   };
   roots.forEach(collectPart);
-  return { parts: Object.fromEntries(parts), contentTypes: Object.fromEntries(contentTypes) };
+  return {
+    openingId: archive.openingId,
+    parts: Object.fromEntries(parts),
+    contentTypes: Object.fromEntries(contentTypes),
+  };
 }
 
 function toBase64(bytes: Uint8Array): string {

@@ -41,7 +41,7 @@ export function materializeSlideBundle(
   const destination = ({ type, target, layout }: BundleRelationship): string => {
     if (layout) return layoutPath;
     // A link whose slide this deck doesn't have leads to the pasted slide itself, and so nowhere.
-    if (isSlideLink(type)) return presentSlide(archive, target) ?? slidePath;
+    if (isSlideLink(type)) return presentSlide(archive, target, bundle.openingId) ?? slidePath;
     return written.get(target) ?? target;
   };
   return relationshipsXml(
@@ -59,25 +59,33 @@ export function writeParts(archive: PackageArchive, carried: CarriedParts): Path
   }
   for (const [source, path] of written) {
     const relsXml = partText(carried, relsPathFor(source));
-    if (relsXml) writeRels(archive, path, retarget(archive, relsXml, source, written));
+    if (relsXml) writeRels(archive, path, retarget(archive, relsXml, source, written, carried.openingId));
   }
   ensureContentTypes(archive, carried, written);
   return written;
 }
 
-function retarget(archive: PackageArchive, relsXml: string, source: string, written: PathMap): string {
+function retarget(
+  archive: PackageArchive,
+  relsXml: string,
+  source: string,
+  written: PathMap,
+  openingId: string | undefined,
+): string {
   return replaceElements(relsXml, "Relationship", (entry) => {
     const target = getAttr(entry, "Target") ?? "";
     if (URI_SCHEME.test(target) || getAttr(entry, "TargetMode") === "External") return entry;
     const named = resolveTarget(source, target);
-    const path = isSlideLink(getAttr(entry, "Type") ?? "") ? sameOrFirstSlide(archive, named) : written.get(named);
+    const path = isSlideLink(getAttr(entry, "Type") ?? "")
+      ? (presentSlide(archive, named, openingId) ?? firstSlide(archive))
+      : written.get(named);
     return path ? setAttr(entry, "Target", relativeTarget(written.get(source) ?? source, path)) : entry;
   });
 }
 
-/** The slide in this deck to which a button on a master or layout leads. */
-function sameOrFirstSlide(archive: PackageArchive, path: string): string | undefined {
-  return presentSlide(archive, path) ?? readSlideEntries(archive).find((entry) => entry.path)?.path;
+/** To which a button on a master or layout leads when its own slide is not in this deck. */
+function firstSlide(archive: PackageArchive): string | undefined {
+  return readSlideEntries(archive).find((entry) => entry.path)?.path;
 }
 
 function ensureContentTypes(archive: PackageArchive, { contentTypes }: CarriedParts, written: PathMap): void {

@@ -34,6 +34,8 @@ export interface CopiedRelationship {
   /** The part's path in the source package; as written when `external`. */
   readonly target: string;
   readonly external?: boolean;
+  /** Of a link to a slide: the deck that has it, by its archive's `openingId`. */
+  readonly openingId?: string;
   /** The part and all that it reaches, as they were when copied. */
   readonly carried?: CarriedParts;
 }
@@ -77,6 +79,6 @@ function copyRelationship(archive: PackageArchive, slide: SlideModel, rel: Packa
   if (isExternal(rel)) return { rid, type, target, external: true };
   const path = resolveTarget(slide.path, target);
   return isSlideLink(type)
-    ? { rid, type, target: path }
+    ? { rid, type, target: path, openingId: archive.openingId }
     : { rid, type, target: path, carried: collectParts(archive, [path]) };
 }

@@ -52,9 +52,10 @@ export function pasteRelationships(
 }
 
 /** The path that the pasted element refers to. Charts and diagrams get parts of their own; all else is shared if it can be. */
-function landPart(archive: PackageArchive, slidePath: string, { type, target, carried }: CopiedRelationship): string {
+function landPart(archive: PackageArchive, slidePath: string, copied: CopiedRelationship): string {
+  const { type, target, carried, openingId } = copied;
   // As with a pasted slide, a link to a slide that this deck lacks leads to the slide on which it is.
-  if (isSlideLink(type)) return presentSlide(archive, target) ?? slidePath;
+  if (isSlideLink(type)) return presentSlide(archive, target, openingId) ?? slidePath;
   const base64 = carried?.parts[target];
   if (carried && base64 !== undefined) {
     const bytes = Buffer.from(base64, "base64");

@@ -29,7 +29,7 @@ import {
   registerSlidePart,
   type SlideBundle,
   setSections,
-  takeCutPlace,
+  takePlace,
 } from "../../deck/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
@@ -145,7 +145,7 @@ export function pasteSlide(
   const slide = registerNewSlide(opened, neighbourIndex, path, slideXml, rels);
   if (!slide) return null;
   if (bundle.notes) createNotesSlide(archive, path, bundle.notes);
-  if (bundle.cutPlace) takeCutPlace(opened, bundle.cutPlace, path);
+  if (bundle.place) takePlace(opened, bundle.place, path, bundle.openingId);
   if (afterIndex < 0) moveSlide(opened, 1, 0);
   return deck.slides.find((one) => one.path === path) ?? null;
 }

@@ -14,7 +14,7 @@ import {
   type XmlAttributes,
   xmlTag,
 } from "../../../../ooxml/index.ts";
-import type { ElementTransform, EmuRect, SlideElement } from "../../model/index.ts";
+import type { ElementTransform, EmuRect, PassthroughElement, SlideElement } from "../../model/index.ts";
 import { whole } from "../units.ts";
 
 /** Graphic frames and ink hold their transform themselves; all else holds it in its properties. */
@@ -50,12 +50,17 @@ function holderName(xml: string): string | undefined {
   return tags.sort((a, b) => a.start - b.start)[0]?.name;
 }
 
-/** A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames and groups move. */
-export function patchElementXfrm({ type, transform }: Pick<SlideElement, "type" | "transform">, xml: string): string {
+type Placed = Pick<SlideElement, "type" | "transform"> & Pick<PassthroughElement, "previewGroup">;
+
+/**
+ * A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames and groups move,
+ * and what has a preview.
+ */
+export function patchElementXfrm({ type, transform, previewGroup }: Placed, xml: string): string {
   const name = holderName(xml);
   if (!name) return xml;
   if (FRAME_XFRM_TAGS.includes(name)) return rewriteElement(xml, name, (xfrm) => patchXfrm(xfrm, transform));
-  if (type === "passthrough" && name !== "p:grpSpPr") return xml;
+  if (type === "passthrough" && name !== "p:grpSpPr" && !previewGroup) return xml;
   return rewriteElement(xml, name, (properties) => {
     const xfrm = ownChild(properties, ["a:xfrm"]);
     return xfrm

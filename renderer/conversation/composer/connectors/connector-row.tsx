@@ -20,7 +20,7 @@ interface ConnectorRowProps {
 }
 
 export function ConnectorRow({ connector, onLeave }: ConnectorRowProps) {
-  const { id, name, description, iconUrl, status, statusMessage, toolCount, enabled } = connector;
+  const { id, name, description, iconUrl, status, toolCount, enabled } = connector;
   const needsLogin = connectorNeedsReauthorization(connector);
   const wantsLogin = connector.credentialState === "authorization_required";
   const hasFailed = status === "connection_failed";
@@ -29,7 +29,7 @@ export function ConnectorRow({ connector, onLeave }: ConnectorRowProps) {
   const remarks = {
     connected: t.connectorTools({ n: toolCount }),
     connecting: t.connecting(),
-    connection_failed: statusMessage ? shortFailure(statusMessage) : t.connectionFailed(),
+    connection_failed: shortFailure(connector) || t.connectionFailed(),
     disconnected: description ?? t.notConnected(),
   };
   const remark = wantsLogin && status !== "connecting" ? t.wantsLogin() : remarks[status];

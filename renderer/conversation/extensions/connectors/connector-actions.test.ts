@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { connectorStatusActions } from "./connector-actions.ts";
-import { describeMcpConnectionFailure } from "./failure-hints.ts";
+import { describeMcpConnectionFailure, shortFailure } from "./failure-hints.ts";
 
 const HANDLERS = {
   remove() {},
@@ -37,4 +37,15 @@ test.each([
   [undefined, "未能与 MCP 服务建立连接。请检查 MCP 连接地址"],
 ])("%s comes with a way out", (message, start) => {
   expect(describeMcpConnectionFailure(message)).toContain(start);
+});
+
+test.each<[McpConnector["transport"], string, string]>([
+  ["stdio", "starting v2\nError: missing KEY, set it\n    at main.js:3\n\nNode.js v20", "Error: missing KEY, set it"],
+  ["stdio", 'Traceback:\n  File "errors.py"\nValueError: no such path', "ValueError: no such path"],
+  ["stdio", "starting v2\n请先登录：crm --login", "请先登录：crm --login"],
+  ["stdio", "MCP error -32000: Connection closed", ""],
+  ["http", "connect ECONNREFUSED", ""],
+])("a card shows of a %s connector's %j: %s", (transport, told, shown) => {
+  const short = shortFailure({ transport, statusMessage: `MCP 连接失败：${told}` });
+  expect(short).toBe(["MCP 连接失败", shown].filter(Boolean).join("："));
 });

@@ -28,9 +28,7 @@ export function ConnectorCard({ connector }: { readonly connector: McpConnector 
   const { id, name, description, iconUrl, status, statusMessage, transport, toolCount, enabled } = connector;
   const needsLogin = connector.credentialState === "authorization_required";
   const hasFailed = status === "connection_failed" && !needsLogin;
-  const text = needsLogin
-    ? t.needsLogin()
-    : (hasFailed && statusMessage && shortFailure(statusMessage)) || description || t.noDescription();
+  const text = needsLogin ? t.needsLogin() : (hasFailed && shortFailure(connector)) || description || t.noDescription();
   const edit = useEditing(connector);
   const showTools = () => void showDialog((close) => <ToolsDialog connector={connector} onClose={close} />);
   return (

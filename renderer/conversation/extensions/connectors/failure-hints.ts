@@ -1,4 +1,4 @@
-import { LEGACY_STATUS_MESSAGES } from "../../../../shared/conversation/index.ts";
+import { LEGACY_STATUS_MESSAGES, type McpConnector } from "../../../../shared/conversation/index.ts";
 
 const HINTS: readonly (readonly [RegExp, string])[] = [
   [/身份认证|鉴权|授权|token|api[ _-]?key|凭证/i, "。请检查 API Key、Token 或授权状态，并确认已开通对应服务后重试。"],
@@ -14,7 +14,18 @@ export function describeMcpConnectionFailure(message?: string | null): string {
   return said + (HINTS.find(([words]) => words.test(said))?.[1] ?? GENERAL);
 }
 
-/** A failure without its technical part, such as `connect ECONNREFUSED`. That part is shown in a tooltip. */
-export function shortFailure(message: string): string {
-  return message.replace(/：[^\p{Script=Han}]+$/u, "");
+/** The line in which a program that has ended says why, among stack traces and other output. */
+const COMPLAINT = /^(?:npm )?\S*(?:error|exception)\b.*\S/im;
+
+/**
+ * A failure in one line: what a local program complained of, or else without its technical part, such as
+ * `connect ECONNREFUSED`. A tooltip has all of it.
+ */
+export function shortFailure({ statusMessage, transport }: Pick<McpConnector, "statusMessage" | "transport">): string {
+  const [sentence = "", ...details] = statusMessage?.split("：") ?? [];
+  const told = details.join("：");
+  // The protocol's own words say only that the program has ended.
+  if (transport === "stdio" && told && !told.startsWith("MCP error"))
+    return `${sentence}：${COMPLAINT.exec(told)?.[0] ?? told.split("\n").at(-1)}`;
+  return statusMessage?.replace(/：[^\p{Script=Han}]+$/u, "") ?? "";
 }

@@ -28,7 +28,7 @@ function selectedText(state: EditorState): SelectedText {
   if (known && known.chosenCells === state.chosenCells) return known;
   const depthOf = ({ sourceId }: RenderNode) => pathTo(shownSlide(state), sourceId).length;
   const holders = nodes
-    .flatMap((node): RenderNode[] => (node.type === "group" ? node.children : [node]))
+    .flatMap((node): RenderNode[] => (node.type === "group" && !node.diagram ? node.children : [node]))
     .filter((node) =>
       node.type === "table" ? !state.master && depthOf(node) === 1 : isShape(node) && node.text && depthOf(node) <= 2,
     )
@@ -51,7 +51,12 @@ export function hasText(state: EditorState): boolean {
   return (state.editing ?? state.editingCell) !== null || textHolders(state).length > 0;
 }
 
-export const ON_TEXT = { enabled: hasText, whyUnavailable: t.selectText, inTextFields: "formatted" } as const;
+function whyNoText(state: EditorState): string {
+  const isDiagram = selectedNodes(state).some((node) => node.type === "group" && node.diagram);
+  return isDiagram ? t.inDiagram() : t.selectText();
+}
+
+export const ON_TEXT = { enabled: hasText, whyUnavailable: whyNoText, inTextFields: "formatted" } as const;
 
 /** The paragraphs' formats, as far as the drawing shows them: alignment and bullet, but not the spacing. */
 function drawnFormats(node: RenderNode): ParagraphFormat[] {

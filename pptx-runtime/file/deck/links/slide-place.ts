@@ -1,6 +1,6 @@
 /**
- * The jumps by which the rest of a deck leads to a slide. Deleting the slide removes them; one that is cut takes them
- * along, and brings them back when it is pasted.
+ * The jumps by which the rest of a deck leads to a slide. Deleting the slide removes them, but a copy has them too, and
+ * brings them back when it is pasted.
  */
 import {
   findElement,
@@ -26,14 +26,11 @@ import { cleanupSupersededSlideResources, partXml } from "../../document/index.t
 import type { OpenedPptx } from "../../model/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
 import { relate } from "../part-relations.ts";
-import { presentSlide } from "../slide-list.ts";
+import { presentSlide, slideName } from "../slide-list.ts";
 import { refreshSlideJumps } from "./slide-jumps.ts";
 
-/** What a slide needs to take its place in its deck again. */
-export interface CutPlace {
-  /** The deck, by its archive's `openingId`. */
-  readonly openingId: string;
-  /** The path that the slide had. */
+/** What a slide needs to take its place in its deck again, and among slides that go to another deck with it. */
+export interface SlidePlace {
   readonly path: string;
   readonly jumps: readonly Jump[];
 }
@@ -61,10 +58,11 @@ type JumpTag = (typeof JUMP_TAGS)[number];
 const OBJECT = "p:cNvPr";
 const HOLDER_TAGS = [OBJECT, "a:r", "a:fld", "p:sldLst"];
 
-export function cutPlaceOf(opened: OpenedPptx, path: string): CutPlace {
-  const { openingId, entries } = opened.archive;
-  const others = [...entries.keys()].flatMap((entry) => sourcePartForRels(entry) ?? []).filter((part) => part !== path);
-  return { openingId, path, jumps: others.flatMap((partPath) => jumpsFrom(opened, partPath, path)) };
+export function placeOf(opened: OpenedPptx, path: string): SlidePlace {
+  const others = [...opened.archive.entries.keys()]
+    .flatMap((entry) => sourcePartForRels(entry) ?? [])
+    .filter((part) => part !== path);
+  return { path, jumps: others.flatMap((partPath) => jumpsFrom(opened, partPath, path)) };
 }
 
 function jumpsFrom(opened: OpenedPptx, partPath: string, slidePath: string): Jump[] {
@@ -101,16 +99,21 @@ function wordsOf(run: string): string {
 }
 
 /**
- * Makes a pasted slide the one that was cut. Only the first paste does so, and none in another deck or while the slide
- * is back where it was. What has been reworded since, or leads elsewhere, stays as it is.
+ * Makes a pasted slide the one that was copied, unless this deck has that one. What has been reworded since, or leads
+ * elsewhere, stays as it is.
  */
-export function takeCutPlace(opened: OpenedPptx, { openingId, path, jumps }: CutPlace, slidePath: string): void {
+export function takePlace(
+  opened: OpenedPptx,
+  { path, jumps }: SlidePlace,
+  slidePath: string,
+  openingId: string | undefined,
+): void {
   const { archive } = opened;
-  if (archive.openingId !== openingId || presentSlide(archive, path)) return;
-  archive.movedSlides = new Map([...archive.movedSlides, [path, slidePath]]);
+  if (presentSlide(archive, path, openingId)) return;
+  archive.movedSlides = new Map([...archive.movedSlides, [slideName(archive, path, openingId), slidePath]]);
   for (const [partPath, own] of groupBy(jumps, (jump) => jump.partPath)) {
-    // Slides that were cut together lead to each other.
-    const present = presentSlide(archive, partPath) ?? partPath;
+    // Slides that were copied together lead to each other. In another deck, nothing else led there.
+    const present = presentSlide(archive, partPath, openingId) ?? slideName(archive, partPath, openingId);
     if (archive.has(present)) restoreJumps(opened, present, own, slidePath);
   }
   refreshSlideJumps(opened);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { buildDeck, editDeck, groupXml, shapeXml, slideAt, tableXml } from "../../../testing/index.ts";
 import {
+  copyElementData,
   copySlide,
   deleteSlide,
   getRunLinks,
@@ -9,6 +10,7 @@ import {
   type OpenedPptx,
   openPptx,
   partXml,
+  pasteElements,
   pasteSlide,
   type SlideBundle,
   setElementLink,
@@ -121,6 +123,23 @@ test("words that were changed and a button that leads elsewhere since stay as th
     { paraIndex: 0, runIndex: 1, target: { slideIndex: 2 } },
   ]);
 });
+
+test.each([true, false])(
+  "pages that go to another deck lead to each other, and to none of its own (cut: %s)",
+  async (isCut) => {
+    const source = await openPptx(LESSON);
+    const bundles = [0, 1, 2].map((index) => copySlide(source, index, { isCut })).filter((one) => one !== null);
+    const button = copyElementData(source, slideAt(source), slideAt(source).elements[0]!);
+    const { reopened } = await editDeck({ slides: ["", "", "", ""] }, (opened) => {
+      paste(opened, JSON.parse(JSON.stringify(bundles.slice(1))), 1);
+      pasteSlide(opened, 3, bundles[1]!);
+      pasteElements(opened, 0, [button], { dx: 0, dy: 0 });
+    });
+    const targets = reopened.deck.slides.map((_, index) => getSlideLinks(reopened, index).map(({ target }) => target));
+    const lead = (slideIndex: number) => [{ kind: "slide", slideIndex }];
+    expect(targets).toEqual([lead(2), [], lead(3), lead(2), lead(3), [], []]);
+  },
+);
 
 test("another deck has no links for it, not even one from the same file that lacks the same slide", async () => {
   const [from, to] = [await openPptx(LESSON), await openPptx(LESSON)];
