@@ -1,11 +1,11 @@
-/** The backend as a process. */
+/** The backend's process. */
 import "./compiling.ts";
 import { dirname } from "node:path";
 import { errorMessage } from "../shared/index.ts";
 import { logFailure, readSettings } from "./base/index.ts";
 import { startBackend } from "./start.ts";
 
-// A supervisor that has died takes the pipes with it.
+// When the supervisor has crashed, writing to its pipes fails.
 for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 process.on("unhandledRejection", (error) => logFailure("unhandled failure", error));
 

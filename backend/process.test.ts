@@ -11,7 +11,7 @@ async function startProcess(dataRoot: string) {
   const textFiles = new URL("testing/text-files.mjs", import.meta.url).href;
   const main = join(import.meta.dirname, "main.ts");
   const child = spawn(process.execPath, ["--import", "tsx", "--import", textFiles, main], {
-    // With no PATH there is no key store, so the machine's own is left alone.
+    // Without a PATH, there is no key store, so the computer's own one isn't changed.
     env: {
       PATH: "",
       QUORVEL_DATA_DIR: dataRoot,
@@ -49,7 +49,7 @@ test("after a kill in mid-turn the login holds, history is whole, and the model 
   await client.send(id, "一");
   await client.send(id, "二");
   await until(() => expect(filesHolding(dataRoot, "说到一半")).not.toEqual([]));
-  // Answered only once the write that was just seen has been committed.
+  // This is only answered after the previous write was committed.
   await client.history(id);
   await first.end("SIGKILL");
 
@@ -110,7 +110,7 @@ endstream endobj
 5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
 trailer <</Root 1 0 R>>`;
 
-// In a process of its own, since the PDF reader adds globals.
+// This runs in a separate process, since the PDF reader changes global objects.
 test("an attached PDF is read by its pages", async () => {
   const dataRoot = temporaryFolder();
   const model = await scriptedModel();

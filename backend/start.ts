@@ -31,9 +31,9 @@ const PARTING_TIMEOUT_MS = 2000;
 interface RunningBackend {
   readonly frontendUrl: string;
   readonly apiUrl: string;
-  /** Settles when its database turns out to be damaged, which another start mends. */
+  /** Resolves if the database turns out to be damaged. A restart repairs it. */
   readonly damaged: Promise<void>;
-  /** Logs in whoever opens it first. */
+  /** Returns a link that logs in the first person who opens it. */
   loginLink(): string;
   stop(): Promise<void>;
 }
@@ -47,21 +47,21 @@ export async function startBackend(given: Settings, openCipher = openSystemCiphe
   try {
     return await startOnce(given, openCipher);
   } catch (error) {
-    // The store has noticed, and opens with what can be read of it.
+    // The store has recorded the damage, and opens with all data that can be read.
     if (isDamaged(error)) return startOnce(given, openCipher);
     throw error;
   }
 }
 
 async function startOnce(given: Settings, openCipher: OpenCipher): Promise<RunningBackend> {
-  // The slides host speaks of files by their real paths, and pages compare those with ours.
+  // The path has to be the real one, since the slides host uses real paths, and pages compare these with ours.
   await mkdir(given.dataRoot, { recursive: true, mode: PRIVATE_FOLDER_MODE });
   const settings = { ...given, dataRoot: await realpath(given.dataRoot) };
   const folder = privateFolder(settings);
   const store = await Store.open(folder);
   try {
     await closeRooms(settings.dataRoot);
-    // The launcher writes it on macOS, when all of an earlier release's data has arrived.
+    // On macOS, the launcher writes this file when it has copied all data of an earlier release.
     const carriedRecord = join(settings.dataRoot, "macos-legacy-sync-cursor.json");
     if (existsSync(carriedRecord)) await adoptEarlierSkills(settings, store, carriedRecord);
     const scheduler = new Scheduler();

@@ -59,7 +59,7 @@ async function press(...keys: string[]) {
 
 async function violations() {
   await page.evaluate(axe.source);
-  // Pop-ups lie outside the landmarks, between the guards that steer focus around them.
+  // Pop-ups are outside the landmarks, between the focus guards around them.
   const options = { rules: { region: { enabled: false } } };
   const found = await page.evaluate<axe.AxeResults>(
     `axe.run({ exclude: "[data-base-ui-focus-guard]" }, ${JSON.stringify(options)})`,
@@ -176,7 +176,7 @@ test("a dialog outlives what opens over it, and its Enter takes the number being
   await press("Escape");
   await focused().toBe("恢复默认");
   await role("button", "更多").click();
-  // Once pressed, it can't be again, and loses the keyboard.
+  // This button is disabled after the click, and so loses the focus.
   await role("button", "从零开始").click();
   await press("Escape");
   await role("dialog", "更多").waitFor({ state: "detached" });

@@ -1,4 +1,4 @@
-/** Runs every `*.bench.ts`, or those whose path holds the given word, each in a process of its own. */
+/** Runs every `*.bench.ts`, or those whose path contains the given word. Each runs in a separate process. */
 import { spawnSync } from "node:child_process";
 import { RUN_ENVIRONMENT, setup, teardown } from "./run-folder.ts";
 import { ROOT, sourceFiles } from "./source-files.ts";

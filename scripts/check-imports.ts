@@ -1,17 +1,17 @@
 /**
- * Holds that imports run one way between the floors, that pages load nothing of Node, and that every command and tool is
- * listed somewhere. Biome looks for circles.
+ * Checks that imports between the floors only go in one direction (see `floors.ts`), that pages load no Node modules,
+ * and that every command and tool is registered. Circular imports are found by Biome.
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { importProblem, isForPages } from "./floors.ts";
-import { importsOf, roadsToNode } from "./imports.ts";
+import { importChainsToNode, importsOf } from "./imports.ts";
 import { ROOT, sourceFiles } from "./source-files.ts";
 import { unlisted } from "./unlisted.ts";
 
 const sources = new Map(sourceFiles().map((file) => [file, readFileSync(join(ROOT, file), "utf8")]));
 const imports = new Map(Array.from(sources, ([file, source]) => [file, importsOf(source)]));
-const problems = roadsToNode(imports, [...imports.keys()].filter(isForPages)).map(
+const problems = importChainsToNode(imports, [...imports.keys()].filter(isForPages)).map(
   (road) => `a page would load Node's code: ${road.join(" > ")}`,
 );
 

@@ -1,6 +1,7 @@
 /**
- * Runs the program with its pages from Vite's development servers, so that a change shows as it is saved. `--slides`
- * chooses the slides editor alone; else the backend runs here too, and the launcher starts no services of its own.
+ * Runs the program with its pages from Vite's development servers, so that a change is visible as soon as it is saved.
+ * With `--slides`, only the slides editor is started. Otherwise the backend runs here, too, and the launcher doesn't
+ * start any services.
  */
 import { fork, spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
@@ -24,7 +25,10 @@ async function serve(name: keyof typeof PAGES, proxy?: ServerOptions["proxy"]): 
   return server.resolvedUrls?.local[0];
 }
 
-/** Returns what the launcher must know of it. The backend ends with this process, to which it has a channel. */
+/**
+ * Starts the backend. Returns the launcher's environment variables for it. The backend ends with this process, to which
+ * it is connected by a channel.
+ */
 async function startBackend(): Promise<NodeJS.ProcessEnv> {
   const { QUORVEL_API_PORT = "3004" } = process.env;
   const apiUrl = `https://127.0.0.1:${QUORVEL_API_PORT}/`;
@@ -41,7 +45,7 @@ async function startBackend(): Promise<NodeJS.ProcessEnv> {
     QUORVEL_XLSX_SURFACE_NONCE: randomBytes(24).toString("base64url"),
     QUORVEL_XLSX_RENDERER_DEV_URL: `${await serve("workbook")}${PAGE_FILES.workbook}`,
   };
-  // In a process group of its own: a Ctrl+C that the program refuses must not end it.
+  // The backend has its own process group: if the program refuses to quit after Ctrl+C, the backend must keep running.
   fork(join(BUILD_FOLDER, "backend", "main.js"), { env: { ...process.env, ...shared }, execArgv: [], detached: true });
   return shared;
 }
@@ -54,7 +58,7 @@ const env = {
   SUPPORT_DEV_TOOLS: "1",
 };
 
-// The program decides whether Ctrl+C ends it: there may be unsaved work.
+// The program decides whether Ctrl+C ends it, since there may be unsaved work.
 process.on("SIGINT", () => {});
 const program = spawn(process.execPath, [ENTRY, ...args], { cwd: process.env.INIT_CWD, stdio: "inherit", env });
 const [exitCode] = await once(program, "exit");

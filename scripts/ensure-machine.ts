@@ -1,4 +1,7 @@
-/** What the program needs of the machine. Where we may, Debian's packages are installed; elsewhere one line says so. */
+/**
+ * Installs the system packages that the program needs, if this is Debian and the user is root. Otherwise it prints
+ * which are missing.
+ */
 import { spawnSync } from "node:child_process";
 import { findBrowser } from "@quorvel/desktop";
 
@@ -8,7 +11,10 @@ function hasChineseFont(): boolean {
   return !isLinux || spawnSync("fc-list", [":lang=zh"]).stdout?.length > 0;
 }
 
-/** A display, a window manager, a session bus and the desktop's opener. Tests that need one skip without it. */
+/**
+ * The missing packages for tests: a display, a window manager, a session bus and the desktop's opener. Tests that need
+ * a missing one are skipped.
+ */
 function missingForTests(): string[] {
   const tools = { Xvfb: "xvfb", openbox: "openbox", xprop: "x11-utils", "dbus-send": "dbus", "xdg-mime": "xdg-utils" };
   return Object.entries(tools).flatMap(([tool, name]) => (spawnSync(tool, ["--version"]).error ? name : []));

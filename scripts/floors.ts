@@ -1,6 +1,9 @@
 import { posix } from "node:path";
 
-/** The floors of the house, lowest first. A file may import its own floor, and the faces of those below. */
+/**
+ * The floors, which are the layers of the program, from the lowest to the highest. A file may import its own floor, and
+ * the public modules of those below it.
+ */
 const FLOORS = [
   "shared/slide-styles",
   "shared/slide-translation",
@@ -200,14 +203,16 @@ const FLOORS = [
   "pet",
 ];
 
-/** The small helpers lie under everything, the contracts beside them included; the entry stands on top. */
+/** All floors. The shared helpers and contracts are below all others, and the entry is above them. */
 const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
 
-/** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
+/** The floors that pages can load completely. Of any other floor, they can only load its module `portable.ts`. */
 const FOR_PAGES =
   /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|numbers|book)|pptx-runtime\/(paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
 
-/** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
+/**
+ * Matches tests, benchmarks, their helpers and scripts. They may import anything, but the program can't import them.
+ */
 const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;
 
 export function isForPages(file: string): boolean {
@@ -216,11 +221,11 @@ export function isForPages(file: string): boolean {
 
 function floorOf(file: string): string | undefined {
   if (file === "entry.ts") return file;
-  // Inner floors stand before the folder that holds them, so the first match is the innermost.
+  // A nested floor is in the list before the folder that contains it, so the first match is the innermost one.
   return /^packages\/[^/]+/.exec(file)?.[0] ?? [...FLOORS, "shared"].find((floor) => file.startsWith(`${floor}/`));
 }
 
-/** What is wrong with `file` importing the relative `specifier`, if anything. */
+/** Describes what is wrong with an import of the relative `specifier` in `file`. Undefined if it is allowed. */
 export function importProblem(file: string, specifier: string): string | undefined {
   if (FOR_DEVELOPERS.test(file)) return undefined;
   const target = posix.join(posix.dirname(file), specifier);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { importsOf, roadsToNode } from "./imports.ts";
+import { importChainsToNode, importsOf } from "./imports.ts";
 
 test.each([
   ['import { a } from "../low/index.ts";', true],
@@ -16,5 +16,5 @@ test.each([
     ["low/zip.ts", importsOf('import { crc32 } from "node:zlib";')],
   ]);
   const road = ["page/main.ts", "low/index.ts", "low/zip.ts", "node:zlib"];
-  expect(roadsToNode(imports, ["page/main.ts"])).toEqual(loads ? [road] : []);
+  expect(importChainsToNode(imports, ["page/main.ts"])).toEqual(loads ? [road] : []);
 });

@@ -1,9 +1,9 @@
-/** Who imports what, read from the sources as the formatter leaves them. */
+/** Finds the imports in source files, which must have been formatted by the formatter. */
 import { posix } from "node:path";
 
 export interface Import {
   readonly specifier: string;
-  /** `import type` and `export type` load nothing. */
+  /** Whether the module is loaded. `import type` and `export type` load nothing. */
   readonly isLoaded: boolean;
 }
 
@@ -17,8 +17,11 @@ export function importsOf(source: string): Import[] {
   }));
 }
 
-/** For each module of Node that loading `starts` would load, the shortest chain of imports that leads to it. */
-export function roadsToNode(imports: ReadonlyMap<string, readonly Import[]>, starts: readonly string[]): string[][] {
+/** Finds the Node modules that would be loaded with `starts`. Returns the shortest chain of imports to each. */
+export function importChainsToNode(
+  imports: ReadonlyMap<string, readonly Import[]>,
+  starts: readonly string[],
+): string[][] {
   const roads = new Map(starts.map((file) => [file, [file]]));
   for (const [file, road] of roads) {
     for (const { specifier, isLoaded } of imports.get(file) ?? []) {

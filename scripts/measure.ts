@@ -1,4 +1,7 @@
-/** For benchmarks, which print ratios measured side by side in one run and never pass or fail. */
+/**
+ * Measures times for benchmarks. A benchmark prints ratios of times that were measured alternately in one run, and
+ * never passes or fails.
+ */
 
 type Work = () => unknown;
 
@@ -18,7 +21,10 @@ export async function time(work: Work): Promise<number> {
   return performance.now() - start;
 }
 
-/** The median time of each contender. They take turns, after one round to warm up, so that noise hits all alike. */
+/**
+ * The median time of each contender. They run alternately, after a first round that isn't measured, so that other load
+ * affects all of them equally.
+ */
 export async function sideBySide<Name extends string>(
   rounds: number,
   contenders: Record<Name, Work>,
@@ -32,7 +38,7 @@ export async function sideBySide<Name extends string>(
 
 export function printRatio(what: string, measured: number, against: string, baseline: number, unit = "ms"): void {
   const amount = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`;
-  // What takes no time that can be measured is no yardstick.
+  // There is no ratio to a time that is too short to be measured.
   const ratio = baseline > 0 ? `${(measured / baseline).toFixed(2)} × ${against}` : `beside ${against}`;
   console.log(`${what}: ${ratio} (${amount(measured)} against ${amount(baseline)})`);
 }

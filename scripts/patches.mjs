@@ -1,6 +1,6 @@
 /**
- * Changes installed packages as `patches/` says, once for pages, programs and tests alike. Plain JavaScript: a second start
- * compiles nothing.
+ * Applies the changes in `patches/` to installed packages, for pages, programs and tests. This is plain JavaScript, so
+ * that a second start needn't compile anything.
  */
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
@@ -9,17 +9,20 @@ import { setTimeout as pause } from "node:timers/promises";
 import { ROOT } from "./run.mjs";
 
 const FOLDER = join(ROOT, "patches");
-/** Which patches have been applied, and to which files. It is written anew whenever they change. */
+/** The record of applied patches and changed files. It is rewritten whenever they change. */
 export const PATCH_RECORD = join(ROOT, "node_modules", ".patched");
 
-/** The file as it was installed. Changed patches begin with it anew, and it goes where its package is installed again. */
+/**
+ * The path of a copy of the original file, to which changed patches are applied. It is inside the package's folder, so
+ * it is deleted when the package is installed again.
+ */
 const originalOf = (/** @type {string} */ file) => join(ROOT, `${file}.original`);
 const isKept = (/** @type {string} */ file) => existsSync(originalOf(file));
 
 /** @param {string} file */
 function readInstalled(file) {
   const text = readFileSync(join(ROOT, file), "utf8");
-  // Another process may have patched it a moment ago, and keeps the original first.
+  // Another process may have patched the file just now. It saves the original first.
   return isKept(file) ? readFileSync(originalOf(file), "utf8") : text;
 }
 
@@ -32,7 +35,10 @@ function readRecord() {
   }
 }
 
-/** Does nothing where all is patched already. Throws where a patch doesn't fit what is installed, and then changes nothing. */
+/**
+ * Applies all patches. Does nothing if they have been applied already. If a patch doesn't match the installed version,
+ * this throws and changes nothing.
+ */
 export async function patchPackages() {
   const names = readdirSync(FOLDER).filter((name) => name.endsWith(".patch"));
   const patches = names.sort().map((name) => ({ name, text: readFileSync(join(FOLDER, name), "utf8") }));
@@ -40,7 +46,7 @@ export async function patchPackages() {
   const record = readRecord();
   if (record.version === version && record.files.every(isKept)) return;
 
-  // Files that no patch changes any more become what they were.
+  // If a file isn't changed by any patch any more, its original is restored.
   const texts = new Map(record.files.filter(isKept).map((file) => [file, readInstalled(file)]));
   const files = new Set();
   for (const { name, text } of patches) {
@@ -62,8 +68,8 @@ export async function patchPackages() {
 }
 
 /**
- * The changes of a patch, each with all of its lines before and after. These tell its place, and the numbers of the lines
- * don't count, so that a patch can be edited by hand.
+ * The changes in a patch, each with the old and the new lines. A change is located by its old lines and not by their
+ * numbers, so that a patch can be edited by hand.
  * @param {string} patch
  */
 function changesIn(patch) {
@@ -82,7 +88,8 @@ function changesIn(patch) {
 }
 
 /**
- * Puts a new file into the place of the old one, which other checkouts may share by a hard link, or a test may be reading.
+ * Replaces a file by a new one, instead of writing to it: other checkouts may share the old file by a hard link, or a
+ * test may be reading it.
  * @param {string} path
  * @param {string} text
  */
@@ -93,7 +100,7 @@ async function replace(path, text) {
     try {
       return renameSync(draft, path);
     } catch (error) {
-      // On Windows, a virus scanner may hold either file for a moment.
+      // On Windows, a virus scanner may lock either file for a moment.
       if (triesLeft === 0) throw error;
       await pause(100);
     }

@@ -20,13 +20,13 @@ import { ROOT } from "./source-files.ts";
 const FILE = "node_modules/grid/index.js";
 const INSTALLED = "one\ntwo\nthree\ntwo\n";
 
-/** What turns one line of the installed file into others, as `git diff --no-index` writes it. */
+/** A patch that replaces one line of the installed file, in the format of `git diff --no-index`. */
 function patch(own: string, ...changed: readonly string[]): string {
   const files = [`diff --git a/${FILE}.original b/${FILE}`, `--- a/${FILE}.original`, `+++ b/${FILE}`];
   return ["Why.", "", ...files, "@@ -1 +1 @@", `-${own}`, ...changed.map((line) => `+${line}`), ""].join("\n");
 }
 
-/** A checkout with a package whose file it shares with another one. */
+/** A checkout with a package whose file is shared with another checkout. */
 function checkout() {
   const root = mkdtempSync(join(tmpdir(), "quorvel-patches-"));
   onTestFinished(() => rmSync(root, { recursive: true, force: true, maxRetries: 10 }));
@@ -46,7 +46,7 @@ function checkout() {
     read: (name = FILE) => readFileSync(join(root, name), "utf8"),
     write: (name: string, content: string) => writeFileSync(join(root, name), content),
     remove: (name: string) => rmSync(join(root, name)),
-    /** What went wrong, if anything did. */
+    /** Applies the patches. Returns the error's message, if there is one. */
     async apply() {
       const script = 'import { patchPackages } from "./scripts/patches.mjs"; await patchPackages();';
       const child = spawn(process.execPath, ["--input-type=module", "--eval", script], { cwd: root });

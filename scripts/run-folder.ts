@@ -1,6 +1,6 @@
 /**
- * The temporary folder of one run of the tests or benchmarks. It goes when the run ends, with whatever a test that
- * failed has left in it. What a killed run has left goes before the next one.
+ * The temporary folder for one run of the tests or benchmarks. It is deleted at the end of the run, with all files that
+ * failed tests have left. The folder of a run that was killed is deleted before the next run.
  */
 import { mkdirSync, readdirSync, realpathSync } from "node:fs";
 import { rm } from "node:fs/promises";
@@ -12,7 +12,7 @@ const PARENT = realpathSync.native(tmpdir());
 
 export const RUN_FOLDER = join(PARENT, `${PREFIX}${process.pid}`);
 
-/** Has `tmpdir` answer that folder, on every system. */
+/** The environment variables that make `tmpdir` return this folder on every system. */
 export const RUN_ENVIRONMENT = { TMPDIR: RUN_FOLDER, TMP: RUN_FOLDER, TEMP: RUN_FOLDER };
 
 function isRunning(pid: number): boolean {
@@ -23,7 +23,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-// A browser that is ending still writes, and only this form looks into the folders again when it retries.
+// A browser that is closing may still write files. Only this form reads the folders again for each attempt.
 const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 20 });
 
 export async function setup(): Promise<void> {

@@ -1,4 +1,4 @@
-// Plain JavaScript, like all that runs before the dependencies are there.
+// Runs scripts and tools. This is plain JavaScript, like everything that runs before the dependencies are installed.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
@@ -6,12 +6,12 @@ import { basename, dirname, join, resolve } from "node:path";
 
 export const ROOT = resolve(import.meta.dirname, "..");
 
-/** The packages of the tools that have another name. */
+/** The tools whose package has another name. */
 const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
 
 /**
- * Runs a script or a tool of the project in its root. When that fails, so does this script. No shell has a part in it:
- * that of Windows would take an "&" in the project's path for the end of a command.
+ * Runs a script or a tool of the project in its root folder. If that fails, this process exits with an error. It
+ * doesn't use a shell, since on Windows an "&" in the project's path would end the command.
  * @param {string} name
  * @param {string[]} args
  */
@@ -23,7 +23,7 @@ export async function run(name, ...args) {
 }
 
 /**
- * Answers whether it did what it was asked for.
+ * Runs npm. Returns whether it has succeeded.
  * @param {string[]} args
  */
 export async function runNpm(...args) {
@@ -48,7 +48,7 @@ function toolPath(name) {
   return join(folder, typeof bin === "string" ? bin : bin[name]);
 }
 
-/** The npm that runs this, else the one that came with Node. */
+/** The path of the npm that has started this process, or else of the npm that was installed with Node. */
 function npmScript(env = process.env, node = process.execPath) {
   const beside = ["node_modules", "../lib/node_modules"].map((folder) =>
     join(dirname(node), folder, "npm/bin/npm-cli.js"),

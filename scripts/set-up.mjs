@@ -11,15 +11,19 @@ requireFittingNode();
 
 const stamp = join(ROOT, "node_modules", ".installed-lock");
 const installer = join(ROOT, ".installing");
-/** The installer touches its file each second. One that has been still for this long was interrupted. */
+/**
+ * How long the installer's file may stay unchanged before the installation counts as interrupted. The installer updates
+ * it every second.
+ */
 const STILL_MS = 15_000;
 
 const readLock = () => readFileSync(join(ROOT, "package-lock.json"), "utf8");
 const versionOf = (/** @type {string} */ lock) => createHash("sha256").update(lock).digest("hex");
 
 /**
- * Whether each tool has its binary for this computer. npm leaves one out without an error where it takes Node's version
- * for unfit, or when a download fails. Of several that fit, such as those for two C libraries, it installs one.
+ * Whether each tool has its binary for this computer. npm omits a binary without an error if it considers Node's
+ * version unsuitable, or if a download fails. If several binaries are suitable, such as those for two C libraries, one
+ * is enough.
  * @param {string} lock
  */
 function isWhole(lock) {
@@ -40,7 +44,7 @@ function isInstalled() {
   return existsSync(stamp) && readFileSync(stamp, "utf8") === versionOf(lock) && isWhole(lock);
 }
 
-/** Two installations at once would take each other's files away. */
+/** Reserves the installation for this process, since two simultaneous installations would delete each other's files. */
 function claim() {
   try {
     writeFileSync(installer, `${process.pid}`, { flag: "wx" });
@@ -50,7 +54,10 @@ function claim() {
   }
 }
 
-/** The process id alone doesn't tell: after an interrupted installation it may be given to a stranger. */
+/**
+ * Whether another installation is running. The process id isn't enough for that: after an interrupted installation,
+ * another program may have it.
+ */
 function isAtWork() {
   try {
     if (Date.now() - statSync(installer).mtimeMs > STILL_MS) return false;
@@ -79,7 +86,8 @@ for (let isWaiting = false; !isInstalled(); ) {
     console.error("有些组件没有安装成功。请检查网络后重新启动。");
     process.exit(1);
   }
-  // Checkouts may share the old file by a hard link, so it isn't written over. Windows may refuse to rename a new one.
+  // The old file is deleted first and not overwritten, since other checkouts may share it by a hard link. Windows may
+  // refuse to rename a new one.
   rmSync(stamp, { force: true });
   writeFileSync(stamp, versionOf(lock));
   rmSync(installer, { force: true });

@@ -17,7 +17,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { misfit } from "./fitting-node.cjs";
 
 const BINARY = "binary-for-this-computer";
-/** A tool comes with a binary for each kind of computer. */
+/** A lock file with a tool that has a binary for each kind of computer. */
 const LOCK = {
   packages: {
     "node_modules/tool": { optionalDependencies: { [BINARY]: "1", "binary-for-another": "1" } },
@@ -26,7 +26,7 @@ const LOCK = {
   },
 };
 
-/** A checkout whose npm notes that it ran, and installs the tool's binary unless it is told to leave that out. */
+/** A checkout with a simulated npm. It records its calls, and installs the tool's binary unless it is told not to. */
 function checkout() {
   const root = join(mkdtempSync(join(tmpdir(), "quorvel-set-up-")), "R&D 研发");
   onTestFinished(() => rmSync(join(root, ".."), { recursive: true, force: true, maxRetries: 10 }));

@@ -3,11 +3,14 @@ import { join, resolve } from "node:path";
 
 export const ROOT = resolve(import.meta.dirname, "..");
 
-/** The project's TypeScript files, or those with another ending, as paths from its root with forward slashes. */
+/**
+ * Lists the project's TypeScript files, or those whose name matches `named`, as paths relative to its root with forward
+ * slashes.
+ */
 export function sourceFiles(folder = "", named = /\.tsx?$/): string[] {
   return readdirSync(join(ROOT, folder), { withFileTypes: true }).flatMap((entry) => {
     if (entry.name.startsWith(".") || entry.name === "node_modules") return [];
-    // In a folder that a cloud drive keeps in step, Windows lists everything as links.
+    // In a folder that is synchronised by a cloud drive, Windows lists all entries as links.
     const isFolder = entry.isSymbolicLink()
       ? lstatSync(join(ROOT, folder, entry.name)).isDirectory()
       : entry.isDirectory();

@@ -1,4 +1,4 @@
-// All of `npm test`. The first step that fails ends it, so that the cause is the last thing on the screen.
+// Runs all steps of `npm test`. It ends at the first step that fails, so that the cause is the last output.
 import "./set-up.mjs";
 import { run } from "./run.mjs";
 

@@ -1,6 +1,7 @@
 /**
- * Where a cloud drive keeps a folder in step, Windows lists all that is in it as links. Vitest follows links one level
- * deep, and would leave out most tests without a word. Importing this has it told what `lstat` says of them.
+ * Corrects the listing of folders that are synchronised by a cloud drive. Windows lists all of their entries as links.
+ * Vitest only follows links one level deep, and would silently omit most tests. After importing this, the entries have
+ * the types that `lstat` returns.
  */
 import fs, { type Dirent, type ObjectEncodingOptions, type PathLike } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";

@@ -1,11 +1,11 @@
-/** Commands and agents' tools that stand in no list. They would compile, but nobody could reach them. */
+/** Finds commands and agents' tools that aren't registered. They would compile, but couldn't be used. */
 import { posix } from "node:path";
 
 const LISTED = /^export const (\w+)(?:: EditorCommand\b| = define(?:Tool|Command|Action)\()/gm;
 const STRING = /"(?:[^"\\\n]|\\.)*"/g;
 const IMPORT = /^import (?:\* as \w+|(?:type )?\{([^}]*)\}) from "([^"]+)"/gm;
 
-/** The sources go by their paths. */
+/** Checks the sources, which are given by their paths. */
 export function unlisted(sources: ReadonlyMap<string, string>): string[] {
   const names = new Set<string>();
   const wholeFiles = new Set<string>();
@@ -18,7 +18,7 @@ export function unlisted(sources: ReadonlyMap<string, string>): string[] {
   return [...sources].flatMap(([file, source]) => {
     if (wholeFiles.has(file)) return [];
     const defined = Array.from(source.matchAll(LISTED), ([, name = ""]) => name);
-    // Most are called by their name in their own id and in messages too.
+    // Strings and comments are removed, since most names also occur in their own id and in messages.
     const code = source.replace(STRING, '""').replace(/^ *\/?\*.*$|\/\/.*$/gm, "");
     const isUsedHere = (name: string) => code.split(new RegExp(`(?<![.\\w])${name}\\b(?! *:)`)).length > 2;
     return defined

@@ -1,4 +1,4 @@
-/** An agent as the loop takes it: its prompt and tools, its model, its memory, and what it tells. */
+/** Sets up the loop of an agent: its prompt and tools, its model, its context, and its events. */
 export { type LoopSetup, loopSetup } from "./loop-setup.ts";
 export { identityOf, ownFolderNote } from "./prompt.ts";
 export { replyEvents, shortened } from "./reply-events.ts";

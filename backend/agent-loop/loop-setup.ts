@@ -12,15 +12,18 @@ import { withPicturesRead } from "./picture-reader.ts";
 const BYTES_PER_TOKEN = 3;
 
 const MAX_HISTORY_MESSAGES = 1000;
-/** How much text a picture counts as, in bytes. Its cost has little to do with the size of its file. */
+/** The size of a picture in bytes of text. Its cost has little to do with the size of its file. */
 const BYTES_OF_PICTURE = 4800;
 
-/** A team asks at once for much, and one refusal would lose what the others have done. */
+/**
+ * How long the requests of a team are retried. A team makes many at once, and a single refusal would lose the work of
+ * the others.
+ */
 const TEAM_PATIENCE_MS = 180_000;
 
 interface Answering {
   readonly model: StoredModel | undefined;
-  /** Looks at pictures in its place. */
+  /** The model that describes pictures, if the agent's own can't read them. */
   readonly pictureModel: StoredModel | undefined;
   readonly contextBudget: ContextBudget | undefined;
   readonly secrets: TurnSecrets;
@@ -44,7 +47,7 @@ export function loopSetup(backend: Backend, answering: Answering): LoopSetup {
   };
 }
 
-/** An estimate. Pictures cost little, however large their files are. */
+/** Estimates the number of tokens. Pictures cost little, however large their files are. */
 function tokensOf(content: unknown): number {
   const text = JSON.stringify(content, (key, value) => (key === "images" ? undefined : value));
   return Math.ceil(Buffer.byteLength(text) / BYTES_PER_TOKEN);
@@ -57,7 +60,10 @@ function shortened(message: AgentMessage, length: number): AgentMessage {
     : { ...message, text: cut(message.text) };
 }
 
-/** The question at hand goes whole, with all that was done about it, and before it as many exchanges as fit. */
+/**
+ * Shortens the conversation to a limit. The present question is kept with everything that was done about it, together
+ * with as many earlier exchanges as fit.
+ */
 function fitted({ messages, ...frame }: ModelRequest, budget: ContextBudget): AgentMessage[] {
   const start = 1 + messages.findLastIndex((message) => message.role === "assistant" && !message.toolCalls?.length);
   const current = messages.slice(start);

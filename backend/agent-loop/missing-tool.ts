@@ -1,4 +1,4 @@
-/** Returns a model that calls a tool which it doesn't have now, and tells how it can get that. */
+/** Tells a model that has called an unavailable tool how to get it. */
 import { documentOfTool } from "../../shared/agent-tools/index.ts";
 import type { AgentContext } from "./skill.ts";
 

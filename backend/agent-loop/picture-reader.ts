@@ -1,4 +1,4 @@
-/** Many good models can't see. Another then looks at each picture, and tells them what it shows. */
+/** Describes pictures for models that can't see them. Another model looks at each picture. */
 import type { AgentImage, AgentMessage, AgentTransport, ModelRequest } from "../../ai-core/index.ts";
 import { errorMessage, getOrCreate } from "../../shared/index.ts";
 
@@ -17,7 +17,7 @@ export function withPicturesRead(transport: AgentTransport, reader: AgentTranspo
   const describe = (image: AgentImage, signal: AbortSignal) =>
     getOrCreate(descriptions, image.base64, () =>
       ask(reader, image, signal).catch((error) => {
-        // The model has been retried already. Only a request that was stopped says nothing about the next one.
+        // The request was already retried. Only if it was stopped, a later one may succeed.
         if (signal.aborted) descriptions.delete(image.base64);
         return `${FAILED} ${errorMessage(error)}`;
       }),

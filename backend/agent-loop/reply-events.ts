@@ -1,4 +1,4 @@
-/** Turns what the agent loop tells into the events of a reply. */
+/** Converts the events of the agent loop to those of a reply. */
 import type { AgentEvents, JsonObject } from "../../ai-core/index.ts";
 import { compact } from "../../shared/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";

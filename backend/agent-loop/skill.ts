@@ -1,4 +1,4 @@
-/** An agent as the loop takes it: its prompt, and the tools. */
+/** The prompt and the tools of an agent for its loop. */
 import type { AgentSkill } from "../../ai-core/index.ts";
 import type { AgentRecord } from "../../shared/conversation/index.ts";
 import { hasGenerativeUi } from "../agents/index.ts";
@@ -9,7 +9,7 @@ import { type Tool, type TurnContext, toolsOnOffer } from "../tools/index.ts";
 import { missingTool } from "./missing-tool.ts";
 import { systemPrompt } from "./prompt.ts";
 
-/** The part of its turn that an agent's loop needs. */
+/** The part of a turn that the loop needs. */
 export interface AgentContext extends TurnContext {
   readonly connectors: TurnConnectors;
 }
@@ -18,13 +18,13 @@ export interface AgentContext extends TurnContext {
 export interface Offer {
   prompt(): string;
   tools(): readonly Tool[];
-  /** Goes with each instruction. */
+  /** Describes the present state, which is sent with each instruction. */
   situation?(): string;
 }
 
-/** `more` is what a team's leader has beyond other agents. */
+/** Builds the prompt and the tools. `more` is for the leader of a team. */
 export function agentSkill(agent: AgentRecord, turn: AgentContext, more?: Offer): AgentSkill {
-  // A request from a slides editor is about its presentation alone.
+  // A request from a slides editor only concerns its presentation, so there are no connectors.
   const connectors = turn.slides.isConfined ? undefined : turn.connectors;
   return skillWith(agent.id, turn, {
     prompt: () =>

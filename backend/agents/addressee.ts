@@ -9,7 +9,7 @@ import {
 import type { Backend } from "../base/index.ts";
 import { agentById, allAgents } from "./agents.ts";
 
-/** The agent who answers a message. */
+/** The agent that answers a message. */
 export function addressee(
   backend: Backend,
   thread: Thread,

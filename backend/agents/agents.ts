@@ -48,7 +48,7 @@ function expertRecord({ kind: _, accountRef, contextBudget, ...expert }: StoredE
   };
 }
 
-/** A team answers as one agent. Its model and its manner are its leader's. */
+/** The agent that represents a team. Its model and its style are those of the team's leader. */
 function teamAgent(team: TeamRecord): AgentRecord {
   const { teamId, displayName, avatar = "", description = "", creationSource, members, requiredConnectors } = team;
   const { text, background } = pickInitialsColours(displayName);
@@ -70,7 +70,7 @@ function teamAgent(team: TeamRecord): AgentRecord {
   };
 }
 
-/** The built-in ones first, and teams last. */
+/** Lists all agents: built-in ones, experts and teams. */
 export function allAgents(backend: Backend): AgentRecord[] {
   const changes = new Map(storedAgents(backend, "basics").map(({ kind: _, ...basics }) => [basics.id, basics]));
   const builtIn = seedAgentRecords().map((seed) => {
@@ -116,7 +116,7 @@ export function changeAgent(backend: Backend, id: string, change: Partial<Expert
   return agentById(backend, id);
 }
 
-/** An expert or a team. A team in which nobody else is left goes with the expert. */
+/** Deletes an expert or a team. Teams that have no other member are deleted with the expert. */
 export function deleteAgent(backend: Backend, id: string): void {
   const agent = agentById(backend, id);
   if (agent.source === "seed") refuse("AGENT_BUILT_IN");
@@ -127,7 +127,7 @@ export function deleteAgent(backend: Backend, id: string): void {
   });
 }
 
-/** The connector has another name now. */
+/** Updates the name of a connector where agents require it. */
 export function renameRequiredConnector(backend: Backend, before: string, after: string): void {
   for (const expert of storedAgents(backend, "expert")) {
     const { requiredConnectors = [] } = expert;
@@ -137,7 +137,7 @@ export function renameRequiredConnector(backend: Backend, before: string, after:
   }
 }
 
-/** A mention must say which of them is meant. */
+/** Throws if another agent has the name, since a mention must be unambiguous. */
 export function seeThatNameIsFree(backend: Backend, id: string, name: string): void {
   const handle = `@${name}`.toLowerCase();
   const others = allAgents(backend).filter((agent) => agent.id !== id);

@@ -17,7 +17,8 @@ test("an expert is made, answers as itself with its own model, is changed, and l
   expect(await answered(client, id)).toMatchObject({ agentId: made.id, metadata: { model: "large" } });
   expect(model.requests[0]).toMatchObject({ model: "large", system: expect.stringMatching(/报销专家.*先给结论。/s) });
 
-  // The model gets another name, and the expert follows it. Once it is gone, the thread's answers.
+  // The model gets another name, which is also changed for the expert. After it is deleted, the expert uses the
+  // thread's model.
   const params = { id: made.id };
   const large = (await client.call("listModels", {})).models.find(({ name }) => name === "large")!;
   await client.call("changeModel", { params: { id: large.id }, body: { name: "larger" } });
@@ -72,7 +73,7 @@ test("an expert is sent as much of the thread as its budget allows, and the thre
     await answered(client, id);
     return model.requests.at(-1)!.userTexts;
   };
-  // Three messages would begin with an answer.
+  // With three messages, the first one would be an answer.
   expect(await asked(expert.id)).toEqual([
     expect.stringMatching(/^第3问，说来…$/),
     expect.stringContaining("完整回答"),
@@ -107,7 +108,7 @@ test("an expert that can't see has another model look at pictures, once each", a
     /这是多少钱？.*<picture>\n一张发票，合计 128 元\n<\/picture>/s,
   );
 
-  // What can't be looked at is no reason to fail, and none to guess.
+  // If the picture can't be described, the answer doesn't fail, and the model isn't made to guess.
   sees = false;
   await send();
   await answered(client, id);

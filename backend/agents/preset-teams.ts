@@ -1,4 +1,4 @@
-/** Teams that come with the program. Their members are the built-in agents, each with a part of its own. */
+/** The teams that come with the program. Their members are built-in agents, each with a role in the team. */
 import type { TeamRecord } from "../../shared/conversation/index.ts";
 
 type Preset = Omit<TeamRecord, "teamName" | "creationSource">;

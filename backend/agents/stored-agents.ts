@@ -13,7 +13,7 @@ type StoredAgent =
   | ({ readonly kind: "former" } & AgentFace);
 export type StoredExpert = Extract<StoredAgent, { kind: "expert" }>;
 
-/** The oldest first. */
+/** The agents, sorted by age with the oldest first. */
 export function storedAgents<Kind extends StoredAgent["kind"]>({ store }: Backend, kind: Kind) {
   return store.records<Extract<StoredAgent, { kind: Kind }>>(
     "SELECT record FROM agents WHERE record ->> 'kind' = ? ORDER BY position",

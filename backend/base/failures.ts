@@ -7,7 +7,10 @@ export function logFailure(what: string, error: unknown): void {
   console.error(`[backend] ${what}: ${redactSensitiveText(detail)}`);
 }
 
-/** The database doesn't tell a full disk from a broken one. */
+/**
+ * Whether an error means that the disk is full. The database reports other problems of the disk in the same way, so
+ * these count as well.
+ */
 export function isDiskFull(error: unknown): boolean {
   return isOneOf(errorCode(error), ["ENOSPC", "EDQUOT"]) || /disk I\/O error|disk is full/.test(errorMessage(error));
 }

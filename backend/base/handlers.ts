@@ -18,12 +18,12 @@ export type Handler<Name extends RouteName> = (
   http: Context,
 ) => RouteAnswer<Name> | Promise<RouteAnswer<Name>>;
 
-/** `error` is a sentence that says more than the code's own. */
+/** The details of a refusal. `error` is a sentence that explains more than the code. */
 type RefusalDetails = Omit<ApiFailure, "code" | "error"> & { readonly error?: string };
 
 export type Handlers = { [Name in LocalRouteName]: Handler<Name> };
 
-/** Thrown anywhere under a handler, it becomes the answer. */
+/** An error that becomes the answer to a request. It can be thrown anywhere in a handler. */
 export class Refusal extends CodedError<ApiFailureCode> {
   readonly details: RefusalDetails;
 

@@ -3,24 +3,24 @@ import { dirname, join, resolve } from "node:path";
 
 export interface EditorServerSettings {
   readonly url: string;
-  /** The desktop's secret of this launch. It also seals what passes through the page. */
+  /** The desktop's secret for this launch. It also signs data that pass through the page. */
   readonly processToken: string;
 }
 
 export interface Settings {
   readonly dataRoot: string;
-  /** The installation, which may bring an add-in for Excel. */
+  /** The folder of the installation, which can have an add-in for Excel. */
   readonly projectRoot: string;
   /** The built conversation page. */
   readonly pageFolder: string;
-  /** The examples that the build has made for the gallery. */
+  /** The folder of the gallery's examples, which the build has created. */
   readonly examplesFolder?: string | undefined;
-  /** 0 takes any free one. */
+  /** The port, or 0 for any free one. */
   readonly webPort: number;
   readonly apiPort: number;
   /**
-   * Nobody has chosen the ports, so others may be used. The defaults may be taken by another user of this computer, or
-   * by Windows.
+   * Whether other ports can be used. This is the case if nobody has chosen them, since another user of this computer or
+   * Windows may use the defaults.
    */
   readonly mayUseOtherPorts?: boolean | undefined;
   readonly desktopCapability?: string | undefined;
@@ -28,7 +28,7 @@ export interface Settings {
   /** The definitions of all editions, as the package carries them. */
   readonly distributions?: string | undefined;
   readonly developmentUrl?: string | undefined;
-  /** Absent without the desktop. */
+  /** The settings of the slides editor's agent server. Undefined without the desktop. */
   readonly slidesServer?: EditorServerSettings | undefined;
   /** The agent server of the workbook editor. */
   readonly workbookServer?: EditorServerSettings | undefined;
@@ -37,7 +37,7 @@ export interface Settings {
   readonly configFolder?: string | undefined;
 }
 
-/** The store, and the certificate with its key. No page and no agent reaches it. */
+/** The folder for the database and the certificate with its key. Pages and agents can't access it. */
 export function privateFolder({ dataRoot }: Settings): string {
   return join(dataRoot, "backend");
 }

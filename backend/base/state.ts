@@ -13,9 +13,9 @@ export interface Backend {
   readonly store: Store;
   readonly keys: KeyVault;
   readonly pages: Server<ClientToServerEvents, ServerToClientEvents>;
-  /** The origins that our own page may have. They are known once the ports are. */
+  /** The origins of our own page. They are known as soon as the ports are. */
   readonly origins: Set<string>;
-  /** Files come into projects one at a time, so that a repeated request finds what the first has made. */
+  /** Runs one copy into a project at a time, so that a repeated request finds the file of the first one. */
   readonly copying: AsyncMutex;
   isStopping: boolean;
 }

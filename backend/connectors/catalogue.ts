@@ -1,9 +1,12 @@
-/** Services that the person can connect by choosing them. Programs are named with their version, so that each start runs the same one. */
+/**
+ * Services that the person can connect by selecting them. The versions of their programs are fixed, so that each start
+ * runs the same one.
+ */
 import type { CatalogueEntry, ConfigItem, McpConnectorInput } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { allConnectors } from "./records.ts";
 
-/** `{value}` stands for what the person enters. */
+/** A secret that the person enters, in place of `{value}`. */
 type Secret = { readonly key: string; readonly value: string };
 
 interface Service extends Omit<CatalogueEntry, "transport" | "iconUrl" | "installedConnectorId"> {
@@ -87,7 +90,7 @@ export function connectorCatalogue(backend: Backend): CatalogueEntry[] {
   });
 }
 
-/** The connector that reaches a service with what the person has entered. */
+/** The connector for a service, with the data that the person has entered. */
 export function connectorFor(catalogKey: string, values: Readonly<Record<string, string>>): McpConnectorInput {
   const { name, description, fields, server } = serviceOf(catalogKey);
   const missing = fields.find((field) => field.required && !values[field.name]?.trim());

@@ -44,7 +44,7 @@ export function addConnector(
   return keep(backend, keys, changed(blank, fields));
 }
 
-/** Returns whether its server is another one now, or is started or asked in another way. */
+/** Changes a connector. Returns whether it has another server now, or its server is started or called differently. */
 export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string, fields: Fields): boolean {
   const before = withSecrets(keys, connectorById(backend, id));
   const after = keep(backend, keys, { ...changed(before, fields), updatedAt: Date.now() });
@@ -62,7 +62,7 @@ export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string
 }
 
 function changed(before: StoredConnector, { transport = before.transport, ...fields }: Fields): StoredConnector {
-  // Fields of the other transport are dropped.
+  // The fields of the other transport are removed.
   const base = transport === before.transport ? before : { ...before, ...EMPTY };
   const { name, description, timeoutMs, enabled, command, args, env, url, headers } = fields;
   const nextUrl = url?.trim() ?? base.url;
@@ -85,7 +85,7 @@ function changed(before: StoredConnector, { transport = before.transport, ...fie
   };
 }
 
-/** Sensitive, and not entered with this change. */
+/** Tells whether a field is sensitive and wasn't entered with this change. */
 function isUnspoken(entered: readonly ConfigItem[] = []) {
   return ({ key, sensitive }: ConfigItem) => sensitive && entered.find((item) => item.key === key)?.value === undefined;
 }

@@ -1,4 +1,4 @@
-/** Checks a connector's settings. Each broken rule answers a sentence for people. */
+/** Checks a connector's settings. Each invalid one gives a sentence for people. */
 import {
   type ConfigItem,
   MCP_CONNECTOR_LIMITS as LIMITS,

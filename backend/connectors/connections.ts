@@ -1,4 +1,4 @@
-/** Which connectors are connected now, and how it went with the others. */
+/** Manages the connections to connectors, and remembers why others have failed. */
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { type McpConnector, MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
@@ -28,23 +28,23 @@ declare module "../base/state.ts" {
 }
 
 export interface ConnectionState extends Pick<McpConnector, "status" | "statusMessage"> {
-  /** The server wants the person to log in. */
+  /** Whether the server requires a login. */
   readonly needsLogin?: boolean;
 }
 
 interface Link {
   readonly attempt: AbortController;
-  /** When the attempt has ended, whichever way. */
+  /** Resolves when the attempt has ended, whether or not it was successful. */
   readonly settled: Promise<void>;
   state: ConnectionState;
   server?: McpServer;
-  /** The connection has been lost. */
+  /** Whether the connection was lost. */
   isLost: boolean;
 }
 
 const DISCONNECTED: ConnectionState = { status: "disconnected", statusMessage: null };
 const ENDING_MS = 3000;
-/** The length to which a server's refusal is cut. Some answer with a whole page. */
+/** The maximum length of a server's error. Some answer with a whole web page. */
 const MAX_REFUSAL_LENGTH = 2000;
 const BROKEN_OFF = "The connection to the service broke off.";
 const MAY_BE_DONE = "Find out whether the call was carried out before you repeat it.";
@@ -70,7 +70,10 @@ export class ConnectorConnections {
     return this.#links.get(id)?.server;
   }
 
-  /** Completes when it is connected or has failed, which its state tells. `isLost`: it was connected before we started. */
+  /**
+   * Connects to a server. Resolves when this has succeeded or failed, which is then in its state. `isLost` means that
+   * it was connected before this backend started.
+   */
   connect(backend: Backend, id: string, isLost = false): Promise<void> {
     const link = this.#links.get(id);
     if (link && link.state.status !== "connection_failed") return link.settled;
@@ -131,7 +134,10 @@ export class ConnectorConnections {
     }
   }
 
-  /** Whether a login would mend what a call failed of. Pages offer it then, and what works without stays there. */
+  /**
+   * Returns whether a call has failed because of a missing login. Pages offer the login in this case, and the tools
+   * that work without one stay available.
+   */
   async wantsLogin(backend: Backend, id: string, error: unknown): Promise<boolean> {
     if (!isUnauthorized(error) || !this.loginDemands.has(id)) return false;
     const link = this.#links.get(id);
@@ -141,7 +147,7 @@ export class ConnectorConnections {
     return true;
   }
 
-  /** Unless another call has found out before, and it is being connected again. */
+  /** Ends a lost connection, unless another call has already noticed this and the server is being connected again. */
   async giveUp(id: string, server: McpServer): Promise<void> {
     const link = this.#links.get(id);
     if (link?.server !== server) return;
@@ -175,7 +181,7 @@ export class ConnectorConnections {
 
   #open(backend: Backend, id: string, isLost: boolean): Promise<void> {
     const attempt = new AbortController();
-    // The attempt looks for its link, so it begins when that is there.
+    // The attempt uses its own entry in the list, so it begins after that was added.
     const settled = Promise.resolve().then(() => this.#attempt(backend, id, link));
     const link: Link = { attempt, settled, state: { status: "connecting", statusMessage: null }, isLost };
     this.#links.set(id, link);
@@ -244,7 +250,8 @@ export function publishConnectors(backend: Backend): void {
 /** Connects in the background to the servers that were connected when the backend stopped. */
 export function connectWanted(backend: Backend): void {
   for (const { id, isWanted, toolCount } of allConnectors(backend)) {
-    // The network may not be there yet.
+    // The network may not be available yet. A server that worked before then counts as lost, and is connected again
+    // later.
     if (isWanted) void ended(backend.connectors.connect(backend, id, toolCount > 0));
   }
 }

@@ -33,7 +33,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Decides what waits for the person's leave, and gives what they were shown. */
+/** Answers the next question for permission, and returns what the person was shown. */
 async function answerNext(client: Client, granted: boolean, scope: "once" | "global") {
   const { requestId, context } = await until(async () => {
     const [request] = (await client.call("pendingAuthorizations", {})).pending;
@@ -355,7 +355,7 @@ test.each([
   expect(await run(call)).toEqual(["You are a guest"]);
 });
 
-/** `answers` is JavaScript: what each tool answers. "wait" never does. */
+/** A server whose tools have these answers, which are written as JavaScript. The answer "wait" never arrives. */
 function officeProgram(answers: string): McpConnectorInput {
   const server = `const answers = { wait: {}, ...${answers} };
   const tools = Object.keys(answers).map((name) => ({ name, inputSchema: { type: "object" } }));

@@ -1,8 +1,11 @@
-/** Keys and tokens among a connector's values. People seldom mark what they import, and otherwise mark too much, so the name tells. */
+/**
+ * Finds keys and tokens among the values of a connector. People rarely mark them, or mark too many, so they are
+ * recognised by their names.
+ */
 import type { StoredConnector } from "./records.ts";
 
 const CREDENTIAL = /key|token|secret|passw|pwd|auth|credential|cookie/i;
-/** Anything shorter would take ordinary words away. */
+/** The minimum length of values that are hidden. Shorter ones could be ordinary words. */
 const MIN_HIDDEN_LENGTH = 8;
 
 export function isCredential(name: string): boolean {

@@ -1,4 +1,7 @@
-/** `spawn` that also finds what Windows runs through `cmd.exe`, such as `npx`, and quotes its arguments for that. */
+/**
+ * Type declarations for a `spawn` that also works for commands which Windows runs with `cmd.exe`, such as `npx`, and
+ * quotes their arguments accordingly.
+ */
 declare module "cross-spawn" {
   import type {
     ChildProcessWithoutNullStreams,

@@ -1,4 +1,4 @@
-/** A tool called by hand, to see what it answers. */
+/** Calls a tool by hand, to check its answer. */
 import type { JsonObject } from "../../ai-core/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

@@ -1,4 +1,4 @@
-/** Why a server can't be reached, in a sentence for people. */
+/** Explains to people why a server can't be reached. */
 import { redactSensitiveText } from "../../ai-core/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
@@ -9,7 +9,7 @@ const REQUEST_TIMED_OUT = -32001;
 const CONNECTION_CLOSED = -32000;
 
 export class ConnectionFailure extends Error {
-  /** A server of the protocol's first days knows nothing of what it was asked. */
+  /** Whether the server may only support the first version of the protocol. */
   readonly mayBeOlderServer: boolean;
   /** The server requires a login. */
   readonly isUnauthorized: boolean;
@@ -20,7 +20,10 @@ export class ConnectionFailure extends Error {
     this.isUnauthorized = status === 401;
   }
 
-  /** `complaint` is what the server's program said of its trouble. None of the `secrets` gets into the message. */
+  /**
+   * Creates a failure. `complaint` is the error output of the server's program. The message contains none of the
+   * `secrets`.
+   */
   static of(error: unknown, complaint: string, secrets: readonly string[]): ConnectionFailure {
     const status = errorStatus(error);
     const told = tidied(complaint || detailOf(error), secrets);
@@ -44,20 +47,23 @@ function withDetail(sentence: string, told: string): string {
   return told ? `${sentence}：${told}` : sentence;
 }
 
-/** An HTTP status, or a negative number of the protocol's own. */
+/** The HTTP status, or a negative number for an error of the protocol. */
 function errorStatus(error: unknown): number | undefined {
   if (!(error instanceof Error)) return undefined;
   if (error.constructor.name === "UnauthorizedError") return 401;
   return "code" in error && typeof error.code === "number" ? error.code : undefined;
 }
 
-/** A server that was restarted knows nothing of the session, and did nothing. Some say so with a 400. */
+/**
+ * Whether a server doesn't know the session after a restart, and so hasn't done anything. Some report this with status
+ * 400.
+ */
 export function isForgotten(error: unknown): boolean {
   const status = errorStatus(error);
   return status === 404 || (status === 400 && /session/i.test(errorMessage(error)));
 }
 
-/** The server is gone, as opposed to one that refuses, takes too long, or answers nonsense. */
+/** Whether the server is no longer there, as opposed to one that refuses, is slow or gives invalid answers. */
 export function isBroken(error: unknown): boolean {
   const status = errorStatus(error);
   if (status === undefined) return !(error instanceof Error && error.name.endsWith("ZodError"));
@@ -69,7 +75,7 @@ export function isLate(error: unknown): boolean {
   return errorStatus(error) === REQUEST_TIMED_OUT;
 }
 
-/** The server wants to know who asks, or that the person allows more than they did. */
+/** Whether the server requires a login, or further permissions of the user. */
 export function isUnauthorized(error: unknown): boolean {
   const status = errorStatus(error);
   return status === 401 || status === 403;
@@ -84,7 +90,7 @@ function detailOf(error: unknown): string {
   return errorMessage(first) || (errorCode(first) ?? "");
 }
 
-/** Shortens an output to its end, where programs report what has gone wrong. */
+/** The end of an output, where programs usually report errors. */
 function tidied(text: string, secrets: readonly string[]): string {
   const hidden = secrets.reduce((shown, secret) => shown.replaceAll(secret, "••••"), text);
   // biome-ignore lint/suspicious/noControlCharactersInRegex: programs colour what they write.

@@ -1,4 +1,4 @@
-/** The JSON that MCP clients share, in which people pass servers on to each other. */
+/** Reads the configurations of MCP servers that people exchange, in the JSON format that many clients use. */
 import { z } from "zod";
 import {
   type ConfigItem,
@@ -11,7 +11,7 @@ import { isRecord } from "../../shared/index.ts";
 import { refuse } from "../base/index.ts";
 import { isCredential } from "./credentials.ts";
 
-/** A text. Some configurations have numbers and booleans in its place. */
+/** A text. Some configurations have numbers or booleans instead. */
 const Word = z.union([z.string(), z.number(), z.boolean()]).transform(String);
 
 const ServerSchema = z.object({

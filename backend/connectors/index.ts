@@ -1,4 +1,4 @@
-/** MCP servers of the person's: their connections, and the tools that they bring. */
+/** The person's MCP servers, their connections and their tools. */
 export { ConnectorConnections, connectWanted } from "./connections.ts";
 export { programEnvironment } from "./program-environment.ts";
 export { allConnectors } from "./records.ts";

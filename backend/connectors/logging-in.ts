@@ -1,4 +1,6 @@
-/** A login at a server: the person agrees in their browser, which then comes back to a port that waits for it. */
+/**
+ * Handles logins at servers. The person agrees in the browser, which then opens a local port that is waiting for it.
+ */
 import { timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -17,7 +19,7 @@ export function mayLogIn({ transport, headers }: StoredConnector): boolean {
   return transport === "http" && !headers.some(({ key }) => key.toLowerCase() === "authorization");
 }
 
-/** Whether the server that refused has a login on which any program can send people. */
+/** Whether the server that refused a request supports logins for any program. */
 export async function offersLogin(backend: Backend, connector: StoredConnector | undefined): Promise<boolean> {
   if (!connector?.url || !mayLogIn(connector)) return false;
   const { discoverOAuthServerInfo } = await import("@modelcontextprotocol/sdk/client/auth.js");
@@ -30,7 +32,10 @@ export async function offersLogin(backend: Backend, connector: StoredConnector |
   return withDeadline(found, DISCOVERY_MS, () => false);
 }
 
-/** Returns the page on which the person agrees. The connector connects by itself once they have. */
+/**
+ * Begins a login, and returns the page on which the person can agree. The connector is connected automatically
+ * afterwards.
+ */
 export async function beginLogin(backend: Backend, id: string): Promise<{ url: string }> {
   const { url: address, transport } = connectorById(backend, id);
   if (transport !== "http" || !address) return refuse("CONNECTOR_INVALID", { error: NO_LOGIN });
@@ -63,7 +68,7 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
     ...(resourceMetadataUrl && { resourceMetadataUrl }),
     ...(scope && { scope }),
   };
-  // The server is not asked itself: many let anyone connect, and want the login only for what their tools do.
+  // The server itself isn't asked, since many allow connections without a login and only require one for their tools.
   await auth(login, asked).catch((error) => logFailure("beginning a login", error));
   if (!login.pageUrl || !/^https?:$/.test(login.pageUrl.protocol)) {
     stop();

@@ -21,24 +21,27 @@ const MAX_PAGES = 100;
 export interface McpServer {
   readonly tools: readonly ConnectorTool[];
   call(name: string, input: JsonObject, signal?: AbortSignal): Promise<CallToolResult>;
-  /** Takes the keys that it was given out of what it says. */
+  /** Removes the connector's keys from answers. */
   readonly hideKeys: (text: string) => string;
   close(): Promise<void>;
 }
 
 interface Events {
-  /** The server went away by itself. */
+  /** Called when the server has closed the connection. */
   onLost(): void;
   onToolsChanged(): void;
 }
 
 interface ConnectionAttempt {
   readonly transport: Transport;
-  /** The last error output of the program. */
+  /** Returns the last error output of the program. */
   readonly complaint: () => string;
 }
 
-/** `connector` comes with its secrets, and `login` with the person's login there, if there is one. What goes wrong is thrown as a `ConnectionFailure`. */
+/**
+ * Connects to a server. `connector` includes its secrets, and `login` is the person's login, if there is one. Errors
+ * are thrown as a `ConnectionFailure`.
+ */
 export async function openServer(
   backend: Backend,
   guard: OrphanGuard,
@@ -170,7 +173,7 @@ async function listTools(client: Client, patience: Patience): Promise<ConnectorT
     const page = await stoppable(patience.signal, (signal) =>
       client.request({ method: "tools/list", params }, ListToolsResultSchema, { ...patience, signal }),
     );
-    // A call that only begins a task, and has to ask for the outcome, is not among what we can do.
+    // Tools that only start a task and require asking for its result aren't supported.
     const callable = page.tools.filter(({ execution }) => execution?.taskSupport !== "required");
     for (const tool of callable) tools.set(tool.name, toolOf(tool));
     cursor = page.nextCursor;
@@ -204,7 +207,10 @@ async function callTool(client: Client, name: string, input: JsonObject, patienc
   );
 }
 
-/** The protocol's client listens to a signal for ever, and would withdraw what was answered long ago. */
+/**
+ * Runs a request that can be cancelled. The protocol's client never removes its listener from a signal, and would
+ * cancel requests that were answered long ago.
+ */
 async function stoppable<T>(signal: AbortSignal | undefined, ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
   signal?.throwIfAborted();
   const own = new AbortController();

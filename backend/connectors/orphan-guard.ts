@@ -1,12 +1,15 @@
 /**
- * Ends the programs of connectors when the backend was killed. Most end by themselves when their input does, but some don't,
- * and then nobody else would. A small process of its own waits for that, and knows which they are.
+ * Ends the programs of connectors if the backend was killed. Most end themselves when their input closes, but some
+ * don't. A small separate process waits for the backend's end, and has a list of these programs.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { logFailure } from "../base/index.ts";
 import { programEnvironment } from "./program-environment.ts";
 
-/** Given to Node as text, so that it runs from the sources and from the built program alike. */
+/**
+ * The code of this process. It is passed to Node as text, so that it works both from the sources and in the built
+ * program.
+ */
 const GUARD = `
 const { spawnSync } = require("node:child_process");
 const running = new Set();
@@ -25,7 +28,7 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {
 export class OrphanGuard {
   #process: ChildProcess | undefined;
 
-  /** Returns what to call when the program has ended. */
+  /** Adds a program. Returns a function to call when it has ended. */
   watch(pid: number): () => void {
     this.#process ??= this.#start();
     this.#tell(`+${pid}`);

@@ -49,7 +49,10 @@ export function programEnvironment(own: Readonly<Record<string, string>>): Recor
   return { ...inherited, PATH: searchPath(process.env), ...own };
 }
 
-/** A program that was started from the desktop doesn't see what a terminal's profile adds, such as `npx` and `uvx`. */
+/**
+ * The search path. A program that was started from the desktop doesn't have the folders from a terminal's profile,
+ * which are needed for `npx` and `uvx`.
+ */
 function searchPath({ PATH = "", Path = PATH }: NodeJS.ProcessEnv): string {
   const usual =
     process.platform === "win32"

@@ -1,16 +1,16 @@
-/** Files that a connector's tool answers, kept where the agent and the person find them. */
+/** Stores files from the answers of connectors' tools, so that agents and people can find them. */
 import { mkdir, writeFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { errorCode } from "../../shared/index.ts";
 import { liesIn, noteMade, pathFrom, realLocation, safeFileName } from "../files/index.ts";
 import type { TurnContext } from "../tools/index.ts";
 
-/** Returns the path from the project folder. */
+/** Stores a file. Returns its path relative to the project folder. */
 export type KeepFile = (name: string, bytes: Uint8Array) => Promise<string>;
 
 /**
- * Stores the files that a tool answers. Files that it has made are results; others, such as pictures of a web page, are
- * kept apart from those.
+ * Returns a function that stores such files. Those that a tool has created are results. Others, such as pictures of a
+ * web page, are stored separately.
  */
 export function keepingFiles({ backend, thread, written }: TurnContext, isResult: boolean): KeepFile {
   return async (name, bytes) => {

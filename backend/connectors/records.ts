@@ -1,4 +1,4 @@
-/** The person's connectors in the store. Their secrets lie with the providers' keys. */
+/** Stores the person's connectors. Their secrets are stored together with the providers' keys. */
 import type {
   ConfigItem,
   ConnectorAuthKind,
@@ -23,11 +23,11 @@ export interface StoredConnector {
   readonly command: string | null;
   readonly args: readonly string[];
   readonly url: string | null;
-  /** The environment, without the values of sensitive items. The same holds for the headers. */
+  /** The environment variables without sensitive values. The same applies to the headers. */
   readonly env: readonly ConfigItem[];
   readonly headers: readonly ConfigItem[];
   readonly enabled: boolean;
-  /** The person wants it connected, also after a restart. */
+  /** Whether the person wants the connector to be connected, including after a restart. */
   readonly isWanted: boolean;
   readonly toolCount: number;
   readonly lastCheckedAt: number;
@@ -35,7 +35,7 @@ export interface StoredConnector {
   readonly updatedAt: number;
 }
 
-/** Oldest first. */
+/** The connectors, with the oldest first. */
 export function allConnectors({ store }: Backend): StoredConnector[] {
   return store.records("SELECT record FROM connectors ORDER BY position");
 }
@@ -80,7 +80,7 @@ function readSecrets(keys: UnlockedKeys, id: string): ConnectorSecrets {
   return JSON.parse(keys.read(secretsRef(id)) ?? "{}");
 }
 
-/** Takes the sensitive values out of the record, and puts them where secrets are kept. */
+/** Stores a connector. Its sensitive values are removed from the record and stored with the keys. */
 export function saveWithSecrets(backend: Backend, keys: UnlockedKeys, connector: StoredConnector): void {
   const secrets: Record<string, string> = {};
   const withoutSecrets = (field: Field) =>
@@ -129,7 +129,7 @@ export function forPages(
     args: [...connector.args],
     env: [...connector.env],
     headers: [...connector.headers],
-    // The address changes with the icon, so that pages ask again.
+    // The address changes with the icon, so that pages request it again.
     iconUrl: iconChangedAt ? `/api/mcp-connectors/${connector.id}/icon?at=${iconChangedAt}` : "",
     customIcon: Boolean(iconChangedAt),
     credentialState: needsLogin ? "authorization_required" : credentialStateOf(keys, connector),

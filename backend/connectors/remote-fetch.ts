@@ -1,4 +1,7 @@
-/** The way to a server at an address, by way of the person's proxy. It may be on this computer or in the office's network. */
+/**
+ * Sends requests to connectors' servers with the person's proxy. These can be on this computer or in the office's
+ * network.
+ */
 
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
@@ -17,7 +20,7 @@ export class RemoteAddressError extends CodedError<"REMOTE_ADDRESS"> {
   }
 }
 
-/** No server of a person's is there, but in a cloud the keys of the machine are. */
+/** The refused addresses. Nobody has a connector's server there, but in a cloud, they give out the computer's keys. */
 const NO_SERVERS = new BlockList();
 NO_SERVERS.addSubnet("169.254.0.0", 16, "ipv4");
 NO_SERVERS.addSubnet("224.0.0.0", 3, "ipv4");
@@ -40,7 +43,10 @@ export function checkAddress(address: string): URL {
 
 let directAgent: Agent | undefined;
 
-/** A tool may work for as long as its connector allows, and a server may have nothing to tell for hours. */
+/**
+ * There is no time limit here, since a tool can take as long as its connector allows, and a server may send nothing for
+ * hours.
+ */
 async function direct(): Promise<Agent> {
   const { Agent } = await loadUndici();
   directAgent ??= new Agent({
@@ -63,13 +69,13 @@ export function remoteFetch(backend: Backend): FetchLike {
     let url = first;
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       const dispatcher = (await proxyAgentFor(backend, url)) ?? (await direct());
-      // Any header may be a key, and was given for one server.
+      // Any header can contain a key, so they are only sent to the server for which they were entered.
       const known = isSameServer(first, url) ? new Headers(headers) : withoutKeys(new Headers(headers));
       const response = await undici.fetch(url, { ...request, headers: [...known], dispatcher });
       const next = response.headers.get("location");
       // Only 303 changes the method. Browsers also do that for 301, but it doesn't make sense for this protocol.
       const isMoved = [301, 302, 307, 308, method === "GET" ? 303 : 0].includes(response.status);
-      // The form of a login holds its keys.
+      // The form of a login contains keys, so it isn't sent anywhere else.
       if (!next || !isMoved || body instanceof URLSearchParams) return measured(response);
       await response.body?.cancel();
       url = checkAddress(URL.canParse(next, url) ? new URL(next, url).href : next);
@@ -84,7 +90,7 @@ export interface LoginDemand {
   readonly scope?: string | undefined;
 }
 
-/** `onDemand` hears of refusals that a login would mend. */
+/** Reports refusals that a login would solve to `onDemand`. */
 export function hearingDemands(fetch: FetchLike, onDemand: (demand: LoginDemand) => void): FetchLike {
   return async (address, options) => {
     const response = await fetch(address, options);
@@ -108,7 +114,7 @@ function withoutKeys(headers: Headers): Headers {
   return new Headers([...headers].filter(([name]) => plain.includes(name)));
 }
 
-/** A message is a line of an event stream, or else the whole answer. */
+/** Limits the size of an answer. A message is a line of an event stream, or else the whole answer. */
 function measured({ status, headers, body }: ServerResponse): Response {
   const isStream = headers.get("content-type")?.includes("text/event-stream");
   const lines = new WholeLines();
@@ -125,7 +131,7 @@ function measured({ status, headers, body }: ServerResponse): Response {
   return new Response(stream?.pipeThrough(measure) ?? null, { status, headers: [...headers] });
 }
 
-/** The protocol and its logins send texts only. */
+/** The text of a request's body. The protocol and its logins only send texts. */
 function textOf(body: BodyInit | null | undefined): string | null {
   return body === null || body === undefined ? null : String(body);
 }

@@ -11,10 +11,13 @@ import { beginLogin } from "./logging-in.ts";
 import { allConnectors, connectorById, noteOnConnector, removeConnector } from "./records.ts";
 import { forgetLeaveFor } from "./tool-places.ts";
 
-/** A program that is fetched at its first start takes longer. Pages hear how it went. */
+/**
+ * How long a request waits for a connection. Programs that are downloaded at their first start take longer, and pages
+ * are notified of the result later.
+ */
 const CONNECTING_MS = 8000;
 
-/** Returns how it stands when it is connected, has failed, or takes its time. */
+/** Waits for a connection, and returns its state when it has succeeded, has failed or takes too long. */
 async function connected(backend: Backend, id: string) {
   noteOnConnector(backend, id, { isWanted: true });
   await withDeadline(backend.connectors.connect(backend, id), CONNECTING_MS, () => {});

@@ -1,4 +1,7 @@
-/** The person's login at a server that asks for one, as the protocol's client wants it. It lies with the providers' keys. */
+/**
+ * The person's login at a server, in the form that the protocol's client requires. It is stored with the providers'
+ * keys.
+ */
 import { randomBytes } from "node:crypto";
 import type { OAuthClientProvider } from "@modelcontextprotocol/sdk/client/auth.js";
 import type {
@@ -41,7 +44,7 @@ export class ServerLogin implements OAuthClientProvider {
     return stored ? new ServerLogin(keys, connectorId, "http://127.0.0.1/", JSON.parse(stored)) : undefined;
   }
 
-  /** The person's browser comes back to `redirectUrl`, under which we are made known anew. */
+  /** Begins a login. The browser returns to `redirectUrl`, with which we are registered at the server again. */
   static begun(keys: UnlockedKeys, connectorId: string, redirectUrl: string): ServerLogin {
     return new ServerLogin(keys, connectorId, redirectUrl, {});
   }
@@ -95,7 +98,7 @@ export class ServerLogin implements OAuthClientProvider {
     else if (scope === "tokens") this.#change(client ? { client } : {});
   }
 
-  /** A login that was only begun leaves an earlier one as it was. */
+  /** Changes the login. An unfinished one doesn't replace an earlier login. */
   #change(login: StoredLogin): void {
     this.#login = login;
     if (login.tokens) this.#keys.keep(this.#ref, JSON.stringify(login));

@@ -1,4 +1,4 @@
-/** A server that is a program on this computer, spoken to over its standard input and output. */
+/** A connection to a server that runs as a program on this computer, by its standard input and output. */
 import { type ChildProcessWithoutNullStreams, spawn as nodeSpawn } from "node:child_process";
 import { homedir } from "node:os";
 import { deserializeMessage, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
@@ -16,7 +16,7 @@ interface Program {
   readonly env: Readonly<Record<string, string>>;
 }
 
-/** How long the program has to exit by itself, and again after it has been asked to. */
+/** How long the program has to exit itself, and then again after it was asked to. */
 const PATIENCE_MS = 800;
 const COMPLAINT_LENGTH = 2000;
 const HAS_GROUPS = process.platform !== "win32";
@@ -25,7 +25,7 @@ export class StdioTransport implements Transport {
   onclose?: () => void;
   onerror?: (error: Error) => void;
   onmessage?: (message: JSONRPCMessage) => void;
-  /** The end of what it has written to its standard error. */
+  /** The end of the program's error output. */
   complaint = "";
   readonly #program: Program;
   readonly #guard: OrphanGuard;
@@ -46,7 +46,7 @@ export class StdioTransport implements Transport {
     const { command, args, env } = this.#program;
     const started = deferred();
     const surroundings = { env: programEnvironment(env), cwd: homedir() };
-    // Windows would start its shell for a missing command, and that complains in the system's language and code page.
+    // For a missing command, Windows would start its shell, whose error is in the system's language and encoding.
     if (process.platform === "win32" && !spawn._parse(command, args, surroundings).file)
       return Promise.reject(Object.assign(new Error(`${command} was not found`), { code: "ENOENT" }));
     // The program gets a process group, so that all of its children can be ended with it.
@@ -125,6 +125,6 @@ function endGroup(pid: number, signal: NodeJS.Signals): void {
   try {
     process.kill(-pid, signal);
   } catch {
-    // All of them have ended.
+    // All processes have already ended.
   }
 }

@@ -19,11 +19,11 @@ interface Receiver {
   readonly name: string;
   readonly hideKeys: (text: string) => string;
   readonly keep: KeepFile;
-  /** The model gets no more. */
+  /** The maximum size of an answer for the model. */
   readonly maxBytes: number;
 }
 
-/** A tool's refusal is thrown, in its own words. */
+/** Converts an answer. If the tool has refused the call, its message is thrown. */
 export async function toolResultOf(
   { content, structuredContent, isError }: CallToolResult,
   { name, hideKeys, keep, maxBytes }: Receiver,

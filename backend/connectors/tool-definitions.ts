@@ -41,7 +41,7 @@ export function definitionOf(name: string, tool: ConnectorTool): Definition {
 
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
-/** An argument may have a Chinese name, for one. */
+/** Replaces the names of arguments that not all providers accept, such as Chinese ones. */
 function withPlainNames(schema: JsonObject): { schema: JsonObject; ownNames: ReadonlyMap<string, string> } {
   const ownNames = new Map<string, string>();
   const plainNames = new Map<string, string>();
@@ -72,7 +72,7 @@ function briefly(schema: JsonObject): JsonObject {
   return { type: "object", properties: Object.fromEntries(names), required };
 }
 
-/** A schema without its explanations. A property may well be called "title". */
+/** Removes the descriptions from a schema, but not properties with a name like "title". */
 function withoutWords(schema: JsonValue): JsonValue {
   if (Array.isArray(schema)) return schema.map(withoutWords);
   if (typeof schema !== "object" || schema === null) return schema;

@@ -1,4 +1,7 @@
-/** Names under which models call the tools of connectors. Providers allow few characters, and no two may be alike. */
+/**
+ * The names with which models call the tools of connectors. They must be unique, and providers only allow certain
+ * characters.
+ */
 import type { StoredConnector } from "./records.ts";
 
 const MAX_LENGTH = 64;
@@ -10,7 +13,10 @@ function plain(name: string): string {
 
 type Named = Pick<StoredConnector, "id" | "name">;
 
-/** The name is followed by two underscores and the tool's name. Some providers require a letter at the beginning. */
+/**
+ * A word for a connector's name. It is followed by two underscores and the tool's name. Some providers require a letter
+ * at the beginning.
+ */
 function wordOf({ name }: Named): string {
   const word = plain(name)
     .toLowerCase()
@@ -19,7 +25,7 @@ function wordOf({ name }: Named): string {
   return plain(word.slice(0, MAX_PREFIX_LENGTH));
 }
 
-/** The connector's own name where that tells it from the person's others. */
+/** The prefix for a connector's tools. This is its own name, unless another connector has a similar one. */
 export function prefixOf(connector: Named, all: readonly Named[]): string {
   const word = wordOf(connector);
   const isAlone = word !== "" && all.every((other) => other.id === connector.id || wordOf(other) !== word);

@@ -1,4 +1,4 @@
-/** A connector's tool, as the permissions for it are kept. */
+/** Identifies connectors' tools for the permissions that people give. */
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import { allConnectors } from "./records.ts";
@@ -12,14 +12,14 @@ export function placeOfConnector(connectorId: string): string {
 }
 
 /**
- * The place that stands for a tool in grants. It looks like a single name in a folder, however the server calls its
- * tool.
+ * The place that represents a tool in permissions. It looks like a single name in a folder, whatever the server calls
+ * the tool.
  */
 export function placeOfTool(connectorId: string, tool: string): string {
   return `${placeOfConnector(connectorId)}:${encodeURIComponent(tool)}`;
 }
 
-/** A tool's name as one short line, so that no server can word the question that people are asked. */
+/** A tool's name as a single short line, so that a server can't change the question to people. */
 export function shownName(tool: string): string {
   return shortly(tool.replace(/[\s\p{C}]+/gu, " "), MAX_NAME_LENGTH);
 }
@@ -29,14 +29,14 @@ export function toolInWords(connector: string, { name, title }: Pick<ConnectorTo
   return `${connector} · ${shownName(title ?? name.replace(/[_-]+/g, " "))}`;
 }
 
-/** The connector's tool behind a place, in words for people. */
+/** The tool of a connector for a place, with its name for people. */
 export function connectorToolAt(backend: Backend, place: string): string {
   const [, id, tool = ""] = place.split(":");
   const name = allConnectors(backend).find((connector) => connector.id === id)?.name ?? "";
   return `${name} · ${shownName(decodeURIComponent(tool))}`;
 }
 
-/** Drops the grants of a connector whose server has changed: the person had allowed another one. */
+/** Deletes the permissions for a connector if its server has changed, since they were given for another one. */
 export function forgetLeaveFor({ store }: Backend, connectorId: string): void {
   store.run("DELETE FROM grants WHERE substr(place, 1, length(?1)) = ?1", `${placeOfConnector(connectorId)}:`);
 }

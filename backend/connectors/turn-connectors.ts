@@ -1,4 +1,4 @@
-/** The connectors as one turn's agents have them. */
+/** The connectors in a turn. */
 import { z } from "zod";
 import { asObject, type JsonObject, type JsonValue } from "../../ai-core/index.ts";
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
@@ -16,8 +16,8 @@ import { namesOf, prefixOf } from "./tool-names.ts";
 import { placeOfTool, shownName, toolInWords } from "./tool-places.ts";
 
 /**
- * The greatest number of connectors' tools that are offered at once. More would take the conversation's room, and make
- * models choose badly. The model can ask for the others.
+ * The maximum number of connectors' tools that a model gets at once. More would leave less room for the conversation
+ * and make it choose worse. The model can ask for the others.
  */
 const MAX_TOOLS = 40;
 const MAX_DEFINITIONS_LENGTH = 40_000;
@@ -40,11 +40,14 @@ interface Service {
 
 export class TurnConnectors {
   readonly #backend: Backend;
-  /** A service that goes away during the turn is still named, and says so when it is called. */
+  /**
+   * The tools of services that were connected in this turn. If one disconnects, its tools are still listed, and calls
+   * return the reason.
+   */
   readonly #known = new Map<string, readonly ConnectorTool[]>();
   /** The tools' titles for people, by the names that models use. */
   readonly #titles = new Map<string, string>();
-  /** Names of tools, the latest last. */
+  /** The names of requested tools, with the latest at the end. */
   #askedFor: readonly string[] = [];
 
   constructor(backend: Backend) {
@@ -52,7 +55,7 @@ export class TurnConnectors {
     backend.connectors.revive(backend);
   }
 
-  /** Waits a little for services that are just being connected. Never fails. */
+  /** Waits a moment for services that are still connecting. Never fails. */
   async arrive(): Promise<void> {
     const connecting = this.#absent().filter(({ id }) => this.#backend.connectors.stateOf(id).status === "connecting");
     await waitForAll(
@@ -218,7 +221,10 @@ function missingIn(input: JsonObject, { required, properties }: JsonObject): str
     .map(([name]) => name);
 }
 
-/** A line for each field. A text of several lines stays quoted, so that none of them passes for a field. */
+/**
+ * The input with a line for each field. Texts with several lines are quoted, so that their lines don't look like
+ * fields.
+ */
 function inputInWords(input: JsonObject): string {
   const inWords = (value: unknown) =>
     typeof value === "string" && !/[\p{Cc}\u2028\u2029]/u.test(value) ? value : JSON.stringify(value, undefined, 2);
@@ -227,7 +233,10 @@ function inputInWords(input: JsonObject): string {
     .join("\n");
 }
 
-/** A tool that only reads may still read from any host, and tells it what an agent was talked into writing there. */
+/**
+ * Asks for the person's permission for the addresses and files in an input. Even a tool that only reads can send data
+ * to any host by its address.
+ */
 async function allowPlaces({ command, url }: StoredConnector, input: JsonObject, context: ToolContext): Promise<void> {
   const { addresses, files } = placesIn(input);
   for (const [host, named] of addresses) await authorize(context, "load-from-web", host, [...named].join("\n"));
@@ -244,7 +253,7 @@ async function callTool(
   context: ToolContext,
 ): Promise<ToolResult> {
   const { id, name } = connector;
-  // Nobody should be asked to allow what the service can only refuse.
+  // If required fields are missing, the person isn't asked, since the service would refuse the call anyway.
   const missing = missingIn(input, asObject(tool.inputSchema));
   if (missing.length > 0) throw new Error(`Nothing was sent. These arguments are missing: ${missing.join(", ")}`);
   const told = context.secrets.hideIn(input);

@@ -1,19 +1,19 @@
-/** Messages come as lines, and a long one in hundreds of pieces. */
+/** Splits a stream of messages into lines. A long message arrives in hundreds of pieces. */
 import { MIB } from "../../shared/index.ts";
 
-/** The greatest length of a single message. */
+/** The maximum length of a message. */
 const MAX_MESSAGE_LENGTH = 10 * MIB;
 const LINE_ENDS = [10, 13];
 
 /**
- * Holds back a line until it has ended. Whoever reads lines would else go through all that has come with each piece
- * more, which takes seconds for a few MB.
+ * Collects the pieces of a line until it is complete. Otherwise, the client would search all previous pieces again with
+ * each new one, which takes seconds for a few MB.
  */
 export class WholeLines {
   #begun: Uint8Array[] = [];
   #length = 0;
 
-  /** Returns the lines that have ended now. */
+  /** Adds bytes. Returns the lines that are complete now. */
   add(bytes: Uint8Array): Uint8Array | undefined {
     const end = 1 + Math.max(...LINE_ENDS.map((lineEnd) => bytes.lastIndexOf(lineEnd)));
     if (end === 0) {

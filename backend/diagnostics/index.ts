@@ -1,2 +1,2 @@
-/** Collects the data that help with a problem into one file. */
+/** Collects data about a problem in a single file. */
 export { DIAGNOSTICS_ROUTES } from "./routes.ts";

@@ -1,4 +1,4 @@
-/** The ends of the program's logs, without keys and tokens. */
+/** Reads the ends of the program's logs, without keys and tokens. */
 import { open, readdir, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostLogFolder } from "@quorvel/service-host";
@@ -35,14 +35,14 @@ async function readTail(path: string): Promise<string> {
     const bytes = Buffer.alloc(Math.min(size, TAIL_BYTES));
     const { bytesRead } = await file.read(bytes, 0, bytes.length, size - bytes.length);
     const text = bytes.toString("utf8", 0, bytesRead);
-    // The first line may begin in the middle of a key, which nothing would know as one.
+    // The first line is removed, since it may begin in the middle of a key, which wouldn't be recognised.
     return redactSensitiveText(size > bytes.length ? text.replace(/^.*\n?/, "") : text);
   } finally {
     await file.close();
   }
 }
 
-/** The latest of each name. */
+/** The latest log of each name. */
 export async function recentLogs({ dataRoot, projectRoot }: Settings): Promise<{ name: string; text: string }[]> {
   const { QUORVEL_LOG_DIR: chosen } = process.env;
   const folders = [chosen, join(dataRoot, "logs"), join(projectRoot, "logs"), hostLogFolder({ dataRoot })];

@@ -11,6 +11,6 @@ export const EDITION_ROUTES = {
     distributionId: settings.distributionId ?? LOCAL_POLICY.distributionId,
     ...readEditionNews(settings),
   }),
-  // Without the cloud, no newer version is known than the one that runs.
+  // Without the cloud, the running version is the latest known one.
   version: () => ({ curversion: manifest.version, lastversion: manifest.version, description: "" }),
 } satisfies Partial<Handlers>;

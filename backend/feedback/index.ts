@@ -1,3 +1,3 @@
-/** Votes on replies, and how far agents are told of them. */
+/** People's ratings of replies, and how agents learn of them. */
 export { FEEDBACK_ROUTES } from "./routes.ts";
 export { votesPrompt } from "./votes.ts";

@@ -24,7 +24,7 @@ export function feedbackOf(backend: Backend, threadId: string): Voted[] {
   return votedWhere(backend, "thread_id = ?", threadId);
 }
 
-/** In any conversation that is not in the trash. */
+/** The ratings of an agent's replies in all conversations, except for those in the trash. */
 function feedbackFor(backend: Backend, agentId: string): Voted[] {
   return votedWhere(
     backend,

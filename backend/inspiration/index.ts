@@ -1,2 +1,2 @@
-/** Ready-made requests, and what comes of them. */
+/** Ready-made requests with examples of their results. */
 export { INSPIRATION_ROUTES } from "./routes.ts";

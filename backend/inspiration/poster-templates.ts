@@ -1,6 +1,6 @@
 /**
- * The templates for posters, which are offered when one is requested and not in the gallery. Each has a preview of its
- * own.
+ * The templates for posters. They are offered when somebody requests a poster, but aren't in the gallery. Each has its
+ * own preview.
  */
 import type { InspirationTemplate, QuickAction } from "../../shared/conversation/index.ts";
 

@@ -4,7 +4,7 @@ import type { Handlers } from "../base/index.ts";
 import { POSTER_TEMPLATES, POSTERS } from "./poster-templates.ts";
 import { listTemplates } from "./templates.ts";
 
-/** The names of the kinds of results, whatever the template says. */
+/** The names for the kinds of results, which don't depend on the template. */
 const NAMES: Readonly<Record<ProductType, string>> = {
   ppt: "PPT 幻灯片 演示文稿",
   xlsx: "Excel 电子表格",

@@ -1,6 +1,6 @@
 /**
- * The gallery's ready-made requests. A blank that nobody touches says its label, and one for files nothing, so each
- * prompt reads well as it stands. What comes of one is made by `scripts/examples/`, under the same id.
+ * The ready-made requests in the gallery. An unchanged field has its label as the text, and one for files is left out,
+ * so that each prompt makes sense without any input. `scripts/examples/` creates the results, with the same ids.
  */
 import type { INSPIRATION_CATEGORIES, ProductType } from "../../shared/conversation/index.ts";
 

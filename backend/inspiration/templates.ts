@@ -42,7 +42,7 @@ export async function listTemplates(backend: Backend): Promise<InspirationTempla
   });
 }
 
-/** A team that the person has deleted leaves the work to the assistant too. */
+/** The agent for a template. If the person has deleted its team, this is the assistant. */
 function memberOf(backend: Backend, agentId = DEFAULT_AGENT_ID): TemplateMember {
   const { id, displayName: name, avatar: icon } = findAgent(backend, agentId) ?? agentById(backend, DEFAULT_AGENT_ID);
   return { id, name, icon };
@@ -50,10 +50,7 @@ function memberOf(backend: Backend, agentId = DEFAULT_AGENT_ID): TemplateMember 
 
 type Shown = Pick<InspirationTemplate, "products" | "cover">;
 
-/**
- * Reads the examples that the build has made of the templates' results. Without a build there are none, which is no
- * failure.
- */
+/** Reads the examples of the templates' results. They are created by the build, and without one there are none. */
 async function readExamples({ settings: { examplesFolder } }: Backend): Promise<Map<string, Example>> {
   const text = examplesFolder && (await unlessMissing(readFile(join(examplesFolder, "examples.json"), "utf8")));
   return new Map(text ? Object.entries(z.record(z.string(), ExampleSchema).parse(JSON.parse(text))) : []);

@@ -13,7 +13,7 @@ declare module "../base/state.ts" {
 }
 
 interface Asked extends AuthorizationRequest {
-  /** Whether the person still has to be asked. Pages get none of it. */
+  /** Tells whether the person still has to be asked. This field isn't sent to pages. */
   readonly isOpen: () => boolean;
 }
 type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
@@ -29,10 +29,13 @@ const REASONS: Record<Deed, string> = {
   unschedule: "这个任务以后不会再自动运行。",
 };
 
-/** The person, or what they have decided for good, is against it. */
+/** The person, or one of their permanent decisions, doesn't allow something. */
 export class NotAllowed extends Error {}
 
-/** Fails unless the person allows it. `path` is absolute, or a connector's tool; people are shown the `context`. */
+/**
+ * Asks for a permission, and throws if the person refuses. `path` is absolute, or stands for a connector's tool. People
+ * are shown the `context`.
+ */
 export async function authorize(asker: Asker, deed: Deed, path: string, context = path): Promise<void> {
   const { backend, thread, decisions } = asker;
   const [subject] = context.split("\n", 1);
@@ -61,7 +64,8 @@ export async function authorize(asker: Asker, deed: Deed, path: string, context 
   const { granted, scope } = decision;
   if (!granted) decisions.set(question, "refused");
   else if (scope !== "once") keepGrant(backend, scope === "thread" ? thread.id : null, deed, place);
-  // A file is read in pieces and written in several steps. Each call of a connector's tool does something anew.
+  // The answer is remembered, since a file is read and written in several steps. For a connector's tool, each call is a
+  // separate action.
   else if (deed !== "use-connector") decisions.set(question, "allowed");
   withdrawSettled(backend);
   if (!granted) throw new NotAllowed(refusal);

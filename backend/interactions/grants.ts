@@ -1,4 +1,4 @@
-/** Leave that the person has given for longer than once. */
+/** The permissions that people have given for more than one action. */
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
@@ -18,10 +18,13 @@ export const DEEDS = {
 };
 export type Deed = keyof typeof DEEDS;
 
-/** Overwriting is about project folders, of which each thread has another. One of the person's own counts by itself. */
+/**
+ * The place for permissions to overwrite files in project folders. These are different for each thread, but a folder of
+ * the person's own is a place of its own.
+ */
 const IN_PROJECTS = "";
 
-/** A drive that is plugged in, on systems without drive letters. */
+/** Matches a mounted drive on systems without drive letters. */
 const MOUNTED_DRIVE = /^\/(Volumes|mnt|media\/[^/]+|run\/media\/[^/]+)\/[^/]+$/;
 
 export interface Reach {

@@ -1,4 +1,4 @@
-/** What a turn asks the person for: permissions, answers, secrets. */
+/** Asks the person for permissions, answers and secrets during a turn. */
 export { authorize, NotAllowed, withdrawSettled } from "./authorizations.ts";
 export { allowsWebHost, DEEDS, type Deed, isWide, keepGrant } from "./grants.ts";
 export { answerByMessage, askQuestions } from "./questions.ts";

@@ -17,7 +17,7 @@ async function first<Request>(list: () => Promise<{ pending: Request[] }>): Prom
 
 const nextQuestion = (client: Client) => first(() => client.call("pendingQuestions", {}));
 
-/** Returns the path that was asked about. */
+/** Answers a question for permission. Returns the path in it. */
 async function decide(client: Client, granted: boolean, scope: AuthorizationAnswer["scope"]) {
   const { requestId, context } = await first(() => client.call("pendingAuthorizations", {}));
   const answer = () => client.call("answerAuthorization", { body: { requestId, granted, scope } });
@@ -112,7 +112,7 @@ test("leave to reach outside covers one deed in one folder, also through a link"
   expect(await decide(client, true, "thread")).toBe(join(outside, "shared", "a"));
   expect(await decide(client, false, "once")).toBe(join(outside, "secret"));
   expect(await decide(client, false, "once")).toBe(join(outside, "shared", "new", "c"));
-  // A refusal holds for the reply, under whatever name the file is reached.
+  // A refusal applies to the whole reply, whichever path is used for the file.
   const refused = expect.stringContaining("refused");
   expect(await outputs()).toEqual(["text of shared/a", "text of shared/b", refused, refused, refused]);
   expect(readdirSync(join(outside, "shared"))).toEqual(["a", "b"]);

@@ -1,4 +1,7 @@
-/** Questions to the person. Left alone they are skipped after a while, so that work goes on when nobody is there. */
+/**
+ * Asks the person questions. Without an answer, they are skipped after a while, so that the work continues if nobody is
+ * there.
+ */
 import {
   type AskUserQuestionRecord,
   QUESTION_COUNTDOWN_MS,
@@ -19,14 +22,14 @@ declare module "../base/state.ts" {
 
 interface Answered {
   readonly answers: readonly QuestionAnswer[];
-  /** The person has said more, or all of it, in a message that the agent gets next. */
+  /** Whether the person has answered by a message, which the agent gets next. */
   readonly isByMessage?: boolean;
 }
 
 type Outcome = Answered | "timed_out";
 type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
 
-/** `outlineOf`: the reply whose outline the one question is about. */
+/** Asks questions. `outlineOf` is the reply whose outline a single question is about. */
 export async function askQuestions(asker: Asker, questions: Question[], outlineOf?: string): Promise<Outcome> {
   const { backend, signal } = asker;
   const { questionCountdownMs = QUESTION_COUNTDOWN_MS } = backend.settings;
@@ -56,7 +59,7 @@ export async function askQuestions(asker: Asker, questions: Question[], outlineO
   return outcome ?? { answers: [] };
 }
 
-/** `answers`: what the person had picked before they wrote the message. */
+/** Answers questions by a message. `answers` has the options that the person selected before. */
 export function answerByMessage({ questions }: Backend, threadId: string, answers: readonly QuestionAnswer[]): void {
   for (const { request, settle } of questions.values()) {
     if (request.threadId === threadId) settle({ answers, isByMessage: true });

@@ -13,7 +13,7 @@ declare module "../base/state.ts" {
 
 export type Secrets = Readonly<Record<string, string>>;
 
-/** Anything shorter would take ordinary words away. */
+/** The minimum length of values that are hidden. Shorter ones could be ordinary words. */
 const MIN_HIDDEN_LENGTH = 4;
 
 export class TurnSecrets {
@@ -38,7 +38,10 @@ export class TurnSecrets {
     return withTexts(input, reveal);
   }
 
-  /** Thinking can't be changed, since its provider has signed it. Later turns do without. */
+  /**
+   * Removes the thoughts that contain a secret. They can't be changed, since their provider has signed them, and later
+   * turns don't need them.
+   */
   withoutThoughts(messages: readonly AgentMessage[]): AgentMessage[] {
     return messages.map((message) => {
       if (message.role !== "assistant" || !message.thoughts?.some(({ text }) => this.hide(text) !== text))
@@ -48,7 +51,7 @@ export class TurnSecrets {
     });
   }
 
-  /** The way to the model and back. */
+  /** Wraps the connection to a model, so that secrets are replaced in both directions. */
   around(transport: AgentTransport): AgentTransport {
     return {
       stream: (request, callbacks) => {
@@ -83,7 +86,7 @@ export class TurnSecrets {
     };
   }
 
-  /** The longest first, since one may hold another. */
+  /** The secrets, sorted by length with the longest first, since one may contain another. */
   #hidden(): [name: string, value: string][] {
     return [...this.#values]
       .filter(([, value]) => value.length >= MIN_HIDDEN_LENGTH)
@@ -96,7 +99,10 @@ export class TurnSecrets {
     return `\n\nThe person typed these secrets into a form. You know them for this answer only. Use them for what was asked, and never repeat them.\n${lines.join("\n")}`;
   }
 
-  /** A secret may come in pieces, so an end that could begin one waits for the rest. */
+  /**
+   * Replaces secrets in a streamed text. One may arrive in pieces, so an end that could be the beginning of a secret is
+   * held back.
+   */
   #hiding(pass: (text: string) => void) {
     let held = "";
     const release = (text: string) => text && pass(text);

@@ -7,7 +7,7 @@ export const forbiddenDeeds = ({ store }: Backend) => readPreference(store, "for
 export const actsUnasked = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
 export const isWorkspaceFree = ({ store }: Backend) => readPreference(store, "freeWorkspace") ?? false;
 
-/** "ask" leaves it to the person. What is forbidden stays so whatever leave was given before. */
+/** The person's earlier answer, or "ask" if there is none. A prohibition has priority over earlier permissions. */
 export function standingAnswer(
   backend: Backend,
   threadId: string,

@@ -1,27 +1,30 @@
-/** A request waits in memory: it outlives a reload of the page, and ends with its turn. */
+/**
+ * Manages requests to the person that are waiting for an answer. They are only in memory, so they survive a reload of
+ * the page, and end with their turn.
+ */
 import { randomUUID } from "node:crypto";
 import type { Thread } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import type { Reply } from "../threads/index.ts";
 
-/** The turn that asks. */
+/** The turn that makes the request. */
 export interface Asker {
   readonly backend: Backend;
   readonly thread: Thread;
-  /** The reply that the tool runs for. */
+  /** The reply during which the tool runs. */
   readonly reply: Reply;
-  /** The person can edit while the agent waits. */
+  /** Lets the person edit the presentation while the agent waits. */
   readonly slides: { pause(): Promise<void> };
   /** The person's decisions since their last message, so that they aren't asked the same again. */
   readonly decisions: Map<string, "allowed" | "refused">;
-  /** Raised when the person stops the turn. */
+  /** A signal that is aborted when the person stops the turn. */
   readonly signal: AbortSignal;
 }
 
 export interface Waiting<Request, Answer> {
   request: Request;
-  /** The first call decides, and takes the request off its list. */
+  /** Answers the request. Only the first call has an effect, and it removes the request from its list. */
   settle(answer: Answer | undefined): void;
 }
 
@@ -29,7 +32,7 @@ export function askedBy({ thread, reply: { agentId, invocationId } }: Asker) {
   return { requestId: randomUUID(), threadId: thread.id, agentId, invocationId, createdAt: Date.now() };
 }
 
-/** Returns nothing when the turn is stopped. */
+/** Waits for an answer. Undefined if the turn is stopped. */
 export function waitFor<Request extends { requestId: string }, Answer>(
   list: Map<string, Waiting<Request, Answer>>,
   request: Request,

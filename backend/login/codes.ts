@@ -13,7 +13,7 @@ declare module "../base/state.ts" {
   }
 }
 
-/** The codes that may still be exchanged for a session, each of them once. */
+/** The login codes that can still be exchanged for a session. Each can be used once. */
 export class LoginCodes {
   readonly #open = new Map<string, { readonly state: string; readonly expiresAt: number }>();
 

@@ -1,4 +1,4 @@
-/** Checks a request's credentials. A user whom it merely names counts for nothing. */
+/** Checks the credentials of a request. A user id alone isn't one. */
 import { timingSafeEqual } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
 import { parse } from "hono/utils/cookie";
@@ -7,7 +7,7 @@ import { DESKTOP_CAPABILITY_HEADER, SESSION_COOKIE, SESSION_HEADER } from "../..
 import type { Backend } from "../base/index.ts";
 import { findSession } from "./sessions.ts";
 
-/** Header and cookie may hold different ones. */
+/** The sessions in a request. The header and the cookie may have different ones. */
 export function sessionsOf(backend: Backend, headers: IncomingHttpHeaders, handshakeToken?: unknown): string[] {
   const tokens = new Set([
     handshakeToken,

@@ -1,4 +1,4 @@
-/** Codes and sessions: who a request comes from. */
+/** Login codes and sessions, which identify the sender of a request. */
 export { LoginCodes } from "./codes.ts";
 export { holdsDesktopCapability, sessionOf } from "./credentials.ts";
 export { LOGIN_ROUTES } from "./routes.ts";

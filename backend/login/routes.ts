@@ -32,7 +32,7 @@ export const LOGIN_ROUTES = {
   },
 } satisfies Partial<Handlers>;
 
-/** The one account: whoever is signed in to this machine. */
+/** The only account: the user who is logged in to this computer. */
 function localUser(): { userId: string; userName: string } {
   try {
     return { userId: LOCAL_USER_ID, userName: userInfo().username };

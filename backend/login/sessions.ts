@@ -1,4 +1,4 @@
-/** A session is known here by the hash of its token. Only the page has the token itself. */
+/** Manages sessions. Only the hashes of their tokens are stored, and only the page has the tokens themselves. */
 import { sha256 } from "../../machine/index.ts";
 import type { Backend } from "../base/index.ts";
 import { newSecret } from "./codes.ts";
@@ -6,7 +6,7 @@ import { newSecret } from "./codes.ts";
 export const LOCAL_USER_ID = "local-user";
 export const SESSION_LIFETIME_SECONDS = 180 * 86_400;
 
-/** Returns the token. */
+/** Creates a session and returns its token. */
 export function openSession({ store }: Backend): string {
   const token = newSecret();
   store.run("DELETE FROM sessions WHERE expires_at <= ?", Date.now());

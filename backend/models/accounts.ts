@@ -1,4 +1,6 @@
-/** An account is an address with a key. It lives as long as a model uses it. */
+/**
+ * Manages accounts with providers: an address and a key each. An account is deleted with the last model that uses it.
+ */
 import { randomUUID } from "node:crypto";
 import { type Backend, refuse } from "../base/index.ts";
 import type { UnlockedKeys } from "../store/index.ts";
@@ -14,7 +16,7 @@ export function isOfAccount(keys: UnlockedKeys, model: StoredModel, baseUrl: str
   return model.baseUrl === tidyUrl(baseUrl) && keyOf(keys, model) === apiKey;
 }
 
-/** The account that there is for these two, or a new one. */
+/** Returns the account for an address and a key. It is created if there is none. */
 export function obtainAccount(backend: Backend, keys: UnlockedKeys, baseUrl: string, apiKey: string): Account {
   const known = allModels(backend).find((model) => isOfAccount(keys, model, baseUrl, apiKey));
   const accountRef = known?.accountRef ?? randomUUID();
@@ -22,7 +24,7 @@ export function obtainAccount(backend: Backend, keys: UnlockedKeys, baseUrl: str
   return { accountRef, baseUrl: tidyUrl(baseUrl), apiKeySuffix: suffixOf(apiKey), hasKey: apiKey !== "" };
 }
 
-/** A lost key that is entered again serves all the models that had it. */
+/** Restores a lost key. It is used for all models that had the same one. */
 export function restoreLostKey(keys: UnlockedKeys, model: StoredModel, baseUrl: string, apiKey: string): void {
   const isSame = model.baseUrl === tidyUrl(baseUrl) && model.apiKeySuffix === suffixOf(apiKey);
   if (apiKey && isSame && keyOf(keys, model) === undefined) keys.keep(model.accountRef, apiKey);

@@ -1,4 +1,4 @@
-/** The way to a person's own model, which may be on any address, loopback included. */
+/** Connects to the person's models, which can have any address, including those on this computer. */
 import {
   type AgentTransport,
   contextTooSmall,
@@ -20,7 +20,7 @@ import { fetchModel, givingUpAfterSleep, goesDirect, ProxyError } from "../netwo
 import { contextGiven } from "./context.ts";
 import { keyOf, type StoredModel } from "./models.ts";
 
-/** Errors reach a turn as texts, and are known by these. */
+/** The text by which this error is recognised, since turns only get the texts of errors. */
 export const MODEL_MISSING = "No model is configured";
 export const KEY_MISSING = "The model's key has not been kept";
 export const UNREACHABLE = "The AI provider cannot be reached";
@@ -28,7 +28,7 @@ export const UNREACHABLE = "The AI provider cannot be reached";
 const TEST_TIMEOUT_MS = 30_000;
 /** How long a test is retried while the person waits at the form. */
 const TEST_PATIENCE_MS = 5000;
-/** People's own machines load the model first, and are slow readers. */
+/** The time limit for tests of a person's own model. It has to be loaded first, and may be slow. */
 const OWN_TEST_TIMEOUT_MS = 240_000;
 /** The status codes of addresses without a model: there is nothing, or a page for people. */
 const ELSEWHERE = [200, 404, 405];
@@ -36,13 +36,13 @@ const ELSEWHERE = [200, 404, 405];
 export function httpClient(backend: Backend): HttpClient {
   return async (url, init) => {
     const request = (signal: AbortSignal) => fetchModel(backend, url, { ...init, signal });
-    // A model on this computer has slept too, and may think on in silence.
+    // A model on this computer was asleep as well and may take long to answer, so there is no time limit after sleep.
     const send = async () =>
       goesDirect(new URL(url), []) ? request(init.signal) : givingUpAfterSleep(init.signal, request);
     return send().catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
       const reason = errorCode(error.cause) ?? errorMessage(error.cause ?? error);
-      // A server that redirects has been reached.
+      // A redirect means that the server was reached.
       throw new Error(reason === "unexpected redirect" ? reason : `${UNREACHABLE}: ${reason}`);
     });
   };
@@ -106,7 +106,10 @@ function longTestRequest(): ModelRequest {
   return { ...TEST_REQUEST, system: `${Date.now()}. ${TEST_REQUEST.system}\n${FILLING.repeat(FILLING_COUNT)}` };
 }
 
-/** Sends what a conversation sends. An address that lacks its usual end is tried with it too. */
+/**
+ * Tests a connection with requests like those of a conversation. If an address has no answer, it is tried again with
+ * its usual end.
+ */
 export async function testConnection(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
   const given = await testAt(backend, connection);
   const likelier = likelierAddress(connection.protocol, connection.baseUrl);

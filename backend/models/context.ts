@@ -31,7 +31,7 @@ const PROGRAMS: readonly ((ask: Ask, model: string) => Promise<unknown>)[] = [
     };
     const { isOllama, found } = await running();
     if (!isOllama || found) return found?.context_length;
-    // Loads it, as the message that follows would.
+    // Loads the model, as the next message would do anyway.
     await ask("/api/generate", { model });
     return (await running()).found?.context_length;
   },

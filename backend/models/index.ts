@@ -1,4 +1,4 @@
-/** The person's models: their keys, their pictures, the connection to them and why that failed, and lending one. */
+/** Manages the person's models: their keys, pictures, connections and errors, and their use by the editors. */
 export { contextOf, transportFor } from "./connection.ts";
 export { explainFailure } from "./failure-text.ts";
 export { LENDING_ROUTES } from "./lending.ts";

@@ -1,4 +1,4 @@
-/** The conversations' model for the desktop's editors, which write requests themselves and never see the key. */
+/** Provides the conversations' model to the desktop's editors. They write their own requests, but never see the key. */
 import { contextTooLong, credentialsFor, publicAiError } from "../../ai-core/index.ts";
 import { DEFAULT_AGENT_ID, type LentModel } from "../../shared/conversation/index.ts";
 import { agentById } from "../agents/index.ts";
@@ -6,9 +6,9 @@ import type { Handlers } from "../base/index.ts";
 import { contextOf, httpClient, KEY_MISSING } from "./connection.ts";
 import { keyOf, modelById, modelFor } from "./models.ts";
 
-/** Words in any language take about as many. */
+/** The number of bytes for a token, which is similar for words in all languages. */
 const BYTES_PER_TOKEN = 4;
-/** The answer needs some too. */
+/** The part of the context for the request. The rest is for the answer. */
 const SHARE_OF_REQUEST = 0.9;
 
 export const LENDING_ROUTES = {
@@ -25,7 +25,7 @@ export const LENDING_ROUTES = {
     const question = await request.text();
     const context = await contextOf(backend, model, signal);
     if (context !== undefined && tokensIn(question) > context * SHARE_OF_REQUEST) {
-      // Some programs would cut off the request without an error, and the model would answer only the rest.
+      // Requests that are too long are refused, since some programs would cut them off silently.
       return unanswered(400, contextTooLong(context));
     }
     const answer = await httpClient(backend)(model.baseUrl + path, {
@@ -44,12 +44,12 @@ function tokensIn(question: string): number {
   return Buffer.byteLength(question.replace(/;base64,[^"]*/g, "")) / BYTES_PER_TOKEN;
 }
 
-/** Why there is none, in the form of a provider's refusal. */
+/** An error in the form of a provider's, if there is no answer. */
 function unanswered(status: number, message: string): Response {
   return Response.json({ error: { message } }, { status });
 }
 
-/** The others are about a connection that ends here. */
+/** The headers to pass on. The others concern a connection that ends here. */
 function keptHeaders(headers: Headers): [string, string][] {
   return ["content-type", "retry-after"].flatMap((name) => {
     const value = headers.get(name);

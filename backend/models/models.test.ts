@@ -40,7 +40,7 @@ test("a test sends what a conversation does, and finds the address that was mean
   });
   expect(model.requests).toMatchObject([{ tools: ["read_calendar"], toolOutputs: ["Monday"] }]);
 
-  // A program on one's own computer that has room for a greeting, but not for an agent's instructions.
+  // Simulates a program with a very small context: it accepts a greeting, but not an agent's instructions.
   model.fallback = ({ body }) =>
     JSON.stringify(body).split(" ").length > 4096
       ? { status: 400, error: "Cannot truncate prompt with n_keep (9100) >= n_ctx (4096)" }

@@ -1,4 +1,4 @@
-/** The person's models in the store. */
+/** Stores the person's models. */
 import {
   type AgentRecord,
   findModel,
@@ -10,11 +10,11 @@ import { type Backend, refuse } from "../base/index.ts";
 import { readPreference, type UnlockedKeys } from "../store/index.ts";
 
 export interface StoredModel extends Omit<ModelConfig, "keyMissing"> {
-  /** A model on one's own machine may need none. */
+  /** Whether the model has a key. One on the person's own computer may need none. */
   readonly hasKey: boolean;
 }
 
-/** Oldest first. */
+/** The models, with the oldest first. */
 export function allModels({ store }: Backend): StoredModel[] {
   return store.records("SELECT record FROM models ORDER BY position");
 }
@@ -24,8 +24,8 @@ export function modelById(backend: Backend, id: string): StoredModel {
 }
 
 /**
- * The expert's own model, else the thread's preferred one, else the one that was chosen last, while they exist. The reply
- * names the one that answered.
+ * The model for a thread: the expert's own, or else the thread's preferred one, or else the last one that was chosen.
+ * Deleted models are skipped. The reply has the name of the model that was used.
  */
 export function modelFor(
   backend: Backend,

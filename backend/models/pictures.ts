@@ -1,4 +1,4 @@
-/** Pictures from files, for a model to see. */
+/** Reads pictures from files for a model. */
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, classifyAttachmentName } from "../../ai-core/index.ts";

@@ -102,13 +102,13 @@ function namesake(
   return allModels(backend).find((model) => model.name === name && model.accountRef === accountRef);
 }
 
-/** Threads and experts that have chosen the model follow it, and a key that nothing needs any more is forgotten. */
+/** Replaces a model in the threads and experts that use it, and deletes its key if nothing needs that any more. */
 function replaceModel(backend: Backend, before: StoredModel, after: StoredModel | undefined): void {
   for (const { id, preferredModel, preferredModelAccountRef = before.accountRef } of allThreads(backend)) {
     if (preferredModel !== before.name || preferredModelAccountRef !== before.accountRef) continue;
     changeThread(backend, id, { preferredModel: after?.name, preferredModelAccountRef: after?.accountRef });
   }
-  // The form of an expert tells that its model was deleted.
+  // If the model was deleted, the expert's form shows that, so experts aren't changed.
   if (after) moveExpertsToModel(backend, before, after);
   dropUnusedAccount(backend, before.accountRef);
 }

@@ -35,7 +35,7 @@ test("an answer that stays silent after a sleep has ended, and one that goes on 
   vi.advanceTimersByTime(25_000);
   await end;
   expect(await alive.say("三")).toBe("三");
-  // Those who have heard the last word don't wait for the end.
+  // Readers that have got the last message don't wait for the end of the stream.
   await alive.leave();
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
 });

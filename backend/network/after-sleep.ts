@@ -1,12 +1,15 @@
-/** While the computer sleeps, connections die without a word, and Node would wait five more minutes for an answer. */
+/**
+ * Detects connections that were lost while the computer was asleep. Node would wait for an answer for another five
+ * minutes.
+ */
 
 const TICK_MS = 5000;
-/** Ticks so far apart that the computer must have slept. */
+/** The interval between two ticks of a timer from which on the computer must have been asleep. */
 const SLEPT_MS = 60_000;
 /** How long a connection may be silent after sleep before it counts as lost. */
 const GRACE_MS = 20_000;
 
-/** Makes a request that fails with "terminated" when nothing comes of it once the computer has woken. */
+/** Makes a request that fails with "terminated" if there is no answer after the computer has woken up. */
 export async function givingUpAfterSleep(
   signal: AbortSignal,
   request: (signal: AbortSignal) => Promise<Response>,
@@ -34,7 +37,7 @@ export async function givingUpAfterSleep(
         stream.enqueue(piece);
       },
     });
-    // Whether it came whole, broke off, or was no longer wanted: readers leave after the last word, and not at the end.
+    // The listener is removed however the stream ends, since readers may stop after the last message.
     void body.pipeTo(heard.writable).then(stopWatching, stopWatching);
     return new Response(heard.readable, { status, statusText, headers });
   } catch (error) {

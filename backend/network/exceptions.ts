@@ -1,8 +1,11 @@
-/** Which addresses are reached without the proxy. Entries read as the browser reads its own list. */
+/**
+ * Decides which addresses are reached without the proxy. The entries have the same meaning as in the browser's own
+ * list.
+ */
 import { BlockList, isIP } from "node:net";
 import { escapeRegExp } from "../../shared/index.ts";
 
-/** No proxy could reach these. */
+/** The addresses of this computer, which no proxy can reach. */
 const LOOPBACK = ["localhost", "*.localhost", "127.0.0.0/8", "::1"];
 
 export function goesDirect(url: URL, exceptions: readonly string[]): boolean {
@@ -22,7 +25,7 @@ function matches(entry: string, host: string, port: string): boolean {
 
 function isWithin(host: string, network: string, bits: number): boolean {
   const family = isIP(host) === 6 ? "ipv6" : "ipv4";
-  // macOS leaves out zeros at the end.
+  // macOS omits zeros at the end of addresses.
   const whole = network.includes(":") ? network : [...network.split("."), "0", "0", "0"].slice(0, 4).join(".");
   if (!isIP(host) || isIP(whole) !== isIP(host) || bits > (family === "ipv6" ? 128 : 32)) return false;
   const range = new BlockList();

@@ -1,6 +1,6 @@
 /**
- * Writes the proxy settings for the launcher's next start, since a running browser can't change its proxy. The file
- * holds no login.
+ * Writes the proxy settings for the launcher's next start, since a running browser can't change them. The file contains
+ * no login.
  */
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
@@ -11,7 +11,7 @@ export async function writeProxyHint({ configFolder }: Settings, proxy: ProxySet
   if (!configFolder) return;
   const file = join(configFolder, "proxy-config-nodejs", "Config", "launcher-proxy-hint.conf");
   try {
-    // Without a hint, the browser follows the system by itself, and also where that changes.
+    // Without this file, the browser uses the system's settings, including later changes.
     if (proxy.mode === "system") return await rm(file, { force: true });
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, hintOf(proxy));

@@ -1,4 +1,4 @@
-/** The way to models, by the proxy that is set. */
+/** Connects to models with the configured proxy. */
 export { givingUpAfterSleep } from "./after-sleep.ts";
 export { goesDirect } from "./exceptions.ts";
 export { writeProxyHint } from "./hint-file.ts";

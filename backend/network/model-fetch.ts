@@ -1,4 +1,4 @@
-/** `fetch` for models and search engines, by way of the proxy that is set. */
+/** Makes requests to models and search engines with the configured proxy. */
 import type { ProxyAgent } from "undici";
 import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
@@ -12,7 +12,7 @@ declare module "../base/state.ts" {
   }
 }
 
-/** Errors reach a turn as texts, and are known by these. */
+/** The text by which this error is recognised, since turns only get the texts of errors. */
 export const PROXY_FAILED = "The network proxy gave no way to the AI provider";
 export const PROXY_REFUSED = "The network proxy refused the login";
 
@@ -35,7 +35,7 @@ interface Proxy {
   readonly authorization?: string | undefined;
 }
 
-/** Failures of the proxy, and of what lies behind it, are thrown as a `ProxyError`. */
+/** Sends a request. Errors of the proxy, or of the connection behind it, are thrown as a `ProxyError`. */
 export async function fetchModel(backend: Backend, address: string, request: Request): Promise<Response> {
   const proxy = await proxyFor(backend, new URL(address));
   try {
@@ -49,7 +49,7 @@ export async function fetchModel(backend: Backend, address: string, request: Req
     request.signal.throwIfAborted();
     const first = firstCause(error);
     const reason = errorMessage(first) || errorCode(first);
-    // `fetch` reports an answer 407 without a reason. It may come from a proxy on the way that nobody has configured.
+    // `fetch` reports no reason for status 407, which can also come from a proxy that isn't configured here.
     if (!reason || reason.includes("(407)")) throw new ProxyError(PROXY_REFUSED);
     throw proxy ? new ProxyError(`${PROXY_FAILED}: ${reason}`) : error;
   }
@@ -68,7 +68,7 @@ function firstCause(error: unknown): unknown {
 async function proxyFor(backend: Backend, url: URL): Promise<Proxy | undefined> {
   const settings = proxySettings(backend);
   const { mode, hostname, port, exceptions, authEnabled } = settings;
-  // A model on this computer doesn't wait for the system's settings to be read.
+  // The system's settings aren't read for a model on this computer, so that it needn't wait.
   if (mode === "none" || goesDirect(url, [])) return undefined;
   const system = mode === "system" ? await readSystemProxy() : undefined;
   const address = system ? system[url.protocol === "https:" ? "https" : "http"] : `http://${hostname}:${port}`;
@@ -84,7 +84,7 @@ export class ProxyAgents {
   async agentFor({ address, authorization }: Proxy): Promise<ProxyAgent> {
     const { ProxyAgent } = await loadUndici();
     return getOrCreate(this.#agents, JSON.stringify([address, authorization]), () => {
-      // Only HTTPS is tunnelled: few proxies let anything else through that way.
+      // Only HTTPS uses a tunnel, since few proxies allow it for anything else.
       return new ProxyAgent({ uri: address, token: authorization, proxyTunnel: false });
     });
   }

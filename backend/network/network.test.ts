@@ -60,7 +60,8 @@ test("models are reached through the proxy, which alone learns its password", as
   expect(proxy.asked.at(-1)).toBe("POST http://models.example.com/chat/completions");
   expect(filesHolding(dataRoot, PASSWORD)).toEqual([]);
 
-  // It goes on after a restart and when the proxy was off for a while, but never to another proxy.
+  // The conversation continues after a restart, and after the proxy was off for a while, but the login is never sent to
+  // another proxy.
   await restart();
   await save({ ...login, mode: "none" });
   await save(login);
@@ -70,7 +71,7 @@ test("models are reached through the proxy, which alone learns its password", as
     "INVALID_REQUEST",
   );
 
-  // HTTPS is tunnelled. The model behind it speaks none.
+  // HTTPS uses a tunnel, but the model behind it doesn't support HTTPS.
   await moveModel("https://models.example.com");
   expect(await ask()).toMatchObject({ extra: { errorFallback: { error_code: "PROXY_UNREACHABLE" } } });
   expect(proxy.asked.at(-1)).toBe("CONNECT models.example.com:443");
@@ -80,7 +81,7 @@ test("a proxy that isn't there is named in the thread, and a model on this compu
   const { proxy, model, moveModel, ask, save } = await officeNetwork();
   await proxy.close();
   await save({});
-  // From a proxy in the way that nobody has set.
+  // This status comes from a proxy that isn't configured.
   model.script({ status: 407 });
   expect(await ask()).toMatchObject({ extra: { errorFallback: { error_code: "PROXY_UNAUTHORIZED" } } });
   expect(await ask()).toMatchObject({ content: "到了" });

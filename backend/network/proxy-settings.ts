@@ -1,11 +1,11 @@
-/** The person's choice of a proxy. Its password lies with the providers' keys. */
+/** The person's proxy settings. The password is stored with the providers' keys. */
 import { type ProxyConfig, type ProxySettings, proxyTarget } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { readPreference, type UnlockedKeys, writePreference } from "../store/index.ts";
 import { writeProxyHint } from "./hint-file.ts";
 import { readSystemProxy } from "./system-proxy.ts";
 
-/** An office's own network seldom lies behind its proxy. */
+/** The default settings. An office's own network is rarely reached by its proxy. */
 const UNTOUCHED: ProxySettings = {
   mode: "system",
   hostname: "",

@@ -1,4 +1,4 @@
-/** The proxy that the system is set to: by the environment, else by the desktop's settings. */
+/** Reads the system's proxy settings from the environment, or else from those of the desktop. */
 import { execFile } from "node:child_process";
 import { readFile } from "node:fs/promises";
 import { isIP } from "node:net";
@@ -7,11 +7,11 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 
 interface SystemProxy {
-  /** Addresses of proxies, for models that are reached by HTTP and by HTTPS. */
+  /** The addresses of the proxies for models with HTTP and HTTPS. */
   readonly http?: string | undefined;
   readonly https?: string | undefined;
   readonly exceptions: readonly string[];
-  /** A script decides, which only a browser can follow. */
+  /** Whether a script chooses the proxy, which only a browser can run. */
   readonly isScripted: boolean;
 }
 
@@ -41,7 +41,7 @@ async function inRegistry(): Promise<Partial<SystemProxy>> {
   const values = entriesOf(output, /^\s+(\w+)\s+REG_\w+\s+(.*)$/gm);
   if (Number(values.ProxyEnable) !== 1) return { isScripted: Boolean(values.AutoConfigURL) };
   const { ProxyServer: server = "", ProxyOverride: exceptions = "" } = values;
-  // Either one for everything, or one for each protocol.
+  // There is either a single proxy, or one for each protocol.
   const byProtocol = entriesOf(server, /(\w+)=([^;]*)/g);
   const { http, https } = server.includes("=") ? byProtocol : { http: server, https: server };
   return { http, https, exceptions: exceptions.split(";").filter(Boolean) };
@@ -79,14 +79,14 @@ async function inPlasma(env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
   const values = entriesOf(await readFile(file, "utf8").catch(() => ""), /^(\w+)(?:\[\$e\])?=(.*)$/gm);
   if (values.ProxyType !== "1") return { isScripted: ["2", "3"].includes(values.ProxyType ?? "") };
   return {
-    // The port stands after a space.
+    // The port follows after a space.
     http: values.httpProxy?.replace(" ", ":"),
     https: values.httpsProxy?.replace(" ", ":"),
     exceptions: withSubdomains(values.NoProxyFor?.split(/[\s,]+/)),
   };
 }
 
-/** Runs a program and answers its output. Empty if it is missing or fails. */
+/** Runs a program and returns its output. Empty if it is missing or fails. */
 async function outputOf(program: string, ...args: string[]): Promise<string> {
   const options = { windowsHide: true, timeout: TOOL_TIMEOUT_MS };
   return promisify(execFile)(program, args, options).then(

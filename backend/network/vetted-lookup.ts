@@ -1,7 +1,7 @@
 import { lookup } from "node:dns";
 import type { LookupFunction } from "node:net";
 
-/** Looks a host up for a connection, and lets it reach none of the addresses that are refused. */
+/** Looks up a host for a connection, and refuses forbidden addresses. */
 export function vettedLookup(isRefused: (address: string) => boolean, refusal: () => Error): LookupFunction {
   return (host, options, done) =>
     lookup(host, options, (error, found, family) => {

@@ -12,8 +12,8 @@ import { extensionOf, pathFrom, reachFile } from "../files/index.ts";
 import { LOCAL_USER_ID } from "../login/index.ts";
 
 /**
- * Attests a presentation. The project is taken from the thread, so a page can't have one thread's saves published to
- * another.
+ * Attests a presentation. The project comes from the thread, so a page can't have a thread's saves published to another
+ * one.
  */
 export async function attestPresentation(backend: Backend, thread: Thread, path: string): Promise<string> {
   const { processToken } = backend.settings.slidesServer ?? refuse("NO_SLIDES_EDITOR");
@@ -25,7 +25,9 @@ export async function attestPresentation(backend: Backend, thread: Thread, path:
 
 const WORKBOOKS = ["xlsx", "xlsm", "xls", "csv"];
 
-/** Attests a workbook, whose owner becomes the thread. An upload lies outside its project, in a folder of its own. */
+/**
+ * Attests a workbook, which then belongs to the thread. An uploaded file is in a separate folder outside its project.
+ */
 export async function attestWorkbook(backend: Backend, thread: Thread, path: string): Promise<string> {
   const { processToken } = backend.settings.workbookServer ?? refuse("NO_WORKBOOK_EDITOR");
   const { path: filePath } = await reachFile(backend, { path, projectPath: thread.projectPath });

@@ -6,7 +6,9 @@ import { copyUnderFreeName, extensionOf } from "../files/index.ts";
 import { allThreads, changeThread, createThread, purgeThread, saveMessage, titleFrom } from "../threads/index.ts";
 import { bindCopy, reachSource } from "./copies.ts";
 
-/** Returns the thread. `obtainSource` isn't called for a request that has its thread already. */
+/**
+ * Begins the work, and returns its thread. `obtainSource` isn't called if a repeated request already has its thread.
+ */
 export function beginCoWriting(
   backend: Backend,
   requestId: string,

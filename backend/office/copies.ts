@@ -58,7 +58,7 @@ export function reachSource(backend: Backend, source: DocumentCopySource) {
   return reachFile(backend, { path: source.path, projectPath });
 }
 
-/** Does nothing for a file that no editor opens. */
+/** Creates the thread's copy of a file. Does nothing if no editor supports the file. */
 export async function bindCopy(
   backend: Backend,
   threadId: string,
@@ -67,7 +67,7 @@ export async function bindCopy(
   const documentType = extensionOf(copy.copyPath);
   if (!isOneOf(documentType, DOCUMENT_TYPES)) return;
   const sourceFingerprint = sha256(await readFile(join(threadById(backend, threadId).projectPath, copy.copyPath)));
-  // A name is free again once its file has been deleted.
+  // The name of a deleted copy can be used again.
   const others = (threadById(backend, threadId).coWritingCopies ?? []).filter(
     ({ copyPath }) => copyPath !== copy.copyPath,
   );

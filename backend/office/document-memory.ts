@@ -14,7 +14,7 @@ export const knownSchema = z.json();
 interface Recalled {
   readonly known: Known;
   /**
-   * The record belongs to this very document. Otherwise it is the record of another one, which may be the same under an
+   * Whether the record certainly belongs to this document. Otherwise, it belongs to one that may be the same under an
    * earlier name.
    */
   readonly isCertain: boolean;

@@ -49,7 +49,7 @@ export interface McpConnection {
   close(): Promise<void>;
 }
 
-/** The tool refused the call, and did nothing. */
+/** The tool has refused the call, and nothing has changed. */
 export class NothingChanged extends Error {}
 
 export async function connectMcp(url: URL, headers: Readonly<Record<string, string>>): Promise<McpConnection> {

@@ -30,7 +30,7 @@ export const OFFICE_ROUTES = {
       if (sourceKind === "pptx") return source;
       await reachSource(backend, source);
       const deck = await deckOfPages(pages ?? refuse("NOT_COPYABLE"));
-      // The generated deck exists nowhere else, so it is kept in case the copy is lost.
+      // The generated deck doesn't exist anywhere else, so it is kept in case the copy is lost.
       return { kind: "upload", path: (await keepUpload(backend, deck)).url };
     });
   },

@@ -102,7 +102,7 @@ export abstract class TurnDocument<Session extends DocumentSession> {
   /** Tells whether a document belongs to the person once they have saved it at this path. */
   protected abstract isTheirsAt(path: string, document?: OpenDocument<Session>): boolean;
 
-  /** Saves the document, and answers its path. */
+  /** Saves the document, and returns its path. */
   protected abstract write(document: OpenDocument<Session>): Promise<string>;
 
   get isAvailable(): boolean {
@@ -233,7 +233,7 @@ export abstract class TurnDocument<Session extends DocumentSession> {
     await this.#usage?.end(this.reply.invocationId);
   }
 
-  /** Follows the document to the path where the person has saved it, and answers that while the document is open. */
+  /** Follows the document to the path where the person has saved it, and returns that while the document is open. */
   protected async follow(): Promise<string | undefined> {
     const { document } = this;
     const path = await document?.session.path();

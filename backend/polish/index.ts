@@ -1,2 +1,2 @@
-/** Rewording a request by the model that would answer it. */
+/** Improves the wording of a request with the model that would answer it. */
 export { POLISH_ROUTES } from "./routes.ts";

@@ -1,4 +1,4 @@
-/** Sends one request to the thread's model, whose text is streamed to the page. */
+/** Improves a request with the thread's model. The text is streamed to the page. */
 import type { TokenUsage } from "../../ai-core/index.ts";
 import { DEFAULT_AGENT_ID, type PolishEvent, type PolishRequest } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
@@ -7,7 +7,7 @@ import type { Backend, Handlers } from "../base/index.ts";
 import { explainFailure, modelFor, transportFor } from "../models/index.ts";
 import { findTeam } from "../teams/index.ts";
 
-/** A person sits and waits. */
+/** How long requests are retried while a person is waiting. */
 const PATIENCE_MS = 5000;
 
 const POLISH = `A person is about to ask an office assistant for something. You reword their request so that the assistant does it well the first time. You never carry the request out, and never answer it.
@@ -28,7 +28,7 @@ export const POLISH_ROUTES = {
     new Response(polishing(backend, body), { headers: { "Content-Type": "application/x-ndjson" } }),
 } satisfies Partial<Handlers>;
 
-/** The model's connection closes when the page stops reading. */
+/** Streams the text. If the page stops reading, the connection to the model is closed. */
 function polishing(backend: Backend, request: PolishRequest): ReadableStream<Uint8Array> {
   const { agentId = DEFAULT_AGENT_ID, model: preferredModel, accountRef: preferredModelAccountRef } = request;
   const agent = findAgent(backend, agentId) ?? agentById(backend, DEFAULT_AGENT_ID);

@@ -41,7 +41,7 @@ export const EvidenceSchema = z.object({
 const CITATION_LINK = /\[\\?\[(\d+)\\?\]\]\(/g;
 const INFERENCE_LINK = /\]\(<?#inference:(\d+)/g;
 
-/** The links that mark a source, each with the one that it leads to, if any. */
+/** The links to sources in a report, each with its source if there is one. */
 function citationLinks(report: string, sources: readonly Source[]) {
   return [...report.matchAll(CITATION_LINK)].map(({ 0: opening, 1: digits, index }) => {
     const leadsTo = ({ url }: Source) =>
@@ -50,7 +50,7 @@ function citationLinks(report: string, sources: readonly Source[]) {
   });
 }
 
-/** The links on which the reader would find nothing, as the report has them. */
+/** The links to sources and conclusions for which the report has no entry, as they are written there. */
 export function bareLinks(report: string, sources: readonly Source[], inferences: readonly Inference[]): string[] {
   const unsourced = citationLinks(report, sources).filter(({ source }) => !source);
   const marks = unsourced.map(({ index }) => /^[^)\n]*\)?/.exec(report.slice(index))?.[0] ?? "");
@@ -92,7 +92,7 @@ export function graphsOf(inferences: readonly Inference[], sources: readonly Sou
 
 const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-/** A page with the reasoning for readers outside this program, where no graph is drawn. */
+/** A page with the reasoning as text, for programs that don't draw the graph. */
 export function inferencePage({ conclusion, inference, nodes }: Inference): string {
   return `<!doctype html>
 <meta charset="utf-8">

@@ -1,3 +1,3 @@
-/** Sources and reasoning of Markdown reports, and the passages that were rewritten. */
+/** The sources and the reasoning of Markdown reports, and their revised passages. */
 export { bareLinks, citationsOf, EvidenceSchema, graphsOf, inferencePage } from "./evidence.ts";
 export { highlightRanges, nextProvenance } from "./revisions.ts";

@@ -1,4 +1,4 @@
-/** A report's provenance: with one, the person can have a selected passage rewritten. */
+/** Manages the records of reports with which a person can have a selected passage revised. */
 import { randomUUID } from "node:crypto";
 import {
   type HighlightRange,
@@ -15,7 +15,7 @@ function kindOfLine(line: string, above: UnitKind, followsBlank: boolean): UnitK
   return above === "list_item" && (!followsBlank || /^(\t| {2})/.test(content)) ? "list_item" : "paragraph";
 }
 
-/** The bytes from `start` to `end`, cut where one kind of block gives way to another. */
+/** The ranges of bytes from `start` to `end`, divided where the kind of block changes. */
 export function highlightRanges(source: string, start: number, end: number): HighlightRange[] {
   const ranges: HighlightRange[] = [];
   let unitType: UnitKind = "paragraph";
@@ -36,7 +36,7 @@ export function highlightRanges(source: string, start: number, end: number): Hig
   return ranges.slice(0, MAX_HIGHLIGHT_RANGES);
 }
 
-/** The record that follows `earlier`, or nothing when that already stands for this text. */
+/** The record that follows `earlier`. Undefined if that already has this text. */
 export function nextProvenance(
   earlier: string,
   source: string,

@@ -1,4 +1,4 @@
-/** A run is an ordinary message in the task's thread. */
+/** Starts scheduled tasks. Each run is a normal message in the task's thread. */
 import { randomUUID } from "node:crypto";
 import type { ScheduleRun } from "../../shared/conversation/index.ts";
 import { type Backend, logFailure, Refusal, refuse } from "../base/index.ts";
@@ -24,12 +24,12 @@ function promptFor({ taskName, prompt }: StoredSchedule): string {
 [This is the scheduled task "${taskName}", running now as planned. Do the work itself, and schedule nothing for it. The person may be away, so ask only what you can't do without.]`;
 }
 
-/** Throws where it can't begin, which then stands in its record too, unless the last run still goes on. */
+/** Starts a run. Throws if it can't begin, which is also recorded, unless the last run hasn't ended yet. */
 export async function runSchedule(backend: Backend, id: string): Promise<void> {
   const schedule = scheduleById(backend, id);
   const last = runUnderWay(backend, id);
   if (last) {
-    // A prompt that a stop has left in its thread's queue begins now.
+    // If the prompt is still in the thread's queue after a stop, it begins now.
     if (!beginScheduledTurn(backend, last.threadId ?? "", last.id)) refuse("SCHEDULE_RUNNING");
     return;
   }

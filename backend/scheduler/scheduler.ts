@@ -10,7 +10,10 @@ import { closeLeftRuns, runUnderWay } from "./under-way.ts";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-/** Timers stand still while the computer sleeps, and don't hear of it when the clock is put right. */
+/**
+ * The maximum time between two checks. Timers don't run while the computer sleeps, and aren't adjusted when the clock
+ * is changed.
+ */
 const MAX_REST_MS = MINUTE_MS;
 /** How long a computer takes after waking until its network is back. */
 const WAKING_MS = 10_000;
@@ -38,7 +41,7 @@ export class Scheduler {
     this.#backend = undefined;
   }
 
-  /** Looks for due tasks. Called whenever a task's time has changed. */
+  /** Checks for tasks that are due. Called whenever a task's time has changed. */
   wake(): void {
     clearTimeout(this.#timer);
     if (!this.#backend) return;
@@ -72,7 +75,7 @@ export class Scheduler {
     }
     this.wake();
     if (!hasFailed) return;
-    // On a full disk it stays due, and would fail again at once.
+    // On a full disk, the task stays due and would fail again immediately, so there is a pause.
     clearTimeout(this.#timer);
     this.#rest(MAX_REST_MS);
   }
@@ -83,14 +86,15 @@ function attend(backend: Backend, schedule: StoredSchedule, now: number): void {
   if (dueAt === undefined) return;
   if (dueAt > now) {
     const sooner = computeNextRun(trigger, now) ?? dueAt;
-    // The clock was ahead and has been put back, by more than the moment since the last run.
+    // If the clock was set back, the next run is due earlier. Right after a run, the times can also differ without
+    // that.
     const hasJustRun = Math.abs(now - (latestRuns(backend, { taskId: id, limit: 1 })[0]?.startedAt ?? 0)) < MINUTE_MS;
     if (sooner < dueAt && !hasJustRun) saveSchedule(backend, { ...schedule, dueAt: sooner });
     return;
   }
   const isEffective = recordOf(backend, schedule).effectiveEnabled;
   const next = followingRun(trigger, now, dueAt);
-  // First of all, so that nothing that happens now can run it twice.
+  // The next time is saved first, so that no error can cause a second run.
   saveSchedule(backend, { ...schedule, dueAt: next });
   if (!isEffective) return;
   if (now - dueAt > PUNCTUAL_MS && !isWorthMakingUp(dueAt, next, now)) {
@@ -99,7 +103,7 @@ function attend(backend: Backend, schedule: StoredSchedule, now: number): void {
   }
   const last = runUnderWay(backend, id);
   if (!last) void runUnattended(backend, schedule);
-  // A prompt that a stop has left in its thread's queue begins now, and counts for both times.
+  // If the prompt is still in the thread's queue after a stop, it begins now and counts for both times.
   else if (!beginScheduledTurn(backend, last.threadId ?? "", last.id)) skip(backend, id, dueAt, BUSY);
 }
 

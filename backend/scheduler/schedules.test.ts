@@ -23,7 +23,7 @@ async function startSchedules() {
   return { ...rig, create, find, change, runs };
 }
 
-/** The backend's clock. Timers keep their pace. */
+/** Changes the backend's clock. Timers aren't affected. */
 function moveClock(ms: number): void {
   const moved = Date.now() + ms;
   vi.useFakeTimers({ toFake: ["Date"], now: moved });
@@ -33,7 +33,7 @@ function moveClock(ms: number): void {
 test("a task makes a thread of its own, answers there again and again, and makes another when that is deleted", async () => {
   const { client, model, create, find, change, runs } = await startSchedules();
   const { id } = await create();
-  // A slow machine may skip one in between.
+  // A slow computer may skip one of them.
   const completed = async () => (await runs(id)).filter((outcome) => outcome === "completed").length;
   await until(async () => expect(await completed()).toBeGreaterThan(1));
   await change(id, { enabled: false });
@@ -143,7 +143,7 @@ test("what was missed is made up for once, unless it comes again soon or is long
     return { type: "cron", expression: `${time.getUTCMinutes()} ${time.getUTCHours()} * * *`, timezone: "UTC" };
   };
   const once = (hours: number): ScheduleTrigger => ({ type: "once", fireAt: now.getTime() + hours * HOUR_MS });
-  // In two days and five hours these were due 5, 23.5, 20 and 30 hours ago.
+  // After two days and five hours, these tasks were due 5, 23.5, 20 and 30 hours ago.
   const tasks: { readonly id: string }[] = [];
   for (const trigger of [daily(24), daily(5.5), once(33), once(23)]) tasks.push(await create({ trigger }));
   moveClock(53 * HOUR_MS);
@@ -158,7 +158,7 @@ test("what was missed is made up for once, unless it comes again soon or is long
 
 test("a computer that wakes gets its network back before a missed task runs", async () => {
   const { create, runs } = await startSchedules();
-  // The clock stands still, so that the time can't come before the computer sleeps.
+  // The clock is stopped, so that the task isn't due before the computer sleeps.
   moveClock(0);
   const { id } = await create({ trigger: { type: "once", fireAt: Date.now() + 100 } });
   moveClock(HOUR_MS);

@@ -1,4 +1,4 @@
-/** Which runs still wait for their turn or are being answered, and what becomes of those that no longer do. */
+/** Finds the runs that are waiting or being answered, and closes those that no longer are. */
 import type { ScheduleRun } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import { endRun, runningOnes } from "../schedules/index.ts";
@@ -14,7 +14,7 @@ export function closeWithdrawnRuns(backend: Backend): void {
   for (const run of runningOnes(backend)) if (!isUnderWay(backend, run)) endRun(backend, run.id, "stopped");
 }
 
-/** The task's run whose prompt still waits for its turn, or is being answered. */
+/** The run of a task whose prompt is waiting or being answered. */
 export function runUnderWay(backend: Backend, taskId: string): ScheduleRun | undefined {
   closeWithdrawnRuns(backend);
   return runningOnes(backend).find((run) => run.taskId === taskId);
@@ -29,7 +29,7 @@ function isUnderWay(backend: Backend, run: ScheduleRun): boolean {
 export function closeLeftRuns(backend: Backend): void {
   for (const run of runningOnes(backend)) {
     const queued = queuedAs(backend, run);
-    // The queue waits for the person now, and the task's next time must not wait with it.
+    // The queue is waiting for the person, which must not delay the task's next run.
     if (queued) withdrawWaiting(backend, run.threadId ?? "", queued.id);
     if (queued) endRun(backend, run.id, "skipped", NEVER_BEGAN);
     else endRun(backend, run.id, "interrupted");

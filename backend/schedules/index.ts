@@ -1,4 +1,4 @@
-/** Scheduled tasks, and what became of each run. */
+/** Scheduled tasks and the results of their runs. */
 export { endRun, latestRuns, runningOnes, saveRun } from "./runs.ts";
 export {
   allSchedules,

@@ -11,7 +11,7 @@ interface Wanted {
   readonly limit: number;
 }
 
-/** The latest first. */
+/** The runs, with the latest first. */
 export function latestRuns({ store }: Backend, { taskId, since = 0, limit }: Wanted): ScheduleRun[] {
   return store.records(
     `SELECT record FROM schedule_runs WHERE (?1 IS NULL OR schedule_id = ?1) AND started_at >= ?2
@@ -43,7 +43,7 @@ export function saveRun({ store, pages }: Backend, run: ScheduleRun): void {
   pages.emit("schedules_changed", {});
 }
 
-/** Does nothing for a message that no scheduled task has sent. */
+/** Records the result of a run. Does nothing for a message that doesn't belong to a scheduled task. */
 export function endRun(backend: Backend, id: string, outcome: ScheduleOutcome, reason?: string): void {
   const [run] = backend.store.records<ScheduleRun>("SELECT record FROM schedule_runs WHERE id = ? AND is_running", id);
   if (run) saveRun(backend, { ...run, outcome, ...(reason && { reason }) });

@@ -1,4 +1,4 @@
-/** Scheduled tasks in the store. Every change is told to all pages, and to the scheduler. */
+/** Stores scheduled tasks. All pages and the scheduler are notified of changes. */
 import { randomUUID } from "node:crypto";
 import {
   computeNextRun,
@@ -29,7 +29,7 @@ export interface StoredSchedule extends Omit<ScheduleSettings, "sessionId"> {
   readonly dueAt?: number | undefined;
 }
 
-/** The latest first. */
+/** The tasks, with the latest first. */
 export function allSchedules({ store }: Backend): StoredSchedule[] {
   return store.records("SELECT record FROM schedules ORDER BY position DESC");
 }

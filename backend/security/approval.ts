@@ -1,4 +1,4 @@
-/** The person's permanent decisions on the things that agents must ask for. */
+/** The person's permanent decisions about actions for which agents need permission. */
 import type { z } from "zod";
 import type { ApprovalChangeSchema, ApprovalSettings, SecurityPolicy } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
@@ -24,7 +24,7 @@ const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed }
   },
 ];
 
-/** Tools that their server calls read-only are used without asking, and so stay. */
+/** The decisions for all actions. Read-only tools aren't included, since they never need permission. */
 function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
   const ofConnectors = allConnectors(backend).map(({ id, name }) => ({
     id: placeOfConnector(id),

@@ -1,4 +1,4 @@
-/** Conversations that have lain in the trash for long are deleted for good, where the person wants that. */
+/** Deletes conversations that have been in the trash for a long time, if the person has chosen this. */
 import { CLEANUPS_PER_PAGE, type CleanupRecord } from "../../shared/conversation/index.ts";
 import { type Backend, logFailure } from "../base/index.ts";
 import { readPreference, writePreference } from "../store/index.ts";
@@ -17,7 +17,7 @@ export function setAutoCleanup(backend: Backend, enabled: boolean): void {
   cleanUp(backend);
 }
 
-/** Gives a function that ends it. */
+/** Starts the regular clean-up. Returns a function that ends it. */
 export function keepCleaning(backend: Backend): () => void {
   const look = () => {
     try {

@@ -5,7 +5,7 @@ import type { Backend } from "../base/index.ts";
 import { connectorToolAt } from "../connectors/index.ts";
 import { DEEDS, type Deed } from "../interactions/index.ts";
 
-/** The latest first. */
+/** The permissions, with the latest first. */
 export function allGrants(backend: Backend): Grant[] {
   const rows = backend.store.records<{
     id: number;

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { startProxy } from "../network/testing/proxy-server.ts";
 import { startRig } from "../testing/rig.ts";
 
-/** Every host answers from here, by way of the person's proxy. */
+/** Simulates the web: requests to all hosts are answered here, by means of a proxy. */
 async function web() {
   const server = createServer(({ url = "", headers: { host } }, response) => {
     const next = { "/moved": "/a.png", "/away": "http://evil.example/a.png?secret", "/in": "http://127.0.0.1:1/" }[url];

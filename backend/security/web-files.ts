@@ -1,6 +1,7 @@
 /**
- * Pictures, sounds and scripts that a foreign text names on the web. An address can carry off whatever its writer has
- * read, so a host is only asked once the person wants that: for one file, or for all that lies there.
+ * Loads pictures, sounds and scripts from the web that are mentioned in foreign texts. An address can contain data that
+ * the text's author has read, so a host is only contacted if the person agrees, either for a single file or for all
+ * files there.
  */
 
 import { isIP } from "node:net";
@@ -20,7 +21,9 @@ const MISSING = { state: "missing" } as const;
 
 let publicAgent: Agent | undefined;
 
-/** An agent that refuses addresses on this computer or in the office's network, whatever name leads there. */
+/**
+ * An HTTP agent that refuses addresses on this computer and in the office's network, whatever host name refers to them.
+ */
 async function directAgent(): Promise<Agent> {
   const { Agent } = await loadUndici();
   publicAgent ??= new Agent({
@@ -49,7 +52,7 @@ async function read(backend: Backend, { address, consent }: Request): Promise<We
   const undici = await loadUndici();
   let url = first;
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-    // A redirect to another host takes the address's parameters along.
+    // A redirect to another host also transfers the address's parameters.
     const isWanted = (consent && url.host === first.host) || allowsWebHost(backend, url.host);
     if (!isWanted) return { state: "unasked", address: url.href, host: url.host };
     const dispatcher = (await proxyAgentFor(backend, url)) ?? (await directAgent());

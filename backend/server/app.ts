@@ -1,4 +1,4 @@
-/** The road of every HTTP request: its origin, its right to be here, its records, and then its handler. */
+/** Handles HTTP requests: checks their origin, their permission and their data, and calls the handler. */
 import { type Context, Hono } from "hono";
 import type { z } from "zod";
 import {
@@ -107,18 +107,18 @@ export function createApp(backend: Backend): Hono {
 
 async function answer<Name extends LocalRouteName>(backend: Backend, name: Name, http: Context): Promise<Response> {
   const route: Route = LOCAL_ROUTES[name];
-  // Without a desktop, nobody has its capability, and the page itself lets the person pick a folder.
+  // Without a desktop, there is no capability for the person's dialog, so the page itself offers a choice of folders.
   const access = route.access === "folderPicker" ? backend.settings.desktopCapability && "desktop" : route.access;
   if (access === "desktop" && !holdsDesktopCapability(backend, http.req.header())) refuse("FORBIDDEN");
   if (!access && !sessionOf(backend, http.req.header())) refuse("UNAUTHENTICATED");
-  // The types of a request are read off the very schemas that check it here.
+  // The types of a request are derived from the schemas that check it here.
   const request = {
     params: http.req.param(),
     query: route.query && checked(route.query, http.req.query()),
     body: route.body && checked(route.body, await bodyReaderOf(route)(http.req.raw)),
   } as RouteRequest<Name>;
   const result = await HANDLERS[name](backend, request, http);
-  // The answer's record drops whatever it doesn't name.
+  // The schema of the answer removes all unknown fields.
   return result instanceof Response ? result : http.json(route.answer.parse(result));
 }
 

@@ -16,7 +16,7 @@ const DAY_MS = 86_400_000;
 const VALID_DAYS = 365;
 const RENEW_DAYS_AHEAD = 60;
 
-/** The certificate of this user. It is made anew if it is damaged or about to expire. */
+/** Returns this user's certificate. A new one is created if it is damaged or about to expire. */
 export async function obtainCertificate(settings: Pick<Settings, "dataRoot">): Promise<Certificate> {
   const certPath = certificatePath(settings);
   const keyPath = join(dirname(certPath), "certificate-key.pem");

@@ -1,4 +1,4 @@
-/** HTTPS, the checks on every request, all routes, the page's files, the socket. */
+/** The web server: HTTPS, the checks of requests, all routes, the page's files and the socket. */
 export { createApp } from "./app.ts";
 export { obtainCertificate } from "./certificate.ts";
 export { readEarlierPorts, rememberPorts } from "./earlier-ports.ts";

@@ -13,8 +13,8 @@ export type Ports = Pick<Settings, "webPort" | "apiPort">;
 export interface Listener {
   readonly server: https.Server;
   /**
-   * `onOpen` is told each port before its first request. When one can't be had, neither stays open. Where any port will
-   * do, the earlier one is tried first.
+   * Opens both ports. `onOpen` is called for each port before its first request. If one of them isn't available, both
+   * are closed. If any port is allowed, the earlier one is tried first.
    */
   listen(
     ports: Ports & Pick<Settings, "mayUseOtherPorts">,

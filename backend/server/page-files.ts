@@ -1,4 +1,4 @@
-/** The page itself, and the policy under which it runs. */
+/** Serves the page, and sets its security policy. */
 import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -6,7 +6,10 @@ import { serveStatic } from "@hono/node-server/serve-static";
 import type { Context, Hono } from "hono";
 import type { Handlers } from "../base/index.ts";
 
-/** The page holds the desktop's bridge and shows what strangers wrote, so it runs no script but its own. */
+/**
+ * The security policy of the page. It has access to the desktop's bridge and shows foreign texts, so only its own
+ * scripts can run.
+ */
 function policyFor(index: string): string {
   const hashes = Array.from(
     index.matchAll(/<script>(.*?)<\/script>/gs),
@@ -17,17 +20,18 @@ function policyFor(index: string): string {
     ["script-src 'self' 'wasm-unsafe-eval'", ...hashes].join(" "),
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data: blob:",
-    // Nobody else is asked for anything, whatever a foreign text names: the backend fetches what the person wants.
+    // The page can't load anything from other hosts, even if a foreign text mentions them. The backend loads what the
+    // person wants.
     ...["img-src", "media-src", "connect-src"].map((kind) => `${kind} 'self' data: blob:`),
     "frame-src 'self' blob:",
-    // The browser's PDF viewer.
+    // This allows the browser's PDF viewer.
     "object-src blob:",
     "form-action 'none'",
     "frame-ancestors 'none'",
   ].join("; ");
 }
 
-/** A path that names no file is one of the page's own routes, and gets its index. */
+/** Serves the page's files. A path without a file is one of the page's own routes, and gets the index. */
 export function servePage(app: Hono, root: string): void {
   async function serveIndex(http: Context) {
     const index = await readFile(join(root, "index.html"), "utf8");
@@ -35,7 +39,7 @@ export function servePage(app: Hono, root: string): void {
   }
   app.on("GET", ["/", "/index.html"], serveIndex);
   app.get("*", serveStatic({ root }));
-  // A script or picture that is missing must not arrive as HTML.
+  // For a missing script or picture, HTML would be a wrong answer.
   app.get("/:folder{assets|icons|images|avatars}/*", (http) => http.notFound());
   app.get("*", serveIndex);
 }
@@ -56,8 +60,8 @@ const SCRIPT_FRAME = `<!doctype html><meta charset="utf-8"><script>
 </script>`;
 
 /**
- * The frame reaches nothing but what its HTML holds. The page around it keeps it from going anywhere but to this same
- * document again.
+ * The policy of the frame, which can only use the content of its HTML. The surrounding page prevents it from navigating
+ * to any other document.
  */
 const SCRIPT_FRAME_POLICY =
   "sandbox allow-scripts; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";

@@ -10,7 +10,7 @@ export async function readJsonBody(request: Request): Promise<unknown> {
   return new Response(bytes).json().catch(() => refuse("INVALID_REQUEST"));
 }
 
-/** A form with files, whose other fields lie in one as JSON; or JSON alone. */
+/** Reads a body: either JSON, or a form with files whose other fields are JSON in a single field. */
 export async function readFilesBody(request: Request): Promise<unknown> {
   if (!request.headers.get("Content-Type")?.startsWith("multipart/form-data")) return readJsonBody(request);
   const form = await readForm(request);
@@ -35,7 +35,10 @@ async function readForm(request: Request): Promise<FormData> {
   return new Response(bytes, { headers }).formData().catch(() => refuse("INVALID_REQUEST"));
 }
 
-/** A body that is too large is read to its end without being kept, so that its sender hears the refusal. */
+/**
+ * Reads a body up to a limit. A larger one is still read to its end but not kept, since the sender wouldn't get the
+ * error otherwise.
+ */
 async function readAtMost(request: Request, limit: number): Promise<Buffer<ArrayBuffer> | undefined> {
   const chunks: Uint8Array[] = [];
   let size = 0;

@@ -1,13 +1,13 @@
 /**
- * A certificate that vouches for itself, in DER. The libraries that write these take longer to load and run than the
- * store to open, at the very start at which people see the program for the first time.
+ * Creates a self-signed certificate in DER. Libraries for this take longer to load and run than the database to open,
+ * which would delay the first start of the program.
  */
 import { generateKeyPairSync, randomBytes, sign } from "node:crypto";
 
 export interface Subject {
   readonly name: string;
   readonly hosts: readonly string[];
-  /** IPv4. */
+  /** The IPv4 addresses. */
   readonly addresses: readonly string[];
   readonly validFrom: Date;
   readonly validTo: Date;
@@ -25,12 +25,12 @@ function field(tag: number, ...contents: readonly Bytes[]): Bytes {
 const sequence = (...fields: readonly Bytes[]) => field(0x30, ...fields);
 const set = (...fields: readonly Bytes[]) => field(0x31, ...fields);
 const octets = (...fields: readonly Bytes[]) => field(0x04, ...fields);
-/** A bit string of whole bytes. */
+/** A bit string that consists of whole bytes. */
 const bits = (content: Bytes) => field(0x03, Buffer.from([0]), content);
 const integer = (content: Bytes) => field(0x02, content);
 const objectId = (hex: string) => field(0x06, Buffer.from(hex, "hex"));
 
-/** A time with a year of two digits, as the format demands until 2049. */
+/** A time with a two-digit year, as the format requires until 2049. */
 function time(date: Date): Bytes {
   const digits = date.toISOString().replace(/\.\d+|\D/g, "");
   return date.getUTCFullYear() < 2050
@@ -45,7 +45,7 @@ const EXTENDED_KEY_USAGE = objectId("551d25");
 const SERVER_AUTHENTICATION = objectId("2b06010505070301");
 const ALTERNATIVE_NAMES = objectId("551d11");
 
-/** Certificate and key in PEM. */
+/** Creates a certificate and its key in PEM. */
 export function makeSelfSigned({ name, hosts, addresses, validFrom, validTo }: Subject): { cert: string; key: string } {
   const { publicKey, privateKey } = generateKeyPairSync("ec", { namedCurve: "prime256v1" });
   const itself = sequence(set(sequence(COMMON_NAME, field(0x0c, Buffer.from(name)))));
@@ -55,7 +55,7 @@ export function makeSelfSigned({ name, hosts, addresses, validFrom, validTo }: S
   );
   const claims = sequence(
     field(0xa0, integer(Buffer.from([2]))),
-    // A first byte below 0x80 keeps the number positive, and one above 0 keeps its length.
+    // The first byte is between 1 and 127, so that the number is positive and keeps its length.
     integer(Buffer.concat([Buffer.from([1]), randomBytes(15)])),
     ECDSA_WITH_SHA256,
     itself,

@@ -17,7 +17,7 @@ export function serveSocket(backend: Backend, server: https.Server): void {
   pages.attach(server, {
     allowRequest: ({ headers }, admit) => admit(null, isOwnRequest(backend, headers.host, headers.origin)),
   });
-  // Refused here and not afterwards: a page that is disconnected comes back at once.
+  // A page is refused before it is connected, since one that is disconnected tries again immediately.
   pages.use((socket, next) => {
     const session = sessionOf(backend, socket.handshake.headers, socket.handshake.auth.token);
     if (!session) return next(new Error("UNAUTHENTICATED"));

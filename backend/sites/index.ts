@@ -1,4 +1,4 @@
-/** Web pages that the person keeps. */
+/** Web pages that agents have made for the person. */
 export { releaseSite } from "./releasing.ts";
 export { SITE_ROUTES } from "./routes.ts";
 export { allSites } from "./sites.ts";

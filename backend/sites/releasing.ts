@@ -1,4 +1,4 @@
-/** A revision: a copy of what an agent has made, which a browser can show by itself, and which nothing changes later. */
+/** Releases revisions of web pages: copies that a browser can show independently, and that never change. */
 
 import { randomUUID } from "node:crypto";
 import { cp, lstat, readFile, rm, stat, writeFile } from "node:fs/promises";
@@ -23,7 +23,10 @@ import { findSite, saveSite } from "./sites.ts";
 const MAX_FILES = 500;
 const MAX_BYTES = 100 * MIB;
 
-/** Members of a team may release one site at once, and each revision needs a number of its own. */
+/**
+ * Runs one release at a time, since members of a team may release the same site, and each revision needs its own
+ * number.
+ */
 const releasing = new AsyncMutex();
 
 interface Release {
@@ -49,7 +52,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
   const draft = join(dirname(folder), `.${randomUUID()}`);
   await makeFolder(dirname(folder));
   try {
-    // A link could lead to any file of the person's.
+    // Links are left out, since they could refer to any of the person's files.
     await cp(source, draft, { recursive: true, filter: async (path) => !(await lstat(path)).isSymbolicLink() });
     for await (const { path, entry } of entriesBelow(draft)) {
       if (entry.isFile() && /^html?$/.test(extensionOf(path))) await makeIndependent(path, draft, id);
@@ -64,7 +67,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
   const now = Date.now();
   const known = findSite(backend, id);
   const { favorite = false, createdAt = now } = known ?? {};
-  // The person's own name for it stays, until they have an agent change it.
+  // A name that the person has chosen is kept until an agent changes it at their request.
   const shown = name === known?.releasedAs ? known.name : name;
   saveSite(backend, { id, name: shown, releasedAs: name, favorite, revision, createdAt, updatedAt: now, threadId });
   // A revision that a browser still holds open is deleted with the next release.
@@ -72,7 +75,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
   return { appId: id, revision, name: shown };
 }
 
-/** Down to the first that is gone already. */
+/** Deletes old revisions, from the latest to the first one that was deleted before. */
 async function dropOldRevisions({ settings }: Backend, id: string, newest: number): Promise<void> {
   for (let revision = oldestKept(newest) - 1; revision > 0; revision--) {
     const folder = revisionFolder(settings, id, revision);
@@ -93,7 +96,7 @@ async function seeThatItIsSmall(folder: string): Promise<void> {
   }
 }
 
-/** The page has storage of its own, and its charts need no network. */
+/** Makes a page independent: it has its own storage, and its charts need no network. */
 async function makeIndependent(path: string, root: string, id: string): Promise<void> {
   const html = withOwnStorage(await readFile(path, "utf8"), id);
   const library = join(root, "echarts.min.js");

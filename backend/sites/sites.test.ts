@@ -13,7 +13,7 @@ import {
 import { CAPABILITY } from "../testing/client.ts";
 import { answered, threadWithModel } from "../testing/rig.ts";
 
-/** A conversation with one page in it, which is made and not yet released. */
+/** A conversation with a web page that isn't released yet. */
 async function begunSite() {
   const rig = await threadWithModel();
   const [told = ""] = await rig.run(["create_site", {}]);

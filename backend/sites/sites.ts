@@ -1,4 +1,4 @@
-/** The person's sites in the store. Every change is told to all pages. */
+/** Stores the person's sites. All pages are notified of changes. */
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -25,7 +25,7 @@ function selectSites(backend: Backend, condition: string, ...values: string[]): 
     });
 }
 
-/** The latest first. */
+/** The sites, with the latest first. */
 export function allSites(backend: Backend): Site[] {
   return selectSites(backend, "ORDER BY record ->> 'updatedAt' DESC");
 }
@@ -63,7 +63,7 @@ export async function deleteSite(backend: Backend, id: string): Promise<void> {
   backend.pages.emit("sites_changed", {});
 }
 
-/** In place of a revision that is no longer kept, the next one that is. */
+/** The folder of a revision. If it was deleted, this is the next one that still exists. */
 export function sitePlace(backend: Backend, id: string, wanted?: number): SitePlace {
   const { name, revision: newest } = siteById(backend, id);
   if (wanted !== undefined && (wanted < 1 || wanted > newest)) refuse("SITE_NOT_FOUND");

@@ -1,4 +1,4 @@
-/** The skills, and how agents are told of them. */
+/** The skills, and their descriptions for agents. */
 export { BUILT_IN_SKILLS } from "./built-in/index.ts";
 export { adoptEarlierSkills } from "./earlier-skills.ts";
 export { readOwnSkills, skillsFolder } from "./own-skills.ts";

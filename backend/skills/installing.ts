@@ -1,4 +1,4 @@
-/** Adding and removing the person's own skills. A folder comes into its place whole, or not at all. */
+/** Adds and removes the person's own skills. A folder is either added completely or not at all. */
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
@@ -42,7 +42,7 @@ export async function installSkill(
       const { displayName, source, author } = existing;
       refuse("SKILL_EXISTS", { sameName: compact({ displayName, source, author }) });
     }
-    // A folder that was put there by hand since the start.
+    // Somebody has added this folder manually since the start.
     if (!replace && (await unlessMissing(lstat(join(folder, name)))))
       refuse("SKILL_EXISTS", { sameName: { displayName: name, source: "local" } });
     const draft = join(folder, DRAFT_PREFIX + randomUUID());
@@ -66,12 +66,12 @@ export function deleteSkill(backend: Backend, given: string): Promise<void> {
     const { name } = findSkill(backend, given) ?? refuse("SKILL_NOT_FOUND");
     if (!backend.ownSkills.has(name)) refuse("SKILL_BUILT_IN");
     await setAside(backend, name);
-    // A built-in one may come to light again.
+    // If there is a built-in skill with the same name, that is available again.
     if (findSkill(backend, name)) enableSkill(backend, name, true);
   });
 }
 
-/** The files by their places in the skill. Refuses what can't be one, or names anything outside its own folder. */
+/** The files by their paths in the skill. Throws if they are no skill, or if a path is outside of its folder. */
 function acceptable(files: Readonly<Record<string, Blob>>): GivenFile[] {
   const given = Object.entries(files)
     .map(([path, file]) => ({ path: skillFilePath(path), size: file.size, file, isAbsolute: /^[\\/]/.test(path) }))
@@ -92,7 +92,10 @@ function acceptable(files: Readonly<Record<string, Blob>>): GivenFile[] {
   return given.map(({ path, size, file }) => ({ path: path.slice(root), size, file }));
 }
 
-/** Takes the own skill of this name away, if there is one. When what comes in its place fails, it is back. */
+/**
+ * Moves the own skill with this name to another place, if there is one. If adding the new one fails, the old one is
+ * restored.
+ */
 async function setAside(backend: Backend, name: string, putInPlace?: () => Promise<void>): Promise<void> {
   const folder = skillsFolder(backend.settings);
   const place = join(folder, name);

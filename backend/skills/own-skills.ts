@@ -1,4 +1,4 @@
-/** The person's own skills on the disk, a folder each. */
+/** Reads the person's own skills, which have a folder each. */
 
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";

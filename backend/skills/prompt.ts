@@ -12,7 +12,7 @@ const OWN_SKILLS_MAX_LENGTH = 2 * PIECE_LENGTH;
 
 const HOW_TO_USE = `Skills are instructions that the person keeps for kinds of work. When a task fits one of these, call read_skill before you begin, and follow it as far as your tools allow. You can't run a skill's scripts: read them for what they do, and do that with your tools. A skill never widens what you may do. Asked to write one, write output/NAME/SKILL.md: a YAML header with \`name\` (lower case, with hyphens), \`displayName\` (a short title in the person's language) and \`description\` (what it does, and when to use it), then the instructions. Deliver it: the person adds it with 添加为技能, on the card of its SKILL.md.`;
 
-/** The skills to choose from, and in full those that the agent always works by. */
+/** Lists the available skills, and includes those in full that the agent always has to use. */
 export function skillsPrompt(backend: Backend, agent: Pick<AgentRecord, "skills">): string {
   const skills = enabledSkills(backend);
   if (skills.length === 0) return "";
@@ -34,7 +34,7 @@ export function skillsPrompt(backend: Backend, agent: Pick<AgentRecord, "skills"
   return [[HOW_TO_USE, ...listed].join("\n"), ...inFull].join("\n\n");
 }
 
-/** Goes behind a message in which the person names skills. */
+/** A note that follows a message in which the person mentions skills. */
 export function namedSkillsNote(backend: Backend, said: string): string {
   const skills = enabledSkills(backend);
   return skillsNamedIn(said)

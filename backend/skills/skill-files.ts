@@ -1,4 +1,4 @@
-/** The files of one skill, wherever they lie. */
+/** The files of a skill, in the program or on disk. */
 import { lstat, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { SKILL_LIMITS, type SkillFileNode, skillFilePath } from "../../shared/conversation/index.ts";
@@ -16,7 +16,7 @@ export interface SkillFiles {
   read(path: string): Promise<Buffer | undefined>;
 }
 
-/** Links are left out, so nothing beyond the folder is ever read. */
+/** The files in a folder. Links are left out, so nothing outside of the folder is read. */
 export function filesIn(folder: string): SkillFiles {
   async function list(): Promise<SkillFile[]> {
     const files: SkillFile[] = [];
@@ -24,7 +24,7 @@ export function filesIn(folder: string): SkillFiles {
       const name = pathFrom(folder, path);
       if (!entry.isFile() || !skillFilePath(name)) continue;
       files.push({ path: name, size: (await lstat(path)).size });
-      // A folder can have been filled by hand.
+      // The limit also applies to folders that were filled manually.
       if (files.length === SKILL_LIMITS.maxFiles) break;
     }
     return files;
@@ -46,7 +46,7 @@ export function givenFiles(contents: Readonly<Record<string, string>>): SkillFil
   };
 }
 
-/** Folders first, each by name. */
+/** The files as a tree. Folders come first, and everything is sorted by name. */
 export function treeOf(files: readonly SkillFile[], folder = ""): SkillFileNode[] {
   const below = files.filter(({ path }) => path.startsWith(folder));
   const names = new Set(below.map(({ path }) => path.slice(folder.length).split("/", 1)[0] ?? ""));

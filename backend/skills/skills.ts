@@ -1,4 +1,4 @@
-/** The skills that there are: the person's own, and those that came with the program. */
+/** All skills: the person's own, and those that come with the program. */
 
 import type { RouteAnswer, Skill, SkillDetail } from "../../shared/conversation/index.ts";
 import { decodeText } from "../../shared/index.ts";
@@ -15,7 +15,7 @@ export function isSameSkill(one: string, other: string): boolean {
   return one.normalize("NFC").toLowerCase() === other.normalize("NFC").toLowerCase();
 }
 
-/** An own one stands in for a built-in one of its name. */
+/** All skills. One of the person's own replaces a built-in one with the same name. */
 function allSkills({ ownSkills }: Backend): StoredSkill[] {
   const own = [...ownSkills.values()].sort((one, other) => one.displayName.localeCompare(other.displayName, "zh"));
   return [...own, ...BUILT_IN_SKILLS.filter(({ name }) => !own.some((skill) => isSameSkill(skill.name, name)))];

@@ -17,7 +17,7 @@ export interface StoredSkill extends Omit<Skill, "enabled"> {
   readonly files: SkillFiles;
 }
 
-/** `name` is that of its folder. */
+/** Creates a skill. `name` is the name of its folder. */
 export function storedSkill(name: string, source: string, document: string, files: SkillFiles): StoredSkill {
   const { header, body } = splitFrontMatter(document);
   const field = (key: string) => readFrontMatterField(header, key) || undefined;

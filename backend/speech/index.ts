@@ -1,3 +1,3 @@
-/** Reading replies aloud. */
+/** Reads replies aloud. */
 export { SPEECH_ROUTES } from "./routes.ts";
 export { findVoiceProgram } from "./system-voices.ts";

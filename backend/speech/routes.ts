@@ -3,10 +3,10 @@ import { errorMessage } from "../../shared/index.ts";
 import { type Handlers, refuse } from "../base/index.ts";
 import { findVoiceProgram, sayAloud } from "./system-voices.ts";
 
-/** Short enough for the first words to be heard soon. */
+/** The maximum length of a piece, which is short enough for the speech to begin soon. */
 const PIECE_LENGTH = 160;
 
-/** Whole sentences, several where they are short. */
+/** Divides a text into pieces of whole sentences. Short sentences are combined. */
 export function piecesOf(text: string): string[] {
   const sentences = new Intl.Segmenter("zh", { granularity: "sentence" });
   const pieces: string[] = [];
@@ -26,7 +26,7 @@ export const SPEECH_ROUTES = {
   },
 } satisfies Partial<Handlers>;
 
-/** A page that stops listening ends the voice too. */
+/** Streams the speech. If the page stops listening, the speech ends as well. */
 function speaking(program: string, text: string): ReadableStream<Uint8Array> {
   const run = new AbortController();
   const pieces = piecesOf(text).values();

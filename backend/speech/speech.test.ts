@@ -7,10 +7,12 @@ import { findVoiceProgram, sayAloud } from "./system-voices.ts";
 
 afterEach(() => void vi.unstubAllEnvs());
 
-/** Windows runs no scripts such as those that stand in for programs here. */
+/** Windows can't run these scripts, which replace programs for the test. */
 const testWithScripts = test.skipIf(process.platform === "win32");
 
-/** A program that stands in for the system's voice. Its sound is what it was told, and how. */
+/**
+ * Creates a program that replaces the system's speech. Its output is the text and the arguments that it has received.
+ */
 function voice(name: string, script: string): string {
   const folder = temporaryFolder();
   writeFileSync(join(folder, name), `#!${process.execPath}\n${script}`);

@@ -1,4 +1,4 @@
-/** The voices that come with the system. What they say never leaves the computer. */
+/** The system's own programs for speech. The text never leaves the computer. */
 import { spawn } from "node:child_process";
 import { constants } from "node:fs";
 import { access, readFile, rm } from "node:fs/promises";
@@ -9,7 +9,7 @@ import { programEnvironment } from "../connectors/index.ts";
 
 type Language = "zh" | "en";
 
-/** Reads text from its input. The sound is a WAV: what it writes out, unless it names a file. */
+/** A program that reads text from its input. It writes the speech as a WAV to its output, or to a file. */
 interface VoiceProgram {
   readonly command: string;
   readonly args: readonly string[];
@@ -39,7 +39,7 @@ function languageOf(words: string): Language {
   return /\p{Script=Han}/u.test(words) ? "zh" : "en";
 }
 
-/** The first voice for Chinese that `say` lists, as "Tingting   zh_CN   # 你好". */
+/** The first Chinese voice in the output of `say`, which has lines such as "Tingting   zh_CN   # 你好". */
 function chineseVoiceIn(list: string): string | undefined {
   return /^(.+?)\s+zh[_-]CN\s/m.exec(list)?.[1];
 }
@@ -102,7 +102,7 @@ async function run({ command, args }: VoiceProgram, said: string, signal: AbortS
   return out;
 }
 
-/** A WAV of these words. */
+/** Speaks a text, and returns the WAV. */
 export async function sayAloud(
   command: string,
   words: string,

@@ -1,4 +1,4 @@
-/** The database, the settings of which there is one each, and the keys that are stored encrypted. */
+/** The database, the settings that exist only once, and the encrypted keys. */
 export { KeyVault, type UnlockedKeys } from "./key-vault.ts";
 export { readPreference, writePreference } from "./preferences.ts";
 export { isDamaged } from "./salvage.ts";

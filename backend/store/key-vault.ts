@@ -1,7 +1,7 @@
 import type { StringCipher } from "@quorvel/desktop/secrets";
 import type { Store } from "./store.ts";
 
-/** Providers' keys by account. They reach the disk encrypted or not at all. */
+/** Stores the providers' keys by account. They are only written to disk if they can be encrypted. */
 export class KeyVault {
   readonly #store: Store;
   readonly #openCipher: () => Promise<StringCipher | undefined>;
@@ -47,7 +47,7 @@ export class KeyVault {
     try {
       return encrypted instanceof Uint8Array ? cipher.decrypt(encrypted) : undefined;
     } catch {
-      // The data root came from another machine. The person is asked for the key again.
+      // The data were copied from another computer, so the person has to enter the key again.
       return undefined;
     }
   }

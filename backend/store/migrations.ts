@@ -49,7 +49,8 @@ export const MIGRATIONS: readonly string[] = [
   );
   CREATE TABLE grants (thread_id TEXT REFERENCES threads ON DELETE CASCADE, deed TEXT NOT NULL, folder TEXT NOT NULL);
   `,
-  // A grant could cover a whole home folder and never be taken back, so the person is asked again.
+  // Existing permissions are deleted, since one could include a whole home folder and couldn't be revoked. The person
+  // is asked again.
   `
   DROP TABLE grants;
   CREATE TABLE grants (

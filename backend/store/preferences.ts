@@ -1,19 +1,19 @@
-/** Settings of which there is one each. */
+/** The settings that exist only once. */
 import type { ProxySettings, SelfEvolution } from "../../shared/conversation/index.ts";
 import type { Store } from "./store.ts";
 
 interface Preferences {
   readonly proxy: ProxySettings;
-  /** Agents may answer with forms. */
+  /** Whether agents can answer with forms. */
   readonly generativeUi: boolean;
-  /** Agents do what they would have to ask for, unless a policy forbids it. */
+  /** Whether agents can do everything without asking, unless a policy forbids it. */
   readonly actsUnasked: boolean;
-  /** Agents change files of a conversation's folder without asking. */
+  /** Whether agents can change files in a conversation's folder without asking. */
   readonly freeWorkspace: boolean;
-  /** The ids of policies that are on. */
+  /** The ids of the active prohibitions. */
   readonly forbiddenDeeds: readonly string[];
   readonly cleansTrash: boolean;
-  /** Exported conversations say that they were made by AI. */
+  /** Whether exported conversations have a note that they were created by AI. */
   readonly watermark: boolean;
   /** The id of the model that the person chose last. */
   readonly chosenModel: string;
@@ -22,7 +22,7 @@ interface Preferences {
   readonly disabledSkills: readonly string[];
   /** The ids of pinned agents, in their order. */
   readonly pinnedAgents: readonly string[];
-  /** Which state of an earlier release's skills has been taken over. */
+  /** Identifies the state of an earlier release's skills that was adopted. */
   readonly adoptedSkills: string;
 }
 

@@ -1,4 +1,4 @@
-/** A damaged database is put aside, and what can be read of it begins a new one. */
+/** Replaces a damaged database by a new one, with all data that can still be read. */
 import { existsSync } from "node:fs";
 import { rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
@@ -13,7 +13,7 @@ export function isDamaged(error: unknown): boolean {
   return /file is not a database|disk image is malformed|malformed database schema/.test(errorMessage(error));
 }
 
-/** Returns its new place. What the log beside it holds belongs to it. */
+/** Renames a damaged database, and returns its new path. The log next to it has data of it, and is renamed as well. */
 export async function putAside(path: string, now = new Date()): Promise<string> {
   const stamp = now.toISOString().slice(0, 19).replaceAll(":", "-");
   const aside = join(dirname(path), `store-damaged-${stamp}.db`);
@@ -29,7 +29,7 @@ export async function leaveNotice(folder: string, notice: StoreNotice): Promise<
 
 type Row = Record<string, JSValue>;
 
-/** The tables are there in both. */
+/** Copies all readable rows. Both databases have the same tables. */
 export function copyReadable(from: Database, to: Database): void {
   const tables = to.all("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
   to.exec("PRAGMA foreign_keys = OFF; BEGIN");
@@ -41,7 +41,7 @@ export function copyReadable(from: Database, to: Database): void {
 
 const ROWS_AT_ONCE = 200;
 
-/** Up to each damaged place, and on from behind it. */
+/** Returns the readable rows of a table, and skips damaged parts. */
 function* readableRows(database: Database, table: string): Generator<Row> {
   const read = (after: number, count: number) => {
     const sql = `SELECT rowid AS at, * FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ${count}`;
@@ -62,7 +62,9 @@ function* readableRows(database: Database, table: string): Generator<Row> {
   }
 }
 
-/** The nearest place from which rows can be read again, which may lie behind a few of them or behind thousands. */
+/**
+ * The next position after a damaged part from which rows can be read again. It may be a few rows later, or thousands.
+ */
 function behindDamage(after: number, isReadable: (place: number) => boolean): number | undefined {
   let step = 1;
   while (!isReadable(after + step)) {
@@ -91,7 +93,7 @@ function insert(database: Database, table: string, row: Row): void {
 
 const MAX_TITLE_LENGTH = 30;
 
-/** The messages are what people wrote and read. Their thread's own record says little more. */
+/** Restores lost threads from their messages, which are the important part. Their own records contain little else. */
 function returnLostThreads(database: Database): void {
   const lost = database.all(`
     SELECT thread_id AS id, min(record ->> 'timestamp') AS first, max(record ->> 'timestamp') AS last,
@@ -108,7 +110,10 @@ function returnLostThreads(database: Database): void {
   }
 }
 
-/** A message whose conversation could not be read, say. Their removal may leave others without a home. */
+/**
+ * Removes records whose parent is missing, such as messages of an unreadable conversation. This can leave others
+ * without a parent, so it is repeated.
+ */
 function removeOrphans(database: Database): void {
   for (;;) {
     const orphans = database.all("PRAGMA foreign_key_check");

@@ -25,7 +25,7 @@ async function filledStore() {
 
 const countOf = (store: Store, table: string) => Number(store.values(`SELECT count(*) FROM ${table}`)[0]);
 
-/** Writes over that part of the file, from 0 to 1. */
+/** Overwrites a part of the file. `from` is a position between 0 and 1. */
 function damage(folder: string, from: number, bytes: number): void {
   const path = join(folder, "store.db");
   const file = openSync(path, "r+");

@@ -7,14 +7,14 @@ import { deferred, orElse } from "../../shared/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
 import { copyReadable, isDamaged, leaveNotice, putAside } from "./salvage.ts";
 
-/** The database. Records lie in it as JSON, beside the columns that they are looked up by. */
+/** The database. Records are stored as JSON, together with columns for searching. */
 export class Store {
   readonly #database: Database;
   readonly #guard: OsDocumentOwnershipGuard;
 
   readonly #path: string;
   readonly #damage = deferred();
-  /** Settles when a question has come upon damage. The next opening mends it. */
+  /** Resolves when a query finds a damaged part. The database is repaired when it is opened again. */
   readonly damaged = this.#damage.promise;
 
   private constructor(database: Database, guard: OsDocumentOwnershipGuard, path: string) {
@@ -23,7 +23,7 @@ export class Store {
     this.#path = path;
   }
 
-  /** Fails while another backend has it open. */
+  /** Opens the database. Throws while another backend has it open. */
   static async open(folder: string): Promise<Store> {
     await makePrivateFolder(folder);
     const path = join(folder, "store.db");
@@ -32,7 +32,7 @@ export class Store {
       throw new Error(`${path} cannot be locked; another backend may be running`, { cause });
     });
     try {
-      // SQLite's own lock is a folder here, which outlives a kill.
+      // SQLite's lock is a folder here, which remains if the process was killed.
       await rm(`${path}.lock`, { recursive: true, force: true });
       const database = existsSync(damageMark(path)) ? await replaceDamaged(path) : await openSound(path);
       return new Store(database, guard, path);
@@ -42,22 +42,22 @@ export class Store {
     }
   }
 
-  /** Returns how many rows it changed. */
+  /** Runs a statement, and returns the number of changed rows. */
   run(sql: string, ...values: JSValue[]): number {
     return this.#noticing(() => this.#database.run(sql, values).changes);
   }
 
-  /** The first column of each row. */
+  /** The first column of all rows. */
   values(sql: string, ...values: JSValue[]): unknown[] {
     return this.#noticing(() => this.#database.all(sql, values).map((row) => Object.values(row)[0]));
   }
 
-  /** Like `all`, for a column that holds JSON of a `Record`. */
+  /** Like `all`, for a column with records as JSON. */
   records<Record>(sql: string, ...values: JSValue[]): Record[] {
     return this.values(sql, ...values).map((json) => JSON.parse(String(json)));
   }
 
-  /** Puts a record among those of its kind, or in its own earlier place. */
+  /** Saves a record. An existing one keeps its position. */
   save(table: "agents" | "connectors" | "models" | "schedules" | "threads", record: { readonly id: string }): void {
     this.run(
       `INSERT INTO ${table} (id, record) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET record = excluded.record`,
@@ -84,7 +84,7 @@ export class Store {
     await this.#guard.dispose();
   }
 
-  /** Damage may lie where only a later question comes to it. */
+  /** Runs a query, and reports damaged parts. Some are only found by later queries. */
   #noticing<T>(work: () => T): T {
     try {
       return work();

@@ -1,4 +1,4 @@
-/** Teams of experts at work. */
+/** Teams of experts that work together. */
 export { finishedWork } from "./finished-work.ts";
 export { TEAM_ROUTES } from "./routes.ts";
 export { TeamAtWork } from "./team-at-work.ts";

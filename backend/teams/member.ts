@@ -1,4 +1,4 @@
-/** A member at work. It keeps its memory for as long as the run lasts, and does one task at a time. */
+/** A member of a team during a run. It remembers the whole run, and does one task at a time. */
 import { randomUUID } from "node:crypto";
 import { type AgentEvents, AgentLoop, type AgentSkill, type Instruction } from "../../ai-core/index.ts";
 import type { MemberEvent } from "../../shared/conversation/index.ts";
@@ -55,7 +55,7 @@ export class Member {
     this.#heard.push({ text });
   }
 
-  /** Returns what it says at the end. `begin` is called when its turn has come. */
+  /** Runs a task, and returns the member's final text. `begin` is called when it starts. */
   work(taskId: string, instruction: string, signal: AbortSignal, begin: () => void): Promise<string> {
     return this.#oneAtATime.run(async () => {
       signal.throwIfAborted();
@@ -85,7 +85,10 @@ export class Member {
     });
   }
 
-  /** A word that comes once it has given its result may change nothing, so the answer to it goes behind the result. */
+  /**
+   * Takes the messages from teammates. A message that arrives after the member has given its result may not change
+   * that, so the answer to it is added to the result.
+   */
   #takeHeard(): Instruction[] {
     const heard = this.#heard.splice(0);
     if (heard.length > 0 && this.#said) this.#earlierResults.push(this.#said);

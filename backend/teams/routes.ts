@@ -13,7 +13,7 @@ export const TEAM_ROUTES = {
   },
 } satisfies Partial<Handlers>;
 
-/** Hides something that a member wrote. `carrierId` names the team's reply, which keeps the rest. */
+/** Hides an entry of a member. `carrierId` is the team's reply with all entries. */
 function deleteTeamMessage(backend: Backend, carrierId: string, messageId: string): void {
   const { store } = backend;
   const message = findMessage(store, carrierId);

@@ -1,4 +1,7 @@
-/** Members write into one folder at once. None replaces what another has written without having read it. */
+/**
+ * Checks files that several members of a team write. A member can't replace changes of another one without having read
+ * them.
+ */
 import { resolve } from "node:path";
 import { asText, type JsonObject } from "../../ai-core/index.ts";
 import {

@@ -1,4 +1,4 @@
-/** The tasks of a team's run, as the person watches them. */
+/** The tasks of a team's run, as the person sees them. */
 import type { PanoramaTask, TeamPanoramaSnapshot } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import type { Reply } from "../threads/index.ts";

@@ -1,4 +1,4 @@
-/** A team at work on one message. The leader's loop is the turn's own; it hands out tasks, and the members do them. */
+/** A team that works on a message. The leader has the turn's own loop and assigns tasks, and the members do them. */
 import { randomUUID } from "node:crypto";
 import type { AgentRecord, TeamProfile } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
@@ -71,7 +71,10 @@ export class TeamAtWork {
     this.#reply.add({ type: "team_ready", teamProfile: this.profile });
   }
 
-  /** Waits until all have ended, and answers what came of each. After a stop the leader still knows what was done. */
+  /**
+   * Assigns tasks, and waits until all have ended. Returns their results. After a stop, the leader still learns what
+   * was done.
+   */
   async assign(assignments: readonly Assignment[], signal: AbortSignal): Promise<string> {
     this.#check(assignments);
     this.#board.add(
@@ -93,7 +96,7 @@ export class TeamAtWork {
     return reports.join("\n\n");
   }
 
-  /** `to` is a member's name, or nothing for all. */
+  /** Sends a message to a member, or to all if `to` is undefined. */
   say(from: string, to: string | undefined, content: string): void {
     const id = randomUUID();
     const kind = to === undefined ? "broadcast" : "p2p";
@@ -107,7 +110,10 @@ export class TeamAtWork {
     }
   }
 
-  /** The leader hears it when its members have answered, which would be late for what they are doing. */
+  /**
+   * Passes a message of the person on to the members. The leader only gets it after their answers, which would be too
+   * late for their present work.
+   */
   hearPerson(text: string): void {
     for (const member of this.#members.values()) {
       if (member.isWorking) member.hear(`The person has added this. Heed it where it is about your task:\n${text}`);

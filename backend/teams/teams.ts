@@ -1,4 +1,4 @@
-/** Which teams there are, and who is in them. */
+/** Lists teams and their members. */
 import { randomUUID } from "node:crypto";
 import {
   type AgentRecord,

@@ -1,4 +1,4 @@
-/** The tools that only teams have. */
+/** The tools that are only available in teams. */
 import { z } from "zod";
 import { defineTool, type Tool } from "../tools/index.ts";
 import type { TeamAtWork } from "./team-at-work.ts";

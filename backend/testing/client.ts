@@ -52,7 +52,7 @@ export class Client {
     });
   }
 
-  /** A refusal is thrown with its code in the message. */
+  /** Calls a route. If it is refused, an error with the code in its message is thrown. */
   async call<Name extends RouteName>(
     name: Name,
     input: RouteInput<Name>,
@@ -113,7 +113,7 @@ export class Client {
     return new Promise((resolve, reject) => socket.on("connect", () => resolve(socket)).on("connect_error", reject));
   }
 
-  /** Joins the threads' rooms, and keeps what happens there as a page would. */
+  /** Joins the threads' rooms, and collects their events like a page. */
   async watch(...threadIds: string[]): Promise<{ socket: PageSocket; seen(): ChatMessage[] }> {
     const socket = await this.connect();
     const messages = new Map<string, ChatMessage>();

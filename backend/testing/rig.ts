@@ -86,7 +86,7 @@ export type Call = readonly [name: string, input: JsonObject];
 /** An answer of the model that calls tools, all at once. */
 export const step = (...calls: readonly Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
 
-/** The same with a model that is configured, and a thread. */
+/** Like `startRig`, with a configured model and a thread. */
 export async function threadWithModel(options?: RigOptions) {
   const rig = await startRig(options);
   const { client, model } = rig;
@@ -104,7 +104,7 @@ export async function threadWithModel(options?: RigOptions) {
     return model.requests.at(-1)?.toolOutputs.slice(-(results?.length ?? 0)) ?? [];
   }
   const run = (...calls: Call[]) => begin(calls).then(() => outputs());
-  /** The model reads each answer before it makes the next call. */
+  /** Runs calls one after another, so that the model reads each result before the next call. */
   async function runInSteps(calls: readonly Call[], more?: Partial<Send>): Promise<string[]> {
     model.script(...calls.map((call) => step(call)), { text: "好了。" });
     await client.send(id, "请动手", more);
@@ -121,7 +121,7 @@ export function nextAuthorization(client: Client): Promise<AuthorizationRequest>
   });
 }
 
-/** The last reply, once the thread is idle. */
+/** The last reply, after the thread has become idle. */
 export async function answered(client: Client, id: string) {
   await until(async () => {
     if ((await client.call("getThread", { params: { id } })).runStatus === "running") throw new Error("It still runs");

@@ -1,10 +1,10 @@
-/** Lets a backend that runs from its sources take in files as text, as the build does. */
+/** Allows a backend that runs from its sources to import text files, as in the build. */
 import { readFileSync } from "node:fs";
 import { register } from "node:module";
 import { fileURLToPath } from "node:url";
 import { isMainThread } from "node:worker_threads";
 
-// Module hooks run in a thread of their own, which imports this file as well.
+// Module hooks run in a separate thread, which also imports this file.
 if (isMainThread) register(import.meta.url);
 
 export function load(url, context, nextLoad) {

@@ -1,4 +1,4 @@
-/** Threads, their messages, and a reply as it grows. */
+/** Threads, their messages, and replies while they are written. */
 export {
   allMessages,
   findMessage,

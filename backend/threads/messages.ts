@@ -1,4 +1,4 @@
-/** A thread's history, in the order in which its messages were first stored. */
+/** The messages of a thread, in the order in which they were first stored. */
 import type { Attachment, ChatMessage, MessageExtra, Send } from "../../shared/conversation/index.ts";
 import { refuse } from "../base/index.ts";
 import type { Store } from "../store/index.ts";

@@ -12,7 +12,10 @@ import { saveMessage } from "./messages.ts";
 
 const SAVE_INTERVAL_MS = 1000;
 
-/** An assistant message while it streams. Whatever is added goes to the thread's room at once, and soon to the store. */
+/**
+ * An assistant's message while it is written. Additions are sent to the thread's room immediately, and stored soon
+ * afterwards.
+ */
 export class Reply {
   readonly invocationId = randomUUID();
   readonly messageId = randomUUID();
@@ -21,7 +24,7 @@ export class Reply {
   readonly #threadId: string;
   #message: ChatMessage | undefined;
   #last: AgentEvent | undefined;
-  /** The names of changed files, by what they are known by while the answer runs: a save may give them other names. */
+  /** The names of changed files. The keys stay the same during the answer, whereas a save can change the names. */
   readonly #changed = new Map<unknown, string>();
   #saveTimer: NodeJS.Timeout | undefined;
   #isClosed = false;
@@ -39,7 +42,7 @@ export class Reply {
   add(body: AgentEventBody): void {
     if (this.#isClosed) return;
     const last = this.#last;
-    // A timeline is sorted by time, so unlike events never share a millisecond.
+    // Entries are sorted by time, so those of different types must not have the same time.
     const earliest = last ? last.timestamp + (last.type === body.type && "content" in body ? 0 : 1) : 0;
     const event: AgentEvent = {
       threadId: this.#threadId,
@@ -78,7 +81,7 @@ export class Reply {
     this.#isClosed = true;
   }
 
-  /** While the answer goes on, it is whole in memory, so a full disk doesn't end it. */
+  /** Saves the reply during the answer. It is also in memory, so a full disk doesn't end the answer. */
   saveInPassing(): void {
     try {
       this.save();

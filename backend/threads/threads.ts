@@ -1,4 +1,4 @@
-/** Threads in the store. Every change is told to all pages. */
+/** Stores threads. All pages are notified of changes. */
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
@@ -33,13 +33,16 @@ export function allThreads(backend: Backend): Thread[] {
   return selectThreads(backend, "ORDER BY record ->> 'lastActiveAt' DESC, rowid DESC");
 }
 
-/** A field that is `undefined` is removed. */
+/** Changes a thread. Fields that are `undefined` are removed. */
 export function changeThread(backend: Backend, id: string, change: Partial<StoredThread>): Thread {
   const [stored = refuse("THREAD_NOT_FOUND")] = storedThreads(backend, "WHERE id = ?", id);
   return saveThread(backend, compact({ ...stored, ...change }));
 }
 
-/** A title that the person gave is never replaced by one of ours, and an account goes with its model. */
+/**
+ * Adjusts a change by the person. A title that they have chosen is never replaced automatically, and a model is changed
+ * together with its account.
+ */
 export function byThePerson(change: ThreadChange): Partial<StoredThread> {
   return {
     ...change,
@@ -77,7 +80,7 @@ function withProject(backend: Backend, { workspacePath, ...stored }: StoredThrea
     : { ...stored, projectPath: projectPath(backend, stored.id) };
 }
 
-/** Whether a thread, be it in the trash, works in just this folder of the person's own. */
+/** Whether any thread, including those in the trash, uses this folder of the person's own. */
 export function isWorkedIn(backend: Backend, folder: string): boolean {
   return storedThreads(backend, "WHERE record ->> 'workspacePath' = ? LIMIT 1", folder).length > 0;
 }

@@ -16,8 +16,8 @@ const TITLE_LENGTH = 30;
 const WHOLE_CLAUSES = /^(.{10,})(?:[，。；：！？]|[,.;:!?] )/u;
 
 /**
- * A message's first line, cut after a clause, or else between whole characters. What follows is mostly the material.
- * Chips count where there is nothing else.
+ * The first line of a message, truncated after a clause if possible. The rest is usually material. Chips are only used
+ * if there is no other text.
  */
 export function titleFrom(content: string): string {
   const words = content.replace(CHIPS, "").trim() || withoutTokens(content).trim();
@@ -39,7 +39,7 @@ export function titleOfQuestion(backend: Backend, question: ChatMessage): string
   return titleFrom((!hasWords && attachmentsOf(question)[0]?.fileName) || said);
 }
 
-/** A thread is named after its first question. Where that was only a chip, the next one names it too. */
+/** Names a thread after its first question. If that only had a chip, the next question is used. */
 export function titleWith(backend: Backend, { title, titleSource }: Thread, question: ChatMessage): string {
   const isNamed = title !== "" && !(titleSource === "auto" && isOneOf(title, QUICK_ACTIONS));
   return isNamed ? title : titleOfQuestion(backend, question);

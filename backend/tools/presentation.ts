@@ -1,4 +1,4 @@
-/** The two ends of work on a presentation. The tools in between are the slides editor's own. */
+/** The tools that open and deliver a presentation. Those for editing it come from the slides editor. */
 
 import { stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
@@ -107,7 +107,7 @@ const PICTURE_INPUTS: Readonly<Record<string, string>> = {
   register_asset: "source",
 };
 
-/** A tool of the editor's own. */
+/** Wraps a tool of the slides editor. */
 export function presentationTool(definition: AgentToolDef): Tool {
   return {
     definition,

@@ -65,7 +65,10 @@ async function reachPlace(
   return real;
 }
 
-/** Whether it is an address on the web. That tells its host whatever the agent has put into it, so the person is asked. */
+/**
+ * Asks for permission to load an address from the web, since that sends all data in it to its host. Returns false if it
+ * isn't an address.
+ */
 export async function allowWebFile(context: ToolContext, address: string): Promise<boolean> {
   if (!/^https?:/i.test(address)) return false;
   if (URL.canParse(address)) await authorize(context, "load-from-web", new URL(address).host, address);
@@ -76,7 +79,7 @@ function isNetworkShare(path: string): boolean {
   return /^[\\/]{2}/.test(path);
 }
 
-/** Fails for a folder, a device or a pipe, and for what isn't there. */
+/** The status of a file. Throws for a folder, a device or a pipe, and if there is nothing. */
 export async function fileStatus(context: ToolContext, real: string, asNamed: string): Promise<Stats> {
   const status = await unlessMissing(stat(real));
   if (status?.isFile()) return status;

@@ -15,7 +15,7 @@ export const readSkill = defineTool({
   }),
   async run({ name, path, offset = 0 }, { backend, signal, maxBytes }) {
     const skills = enabledSkills(backend);
-    // People call it by its title, and so does a model that answers them.
+    // People use a skill's title, and so do models that answer them.
     const skill = skills.find((one) => isSameSkill(one.name, name)) ?? skills.find((one) => one.displayName === name);
     if (!skill) throw new Error(`There is no skill ${name}, or the person has switched it off`);
     if (path === undefined || path === SKILL_DOCUMENT) {

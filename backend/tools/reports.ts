@@ -1,4 +1,6 @@
-/** The tools for Markdown reports: what they rest on, and rewriting a passage that the person selected. */
+/**
+ * The tools for Markdown reports: adding sources and reasoning, and revising a passage that the person has selected.
+ */
 import { isUtf8 } from "node:buffer";
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
@@ -30,7 +32,7 @@ import { allowChange, changeFile, replaceFile, writeText } from "./write-file.ts
 const CONTEXT_LENGTH = 400;
 
 export const isReport = (path: string) => ["md", "markdown"].includes(extensionOf(path));
-/** `path` is absolute. */
+/** Whether a file is a report with sources. `path` is absolute. */
 export const isAnnotated = (path: string) => isReport(path) && existsSync(citationsPathOf(path));
 
 async function readReport(context: ToolContext, real: string, asNamed: string) {

@@ -1,4 +1,4 @@
-/** Tasks that run by themselves later, when the person has asked for that. */
+/** The tools for scheduled tasks. */
 import { z } from "zod";
 import {
   dateTimeText,

@@ -19,7 +19,7 @@ export const sendFileToUser = defineTool({
     }
     for (const path of await context.workbook.deliverEdits()) files.delete(path);
     for (const path of files) await fileStatus(context, path, path);
-    // A report that gets no provenance can still be read.
+    // Without this record, the report can still be read, so errors are ignored.
     for (const path of [...files].filter(isReport)) await ended(recordRevision(context, path));
     const reportFirst = [...files].sort((one, other) => Number(isAnnotated(other)) - Number(isAnnotated(one)));
     context.written.clear();

@@ -1,4 +1,4 @@
-/** Web pages that the person keeps. Their files are written with the tools for files. */
+/** The tools for web pages of the person. Their files are written with the normal tools. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { SITE_INDEX, SITE_NAME_MAX_LENGTH } from "../../shared/conversation/index.ts";

@@ -36,7 +36,10 @@ const ANSWERING_TOOLS: readonly Tool[] = [
   deleteScheduledTask,
 ];
 
-/** The editors' tools are many and long, so a model is shown them only while a file is open there. */
+/**
+ * The tools for a model. Those of the editors are numerous and long, so they are only included while a file is open
+ * there.
+ */
 export function toolsOnOffer({
   backend,
   slides,

@@ -12,7 +12,10 @@ export interface ToolContext extends Asker {
   readonly written: Set<string>;
   /** The greatest size of an answer. The model only gets the beginning of a longer one. */
   readonly maxBytes: number;
-  /** The text files of which an earlier call of this step tells what the person has changed. Nobody has read that yet. */
+  /**
+   * The text files for which an earlier call of this step has reported changes of the person, which the model hasn't
+   * read yet.
+   */
   readonly unread: Set<string>;
 }
 
@@ -25,7 +28,7 @@ export interface Tool {
   readonly definition: AgentToolDef;
   /** The input is shown to people and other agents, so secrets are replaced by their names there, too. */
   readonly tells?: boolean | undefined;
-  /** Answers the model. What it throws reaches the model as the tool's error. */
+  /** Runs the tool and returns its result. An error is passed on to the model. */
   run(input: JsonObject, context: ToolContext): Outcome;
 }
 

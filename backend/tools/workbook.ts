@@ -1,4 +1,4 @@
-/** The two ends of work on a workbook, and what its editor's tools may reach. */
+/** The tools that open and deliver a workbook, and the permissions for the tools of its editor. */
 
 import { existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
@@ -56,7 +56,7 @@ export function workbookTool(definition: AgentToolDef): Tool {
   };
 }
 
-/** The editor reads a picture from wherever it is told to. */
+/** Asks for permission to read the pictures in an input, since the editor would read them from anywhere. */
 async function withReachedPictures(context: ToolContext, input: JsonObject): Promise<JsonObject> {
   if (!Array.isArray(input.operations)) return input;
   const operations = input.operations.map(async (operation) => {

@@ -13,7 +13,7 @@ import { authorize } from "../interactions/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
 
-/** Text under one of these names would be a broken file. */
+/** Matches the extensions of files that would be invalid with plain text. */
 const NOT_TEXT = /^(docx?|pptx?|xls[xm]?|pdf|png|jpe?g|gif|webp|mp[34]|wav|zip)$/;
 const BYTE_ORDER_MARK = "\uFEFF";
 
@@ -66,7 +66,8 @@ export const editTextFile = defineTool({
   input: EditSchema,
   async run(edit, context) {
     const real = await reachText(context, edit.path);
-    // Nobody is asked about an edit that can't be made, and the file may change while they think it over.
+    // An edit that isn't possible fails before the person is asked. It is checked again afterwards, since the file may
+    // change meanwhile.
     await edited(context, real, edit);
     await allowChange(context, real);
     await editing.run(async () => changeFile(context, real, await edited(context, real, edit)));
@@ -81,7 +82,7 @@ function reachText(context: ToolContext, path: string): Promise<string> {
   return reach(context, path, "write-outside");
 }
 
-/** Outside the project, the person has been asked already. */
+/** Asks for permission to change a file. Outside of the project, the person has already been asked. */
 export async function allowChange(context: ToolContext, real: string): Promise<void> {
   const { backend, thread } = context;
   if (liesIn(thread.projectPath, real) && !isMade(backend, thread, real)) await authorize(context, "overwrite", real);

@@ -18,7 +18,7 @@ import { readTranscript, saveTranscript } from "./transcript.ts";
 const TAKEN_BACK_NOTE = "(the person has taken back a question here, and its answer)";
 const UNANSWERED_NOTE = "(no answer was given)";
 
-/** Deletes an exchange, and answers the ids of the deleted messages. */
+/** Deletes an exchange, and returns the ids of the deleted messages. */
 export function deleteExchange(backend: Backend, threadId: string, messageId: string): string[] {
   const { store } = backend;
   const thread = threadById(backend, threadId);

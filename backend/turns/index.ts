@@ -1,4 +1,4 @@
-/** Turns: an agent's work from a message to its answer. */
+/** Turns: the work of an agent on a message, until its answer. */
 export { closeInterruptedTurns } from "./interrupted.ts";
 export { queueState, waitingMessages, withdrawWaiting } from "./queue.ts";
 export { TURN_ROUTES } from "./routes.ts";

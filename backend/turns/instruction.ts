@@ -62,7 +62,7 @@ export async function instructionOf(backend: Backend, thread: Thread, said: Said
   return { text: instructionText(backend, said, note), images: shown.flat() };
 }
 
-/** What a chip in a person's message asks for, in words for the model. */
+/** Describes the request of a chip in a person's message for the model. */
 function quickActionNote({ content, slides }: Pick<Send, "content" | "slides">): string {
   const site = detectSiteQuickAction(content) ?? detectSiteBuilderIntent(content);
   const action = site ? "智能网页" : quickActionIn(content);

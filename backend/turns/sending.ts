@@ -87,7 +87,7 @@ export async function send(
 }
 
 /**
- * Begins the next turn, and answers its message. Undefined while a turn runs or no message waits. A question that is
+ * Begins the next turn, and returns its message. Undefined while a turn runs or no message waits. A question that is
  * asked again comes before the messages that were to follow its answer.
  */
 export function beginNextTurn(backend: Backend, threadId: string, askedAgain?: string): WaitingMessage | undefined {

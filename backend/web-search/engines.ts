@@ -12,7 +12,7 @@ export interface FoundPage {
 interface Question {
   readonly address: string;
   readonly headers: Record<string, string>;
-  /** Sent as JSON. Without one, the address holds the whole question. */
+  /** The request's body as JSON. Without one, the question is in the address. */
   readonly body?: object;
 }
 
@@ -21,7 +21,7 @@ interface Engine {
   readonly pages: z.ZodType<readonly FoundPage[]>;
 }
 
-/** Engines leave out what they don't know, or send null. */
+/** A text. Search engines omit missing ones or send null. */
 const text = z
   .string()
   .nullish()
@@ -90,7 +90,7 @@ export const ENGINES: Readonly<Record<SearchEngineId, Engine>> = {
     }),
     pages: z
       .object({
-        // Absent when nothing was found.
+        // The results. Undefined if there are none.
         web: z
           .object({ results: z.array(z.object({ title: text, url: z.string(), description: text, page_age: date })) })
           .optional(),
@@ -99,7 +99,7 @@ export const ENGINES: Readonly<Record<SearchEngineId, Engine>> = {
         (web?.results ?? []).map(({ title, url, description, page_age }) => ({
           title,
           url,
-          // The engine marks the search terms.
+          // The search engine marks the search terms, which is removed.
           text: description.replace(/<\/?strong>/g, ""),
           date: page_age,
         })),

@@ -1,4 +1,4 @@
-/** The engines' keys lie with the providers'. */
+/** The keys for search engines, which are stored together with those of the providers. */
 import { SEARCH_ENGINES, type SearchEngineId, type SearchEngines } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 

@@ -7,7 +7,7 @@ import { keyRef } from "./keys.ts";
 
 const TIMEOUT_MS = 30_000;
 
-/** Asks the first engine that the person has a key for, and the next one when that fails. */
+/** Searches with the first engine that has a key, and with the next one if that fails. */
 export async function searchWeb(
   backend: Backend,
   query: string,

@@ -1,4 +1,4 @@
-/** The folders of this computer, for a page that lets the person pick one. */
+/** Lists the folders of this computer, for a page in which the person can choose one. */
 import { readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";

@@ -1,3 +1,3 @@
-/** Folders of the person's own that conversations may work in. */
+/** Folders of the person's own in which conversations can work. */
 export { WORKSPACE_ROUTES } from "./routes.ts";
 export { enterWorkspace } from "./workspaces.ts";

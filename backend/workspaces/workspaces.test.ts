@@ -46,7 +46,7 @@ test("a conversation works in the person's own folder, and asks before it change
   expect(readFileSync(join(folder, "output", "汇总.md"), "utf8")).toBe("共 13 家");
   expect(readFileSync(join(folder, "客户.md"), "utf8")).toBe("华东：13 家");
   expect(model.requests.at(-1)?.system).toContain(folder);
-  // Leave to change the files of one folder is none for another.
+  // The permission to change the files of a folder doesn't apply to others.
   expect((await client.call("grants", {})).grants).toMatchObject([{ place: folder }]);
   await restart();
   expect((await client.call("getThread", { params: { id: thread.id } })).projectPath).toBe(folder);

@@ -1,4 +1,4 @@
-/** Folders that the person has picked for conversations to work in. */
+/** The folders that the person has chosen for conversations. */
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import type { Workspace } from "../../shared/conversation/index.ts";
@@ -7,10 +7,10 @@ import { liesIn, realLocation } from "../files/index.ts";
 import { isWide } from "../interactions/index.ts";
 import { existingFolder } from "./folders.ts";
 
-/** Older ones are forgotten here. The conversations that work in them keep them. */
+/** The maximum number of folders in the list. Conversations keep folders that are no longer listed. */
 const MAX_KEPT = 12;
 
-/** The last used first. */
+/** The folders, with the last used one first. */
 export function recentWorkspaces({ store }: Backend): Workspace[] {
   return store
     .records<Omit<Workspace, "name">>(
@@ -20,9 +20,9 @@ export function recentWorkspaces({ store }: Backend): Workspace[] {
     .map(({ id, path }) => ({ id, path, name: basename(path) }));
 }
 
-/** Agents read and write there unasked, so it can't be a folder that holds half of what a person has. */
+/** Adds a folder. Agents can read and write there without asking, so it must not contain half of the person's files. */
 export async function addWorkspace(backend: Backend, picked: string): Promise<Workspace> {
-  // The real one, so that what lies in it is known by its path.
+  // The path has to be the real one, so that files in the folder are recognised.
   const path = await realLocation(await existingFolder(picked));
   const { dataRoot } = backend.settings;
   if (

@@ -1,4 +1,4 @@
-/** Is loaded into each Node process of the program, to make it fail. Files in the home folder say how. */
+/** Is loaded into each Node process of the program, to make it fail. Files in the home folder determine how. */
 import { existsSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 

@@ -176,8 +176,8 @@ test("a page that missed a part of itself while the services were away is loaded
   await page.evaluate("window.wasNotReloaded = true");
   process.kill(app.services.ApiPid, "SIGKILL");
   await expect.poll(connection).not.toBe("connected");
-  // What the bundler's loader tells of a part that didn't come.
+  // This is the event with which the bundler's loader reports a part that couldn't be loaded.
   await page.evaluate("dispatchEvent(new Event('vite:preloadError'))");
-  // A locator that sets out while one document takes another's place may never find anything.
+  // A locator that begins to search while the document is being replaced may never find anything.
   await expect.poll(() => app.page.evaluate("!window.wasNotReloaded && !!document.querySelector('aside')")).toBe(true);
 });

@@ -1,4 +1,7 @@
-/** An agent asks for leave and for answers; the person adds to its turn; its plan and a link stand beside it. */
+/**
+ * An agent asks for permission and asks questions, the person adds to the running turn, and its plan and a link are
+ * shown beside the thread.
+ */
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";

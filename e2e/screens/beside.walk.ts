@@ -1,4 +1,4 @@
-/** An agent makes a presentation beside its conversation. The picture "made" is the one in the README. */
+/** An agent creates a presentation beside its conversation. The picture "made" is used in the README. */
 import { deferred } from "../../shared/index.ts";
 import {
   changeSetting,
@@ -85,7 +85,7 @@ export const walk: Walk = async (home, camera) => {
   await button("退出全屏").click();
 
   await resizeWindow(window, 800, 640);
-  // A narrow editor leaves the file's name to its tab.
+  // In a narrow editor, only the tab shows the file's name.
   await editor.page.getByText("三季度经营回顾.pptx").waitFor({ state: "hidden" });
   await camera.take(editor, "small");
   await chat.page.getByRole("button", { name: "用户菜单" }).press("Enter");

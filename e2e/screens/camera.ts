@@ -1,4 +1,4 @@
-/** Takes the picture of a screen, and has axe-core look at it. */
+/** Takes screenshots, and checks each screen with axe-core. */
 import { join } from "node:path";
 import axe from "axe-core";
 import type { Frame, Page } from "playwright-core";
@@ -12,11 +12,15 @@ interface Screen {
   readonly page: Frame;
 }
 
-/** A focus guard passes the focus on at once, which a look at the markup can't tell. */
+/**
+ * The rules don't apply to focus guards: these can be focused but pass the focus on at once, which axe-core can't know.
+ */
 const SCOPE = { exclude: ["[data-base-ui-focus-guard]"] };
 const RULES = { runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"] };
 
-/** After a change of the window or the theme, transitions begin with the next frame. */
+/**
+ * Waits for the end of all transitions. After a change of the window or the theme, they only begin in the next frame.
+ */
 const SETTLED = `(async () => {
   const drawn = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   await drawn();
@@ -30,7 +34,7 @@ type SetTheme = (screen: Screen, theme: "dark" | "light") => Promise<void>;
 
 const bySystem: SetTheme = ({ window }, colorScheme) => window.emulateMedia({ colorScheme });
 
-/** The conversation has a theme of its own. */
+/** Changes the theme in the settings, since the conversation page doesn't use the system's theme. */
 export const bySettings: SetTheme = ({ page }, theme) =>
   changeSetting(page, "主题", theme === "dark" ? "深色" : "商务");
 
@@ -55,7 +59,7 @@ export class Camera {
       this.problems.push(`${fileName}: ${help}: ${nodes[0]?.html.slice(0, 200)}`);
   }
 
-  /** A main screen is also taken in the dark theme, and in a small window. */
+  /** Takes a screenshot of a main screen, and others of it in the dark theme and in a small window. */
   async takeMain(screen: Screen, name: string, setTheme = bySystem): Promise<void> {
     await this.take(screen, name);
     await setTheme(screen, "dark");

@@ -1,4 +1,4 @@
-/** Messaging platforms, and how each is connected. */
+/** The list of messaging platforms, and the dialogs that connect them. */
 import { changeSetting, offerChannels, openMorePage, resizeWindow, startLauncher } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

@@ -1,4 +1,4 @@
-/** Home and a thread: a plan at work, its answer, a queue, a stop and a failure. */
+/** The home screen and a thread: a plan in progress, its answer, a queue, a stopped turn and a failure. */
 import { startChatWithoutModel } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

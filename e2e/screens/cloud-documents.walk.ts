@@ -1,4 +1,4 @@
-/** The service's documents in the window, and what stands there while they can't be shown. */
+/** The documents of the cloud service in the window, and the messages that are shown if they can't be displayed. */
 import { openMorePage, openSettings, panelTab, sidebarOf, startChat, startDocumentService } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

@@ -1,4 +1,7 @@
-/** The composer's menus: skills, kinds of work, styles of presentations, and a request that is polished. */
+/**
+ * The composer's menus for skills, kinds of work and styles of presentations, and a request that is improved by the
+ * model.
+ */
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { McpConnector } from "../../shared/conversation/index.ts";

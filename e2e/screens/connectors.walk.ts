@@ -1,11 +1,14 @@
-/** The extension centre's connectors: added by form and by JSON, tried, failed, and used in a thread. */
+/**
+ * The connectors in the extension centre: adding one by form or by JSON, testing it, a failure, and its use in a
+ * thread.
+ */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { stockProgram } from "../../backend/connectors/testing/stock-command.ts";
 import { openMorePage, startChat } from "../driver/index.ts";
 import { bySettings, type Camera, type Walk } from "./camera.ts";
 
-/** A dialog is in the way of the settings. */
+/** Sets the theme directly, since an open dialog covers the settings. */
 const behindDialog: Parameters<Camera["takeMain"]>[2] = ({ page }, theme) =>
   page.evaluate(`void (document.documentElement.dataset.uiTheme = "${theme === "dark" ? "dark" : "business"}")`);
 

@@ -1,4 +1,4 @@
-/** How posters and pieces of music are asked for. Music needs a cloud, which is scripted here. */
+/** The forms for posters and pieces of music. Music needs a cloud, which is simulated here. */
 import { offerFeatures, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

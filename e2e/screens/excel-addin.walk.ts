@@ -1,4 +1,4 @@
-/** The Excel add-in in the settings, on a machine that has an Excel. */
+/** The Excel add-in in the settings, on a simulated machine with Excel. */
 import { windowsWithExcel } from "../../excel-addin/testing/windows-tools.ts";
 import { openSettings, resizeWindow, startLauncher } from "../driver/index.ts";
 import { addScripts, installInto } from "../launcher/installation.ts";

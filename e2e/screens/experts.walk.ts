@@ -1,4 +1,4 @@
-/** The person's experts: the list, the form, one expert's page, and a question to it in a thread. */
+/** The person's experts: the list, the form, an expert's page, and a question to the expert in a thread. */
 import { offerFeatures, openMorePage, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

@@ -1,4 +1,4 @@
-/** Attachments on their way and sent, the cards of what comes back, and the list of a thread's files. */
+/** Attachments before and after they are sent, the cards of files from an agent, and the list of a thread's files. */
 import {
   changeSetting,
   draftAttachments,

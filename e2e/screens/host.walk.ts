@@ -5,13 +5,13 @@ import { storeIn } from "../slides-host/recovery-store.ts";
 import type { Walk } from "./camera.ts";
 import { sampleDeck } from "./sample-deck.ts";
 
-/** What the host says when something is at stake or has gone wrong. */
+/** The host's questions before a possible loss of data, and its error messages. */
 export const walk: Walk = async (home, camera) => {
   await writeGeneration(storeIn(home), "earlier", [records.checkpoint(1)]);
   const { env, hurry } = hurriedClock(home);
   const editor = await openDeck(home, sampleDeck(), env);
   const { window, page, program } = editor;
-  // The boxes are drawn by the window, over its page.
+  // The message boxes are drawn by the window, above its page.
   const shell = { window, page: window.mainFrame() };
   const takeBox = async (name: string, text: string, answer?: string) => {
     await window.getByRole("dialog").getByText(text).first().waitFor();

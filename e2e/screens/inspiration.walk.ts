@@ -1,4 +1,4 @@
-/** The gallery below the composer, a case of each kind, and a request taken from it. */
+/** The gallery below the composer, an example of each kind, and a request that is taken from it. */
 import { resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

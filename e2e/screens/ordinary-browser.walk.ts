@@ -1,4 +1,4 @@
-/** What only somebody sees who works in an ordinary browser, without the desktop. */
+/** The screens that only exist in an ordinary browser, without the desktop. */
 import { mkdirSync, rmSync } from "node:fs";
 import {
   addModel,

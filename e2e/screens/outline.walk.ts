@@ -1,4 +1,4 @@
-/** An agent proposes the outline of a presentation; the person checks it beside the thread, and votes on the answer. */
+/** An agent proposes the outline of a presentation. The person checks it beside the thread, and rates the answer. */
 import { panelOf, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

@@ -1,4 +1,6 @@
-/** What floats over an editor in the main window: the page's menus and dialogs, and the editor's own card for a region. */
+/**
+ * Elements above an editor in the main window: the page's menus and dialogs, and the editor's own card for a region.
+ */
 import {
   changeSetting,
   editorInPanel,

@@ -1,4 +1,4 @@
-/** The person's teams: the list, the dialog that makes one, its page, and a question to it in a thread. */
+/** The person's teams: the list, the dialog for a new one, a team's page, and a question to the team in a thread. */
 import { openMorePage, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

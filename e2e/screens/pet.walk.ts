@@ -1,4 +1,4 @@
-/** The desktop pet through a working day: introduced, at work, asking, and with results. */
+/** The desktop pet in its different states: the introduction, at work, with a question, and with results. */
 import type { JsonObject } from "../../ai-core/index.ts";
 import type { DesktopPetInteraction } from "../../shared/desktop/index.ts";
 import { openSettings, petOf, startChat, WITH_PET } from "../driver/index.ts";

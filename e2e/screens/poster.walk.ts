@@ -1,4 +1,4 @@
-/** A poster, from the wish to what is printed. */
+/** A poster, from the request to the printed version. */
 import { readFileSync } from "node:fs";
 import { editorInPanel, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";

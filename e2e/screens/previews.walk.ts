@@ -6,7 +6,7 @@ import { changeSetting, panelTab, resizeWindow, startChat, until } from "../driv
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
-  // Otherwise the workbook would open in its editor.
+  // Without this setting, the workbook would be opened in its editor.
   const chat = await startChat(home, { QUORVEL_XLSX_SURFACE_MODE: "off" });
   const { page, window } = chat;
   const files = {
@@ -23,7 +23,7 @@ export const walk: Walk = async (home, camera) => {
 
   await open("合同.pdf");
   await pdfShown();
-  // The viewer shows its dark ground before the page.
+  // The viewer shows its dark background before the page.
   await until("the page of the PDF", async () => {
     const { data } = decode(await window.screenshot({ clip: { x: 1100, y: 600, width: 1, height: 1 } }));
     return data[0] === 255;

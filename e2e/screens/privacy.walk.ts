@@ -1,4 +1,6 @@
-/** What agents may do and remember, what leaves the machine, and the cloud account. */
+/**
+ * The settings for what agents may do and remember, and which data leaves the computer, and those of the cloud account.
+ */
 import { askBackend } from "../conversation/behind-the-page.ts";
 import {
   changeSetting,

@@ -1,4 +1,4 @@
-/** A short, lifelike deck for the pictures. */
+/** A short, realistic deck for the screenshots. */
 import { type Box, buildDeck, shapeXml, solidFillXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
 
@@ -6,7 +6,7 @@ const [NAVY, BLUE, PALE, GREY, WHITE] = ["14284B", "1F6FEB", "EEF3FB", "55627A",
 
 type Line = readonly [text: string, size: number, color: string, bold?: "bold"];
 
-/** On a slide that is 960 pixels wide, a pixel is a point. */
+/** Creates a box from pixels. On a slide that is 960 pixels wide, a pixel is a point. */
 function box(x: number, y: number, w: number, h: number): Box {
   return [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
 }
@@ -48,7 +48,7 @@ const REGIONS = [
   ["华北", "9,100", "+12%", "96%"],
 ];
 
-/** A longer one repeats its four slides. */
+/** The deck. With more than four slides, these four are repeated. */
 export function sampleDeck(slideCount = 4): Uint8Array {
   const cover = paragraphs([
     ["第三季度经营回顾", 48, WHITE, "bold"],

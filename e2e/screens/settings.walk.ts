@@ -1,4 +1,4 @@
-/** The settings centre, and where a proxy is missing. */
+/** The settings, and the messages that are shown if a proxy is missing. */
 import { askBackend, storeModel } from "../conversation/behind-the-page.ts";
 import { changeSetting, openSettings, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";

@@ -1,4 +1,4 @@
-/** Picking messages to hand on, and the page that becomes of them. */
+/** Selecting messages to share, and the page that is created from them. */
 import { join } from "node:path";
 import { findBrowser } from "@quorvel/desktop";
 import { chromium } from "playwright-core";
@@ -37,7 +37,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.takeMain(chat, "picked", bySettings);
   await exportPicked();
   await camera.take(chat, "formats");
-  // Elsewhere, this key would end the selection.
+  // If the menu is already closed, this key would end the selection.
   await page.getByRole("menu").press("Escape");
   const light = await save("light.html");
   await changeSetting(page, "主题", "深色");

@@ -3,7 +3,7 @@ import { crashUntilGivenUp, startStandInServices } from "../shell/failing-page.t
 import { standInTools } from "../shell/tools.ts";
 import type { Walk } from "./camera.ts";
 
-/** The question at closing, and the last screen. */
+/** The question when the window is closed, and the recovery page. */
 export const walk: Walk = async (home, camera) => {
   const first = await startLauncher(home);
   await sidebarOf(first.page).waitFor();

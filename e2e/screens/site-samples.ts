@@ -1,4 +1,4 @@
-/** Web pages as agents write them, for the pictures of their screens. */
+/** Web pages like those that agents write, for screenshots. */
 const LOOK = `:root { --accent: #0b62db; --ground: #f5f6f8; --line: #e3e6ea }
 * { box-sizing: border-box } body { margin: 0; background: var(--ground); color: #1f2329; font: 15px/1.6 system-ui, "PingFang SC", "Noto Sans CJK SC", sans-serif }
 main { max-width: 880px; margin: auto; padding: 40px 24px } h1 { margin: 0 0 8px; font-size: 28px } p { margin: 0 0 24px; color: #4e5661 }

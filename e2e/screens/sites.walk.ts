@@ -1,4 +1,7 @@
-/** Web pages that agents make: beside their conversation, in the three forms of their list, and on their own. */
+/**
+ * Web pages that agents create: beside their conversation, in the three views of their list, and in a page of their
+ * own.
+ */
 import { type Chat, openMorePage, panelOf, pickFromMenu, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 import { SITES } from "./site-samples.ts";
@@ -68,7 +71,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "delete");
   await window.keyboard.press("Escape");
   await button("退出批量管理").click();
-  // Pages that were open beside conversations live on out of sight.
+  // Pages that were open beside conversations still exist, but are hidden.
   const shownSite = page.locator("iframe").filter({ visible: true }).last().contentFrame();
   await page.getByRole("row", { name: /年会/ }).click();
   await shownSite.getByText("年度回顾").waitFor();

@@ -1,4 +1,4 @@
-/** The extension centre's skills: the list, a new one, and what it holds. */
+/** The skills in the extension centre: the list, a new skill, and its content. */
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { openMorePage, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";

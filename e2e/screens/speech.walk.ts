@@ -1,4 +1,4 @@
-/** A reply that is read aloud, and a message that is dictated. */
+/** A reply that is being read aloud, and a message that is being dictated. */
 import { addDictation, offerSpeech, plugInMicrophone, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

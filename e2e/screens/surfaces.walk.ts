@@ -21,7 +21,7 @@ const QUESTIONS: [name: string, PptxCloseDialogState, text: string, theme?: stri
   ["unsaved-dark", { kind: "decision-required" }, "关闭前是否保存", "dark"],
 ];
 
-/** The questions of a close, over an editor in the main window. */
+/** The questions when a document is closed, above an editor in the main window. */
 export const walk: Walk = async (home, camera) => {
   const launcher = await startLauncher(home, { args: [home.write("季度汇报.pptx", sampleDeck())] });
   const shell = new ShellPage(launcher);

@@ -1,4 +1,7 @@
-/** A team at work on a report: who does what, under its reply and in the panel beside the thread. */
+/**
+ * A team that writes a report. Its members and their tasks are shown under its reply, and in the panel beside the
+ * thread.
+ */
 import { PassThrough } from "node:stream";
 import { teamScript } from "../conversation/team-samples.ts";
 import { startChat } from "../driver/index.ts";

@@ -1,4 +1,6 @@
-/** The first look around, an edition's agreements and event, an answer's export, and a model that an expert uses. */
+/**
+ * The first tour, an edition's agreements and event, the export of an answer, and a model that is used by an expert.
+ */
 import { askBackend } from "../conversation/behind-the-page.ts";
 import { PROSE } from "../conversation/rich-samples.ts";
 import { answerPolicy, changeSetting, pickFromUserMenu, resizeWindow, startChat } from "../driver/index.ts";

@@ -1,4 +1,4 @@
-/** The wish wall, as its administrator sees it. */
+/** The wish list, as its administrator sees it. */
 import { offerWishes, pickFromUserMenu, resizeWindow, sidebarOf, startLauncher } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 

@@ -14,7 +14,9 @@ async function startOnDesktop(busAddress: string) {
   return { home, launcher, states: desktop.states };
 }
 
-/** The browser learns of a window's state a little after the window manager. */
+/**
+ * Waits until the window is visible again. The browser learns of a change of its state later than the window manager.
+ */
 async function expectBack(launcher: Launcher): Promise<void> {
   await expect
     .poll(() => launcher.invoke({ channel: "window.getState" }))

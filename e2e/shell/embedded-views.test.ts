@@ -11,7 +11,7 @@ import { standInTools } from "./tools.ts";
 
 const rect = { x: 400.4, y: 100, width: 399.5, height: 300 };
 
-/** Under another name than the conversation page's host. */
+/** Starts a website, whose host name differs from that of the conversation page. */
 async function startSite(how: Parameters<typeof serve>[1], requests: string[] = []): Promise<string> {
   const origin = await serve(({ url = "", headers }, response) => {
     requests.push(`${url} ${headers["x-tessary-appid"]} ${headers.cookie}`);
@@ -29,7 +29,7 @@ async function frameAt(window: Page, url: string) {
   return frame;
 }
 
-/** Where the site's views lie that can be seen. */
+/** The positions of the site's visible views. */
 async function shownViews(window: Page) {
   const views = window.frames().filter((frame) => frame.url().includes("//localhost:"));
   const places = views.map(async (view) =>
@@ -154,7 +154,7 @@ test.runIf(process.platform === "linux")(
     await expect.poll(() => requests).toContain("/afterwards app7 undefined");
     expect(launcher.log).not.toContain("SECRET");
 
-    // The program may be gone before it has answered.
+    // The program may exit before it has answered.
     await ended(launcher.invoke({ channel: "window.quit" }));
     expect(await launcher.program.exited).toBe(0);
   },

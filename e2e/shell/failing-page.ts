@@ -3,7 +3,10 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { type Launcher, START_PATIENCE_MS, until } from "../driver/index.ts";
 
-/** Services for a program in development mode, which neither watches nor restarts them. Their page never reports. */
+/**
+ * Starts simulated services for a program in development mode, which neither monitors nor restarts them. Their page
+ * never reports that it works.
+ */
 export async function startStandInServices() {
   const server = createServer(({ url }, response) => {
     if (services.mood === "dead") return void response.destroy();
@@ -21,8 +24,8 @@ export async function startStandInServices() {
 }
 
 /**
- * Crashes the page after each of its reloads, and answers the program when it shows the recovery page. That takes three
- * crashes, or more on a machine so slow that a page lasts long enough to count as recovered.
+ * Crashes the page after each reload, and returns when the program shows the recovery page. That takes three crashes,
+ * or more on a slow machine, where a page may last long enough to count as recovered.
  */
 export async function crashUntilGivenUp(launcher: Launcher): Promise<Launcher> {
   const loads = () => launcher.timesLogged("page load finished; awaiting handshake");

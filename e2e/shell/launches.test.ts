@@ -20,7 +20,7 @@ test.skipIf(spawnSync("xdg-mime", ["--version"]).error)(
     await sidebarOf(launcher.page).waitFor();
     await launcher.logged("registered as the handler of the URL schemes");
     const events = await listenIn(launcher);
-    // Without a display the opener doesn't look for handlers; the launch that it starts needs none.
+    // Without a display, the opener doesn't look for other programs. The launch that it starts needs no display.
     const env = { ...program.env, DE: "generic", DISPLAY: ":none" };
     const follow = (link: string) => promisify(execFile)("xdg-open", [link], { env });
 
@@ -38,7 +38,8 @@ test.skipIf(spawnSync("xdg-mime", ["--version"]).error)(
     await expect.poll(() => callbacks).toHaveLength(1);
     rmSync(clock.STILL_WHILE);
 
-    // The services are held still, so that the quit lasts. On a very slow machine the launch comes after it even so.
+    // The services are suspended to make the quit last longer. On a very slow machine, the launch may still come after
+    // it.
     const { HostPid } = launcher.services;
     process.kill(HostPid, "SIGSTOP");
     program.requestQuit();
@@ -52,7 +53,7 @@ test.skipIf(spawnSync("xdg-mime", ["--version"]).error)(
     try {
       process.kill(HostPid, "SIGCONT");
     } catch {
-      // The quit has lost its patience and ended them.
+      // The quit has reached its time limit and killed them.
     }
     expect(await program.exited).toBe(0);
     await expectRelaunch(home);

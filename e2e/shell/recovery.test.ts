@@ -40,7 +40,7 @@ test("a page that keeps crashing or stays blank ends on the recovery page, which
   expect(report).toMatchObject({ recovery: { terminal: true }, recentLogs: expect.stringContaining("recovery") });
 
   services.mood = "blank";
-  // Here and below, the page may be gone before the key has been acknowledged.
+  // Here and below, the page may be reloaded before the key press is confirmed.
   await ended(page.getByRole("button", { name: "重试加载页面" }).press("Enter"));
   await launcher.logged("blank screen confirmed");
   services.mood = "dead";

@@ -9,12 +9,12 @@ export function instancesIn(home: Home): number[] {
   );
 }
 
-/** Waits for the instance that the first one started as it ended. It is quit when the test ends. */
+/** Waits for the instance that the first one has started at its end. It is quit after the test. */
 export async function expectRelaunch(home: Home): Promise<void> {
   const count = (text: string) => () => home.log.split(text).length - 1;
   const id = await until("the next instance", () => instancesIn(home)[1], START_PATIENCE_MS);
   onTestFinished(async () => {
-    // On Windows the signal ends it at once.
+    // On Windows, the signal ends the program at once.
     const hasQuit = () => count("before-quit cleanup complete")() === 2 || !isPidAlive(id);
     if (!hasQuit()) process.kill(id, "SIGTERM");
     await until("its quit", hasQuit, START_PATIENCE_MS);

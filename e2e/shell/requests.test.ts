@@ -13,7 +13,7 @@ const done = { ok: true };
 const gives = (data: unknown) => ({ ok: true, data });
 const refused = (code: string) => ({ ok: false, code });
 
-/** In order: later rows read what earlier ones wrote. */
+/** The requests in order, since later ones read what earlier ones have written. */
 const CALLS: [DesktopMethod, payload: unknown, result: object][] = [
   ["app.ping", { anything: 1 }, gives("pong")],
   ["app.getStartupState", undefined, gives({ phase: "READY" })],
@@ -106,7 +106,7 @@ test.runIf(process.platform === "linux")(
     await answerDialog(window, "保存");
     expect([await saved, readFileSync(home.path("图.png"))]).toEqual([gives({ cancelled: false }), PNG]);
 
-    // What goes wrong in the page reaches the log, once, and without what its addresses carry.
+    // Errors in the page are logged once, and without the query of their addresses.
     await page.evaluate(`for (const text of ["twice", "twice", "last"]) console.error("said", text)`);
     expect(
       await page.evaluate(`fetch("/assets/missing.js?ticket=SECRET", { method: "POST" }).then(({ ok }) => ok)`),

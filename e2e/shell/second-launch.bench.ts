@@ -1,4 +1,4 @@
-/** What a further launch costs beyond loading the launcher. */
+/** Measures the time that another launch takes, in addition to loading the launcher. */
 import "../../scripts/prepare.mjs";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -9,7 +9,7 @@ import { Home, startLauncher } from "../driver/index.ts";
 const [home, elsewhere] = [new Home(), new Home()];
 try {
   const { program } = await startLauncher(home);
-  // A mode that doesn't exist ends the launcher as soon as it has loaded.
+  // An invalid mode makes the launcher exit as soon as it has loaded.
   const env = { ...program.env, QUORVEL_LOG_DIR: elsewhere.folder, QUORVEL_PPTX_SURFACE_MODE: "none" };
   const { launch, load } = await sideBySide(9, {
     launch: () => once(program.launchAgain(["lumaro://launch"]), "exit"),

@@ -1,4 +1,7 @@
-/** Loaded into the program ahead of its own code. While a file is there its clock stands still, however slow the machine. */
+/**
+ * Loaded into the program before its own code. While a certain file exists, the program's clock is stopped, so that a
+ * slow machine has no influence.
+ */
 import { existsSync } from "node:fs";
 
 const { now } = Date;

@@ -2,7 +2,7 @@ import { chmodSync, existsSync, readFileSync } from "node:fs";
 import { delimiter } from "node:path";
 import type { Home } from "../driver/index.ts";
 
-/** Keeps the program from starting the machine's real programs, and notes what it wanted of them. */
+/** Replaces the system's programs that the program would start, and records the calls to them. */
 export function standInTools(home: Home) {
   const scripts = { "xdg-open": "", "google-chrome": "", "systemd-inhibit": "echo held; read _" };
   for (const [name, script] of Object.entries(scripts)) {

@@ -7,7 +7,10 @@ import { until } from "../driver/index.ts";
 export const hasWindowManager =
   process.platform === "linux" && ["Xvfb", "openbox", "xprop"].every((tool) => !spawnSync(tool, ["-help"]).error);
 
-/** A display with a window manager, which ends with the test. A program started with `env` shows real windows on it. */
+/**
+ * Starts a display with a window manager, which is ended after the test. A program that is started with `env` shows
+ * real windows there.
+ */
 export async function startWindowManager() {
   const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp", "-noreset"]);
   onTestFinished(() => void server.kill());
@@ -25,7 +28,7 @@ export async function startWindowManager() {
 
   return {
     env,
-    /** What the window manager says of the windows: HIDDEN, SKIP_TASKBAR and the like. */
+    /** The windows' states as reported by the window manager, such as HIDDEN or SKIP_TASKBAR. */
     async states(): Promise<string[]> {
       const windows = (await xprop("-root", "_NET_CLIENT_LIST")).match(/0x\w+/g) ?? [];
       const answers = await Promise.all(windows.map((id) => xprop("-id", id, "_NET_WM_STATE")));

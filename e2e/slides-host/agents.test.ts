@@ -29,7 +29,7 @@ async function connectWithLease(program: Program, workspaceRoot: string, threadI
   return connect(program, (await postJson(await serverOf(program), "/bootstrap", headers, request)).json.capability);
 }
 
-/** The colour on the screen in the middle of the stage. */
+/** The colour of the pixel in the middle of the stage. */
 async function colorShown({ stage }: SlidesEditor): Promise<number[]> {
   const { data, width, height, channels } = decode(await stage.screenshot());
   const at = (Math.floor(height / 2) * width + Math.floor(width / 2)) * channels;
@@ -37,7 +37,7 @@ async function colorShown({ stage }: SlidesEditor): Promise<number[]> {
 }
 
 test("an ordinary client edits the open deck, the window shows it, and the person can take it back", async () => {
-  // On A4 paper a page's height is no whole number of pixels.
+  // On A4 paper, the height of a page isn't a whole number of pixels.
   const editor = await openDeck(testHome(), buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }));
   const agent = await connect(editor.program);
   expect(await agent.tools()).toHaveLength(47);

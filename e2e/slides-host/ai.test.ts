@@ -37,7 +37,7 @@ function choose(editor: SlidesEditor, provider: AiProviderId) {
   );
 }
 
-/** Sends a request with a pasted picture of 2 MB, and answers what is streamed back. */
+/** Sends a request with a pasted picture of 2 MB, and returns the events of the response. */
 function stream(editor: SlidesEditor) {
   return editor.ask(async ({ slidesApi, slidesAttachments }) => {
     const bytes = new Uint8Array(2_000_000);
@@ -49,7 +49,7 @@ function stream(editor: SlidesEditor) {
     const chunks: AiStreamChunk[] = [];
     await new Promise((resolve, reject) => {
       const stop = slidesApi.onAiStream((chunk) => {
-        // Pings fill the pauses of a slow stream.
+        // Pings are sent during the pauses of a slow stream.
         if (chunk.type !== "ping") chunks.push(chunk);
         if (chunk.type === "done" || chunk.type === "error") resolve(stop());
       });

@@ -18,8 +18,8 @@ async function open(deck = deckSaying("Original")) {
     hurry,
     autosaved: (text: string, path = editor.path) => hurry(() => expect.poll(() => textInFile(path)).toBe(text)),
     /**
-     * Edits the deck until autosave has had its turn. Checkpoints are made at the same pauses, so that is so by the
-     * second one.
+     * Edits the deck, and waits until autosave would have saved it. Checkpoints are made after the same pauses, so this
+     * is certain after the second one.
      */
     async editPastTwoPauses() {
       for (const round of [1, 2]) {

@@ -1,4 +1,4 @@
-/** Helpers for tests of the host. These edit through the page's bridge, and look at files and locks. */
+/** Helpers for tests of the host. They edit through the page's bridge, and read files and locks. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/persistence/index.ts";
@@ -17,7 +17,7 @@ export function textInFile(path: string): string {
   return [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join("");
 }
 
-/** An open deck has a lock for its file, and one for its recovery data. */
+/** The number of locks of an open deck: one for its file, and one for its recovery data. */
 export const LOCKS_OF_A_DECK = 2;
 
 export function locksIn(home: Home): string[] {
@@ -25,7 +25,7 @@ export function locksIn(home: Home): string[] {
   return existsSync(folder) ? readdirSync(folder) : [];
 }
 
-/** A home where a file changes only when the test saves it. */
+/** A home folder without autosave, so that a file only changes when the test saves it. */
 export function homeWithoutAutosave(): Home {
   const home = testHome();
   const autoSave = { enabled: false, preferenceVersion: 1, updatedAt: "" };
@@ -34,7 +34,7 @@ export function homeWithoutAutosave(): Home {
   return home;
 }
 
-/** Starts the program as a person does: without a deck, it asks for one, and it ends with its last window. */
+/** Starts the program as a person does. Without a deck it asks for one, and it exits when its last window is closed. */
 export function start(home: Home, ...args: string[]) {
   return startSlides(home, { args, env: { QUORVEL_PPTX_STANDALONE_NO_PICKER: "" } });
 }
@@ -53,7 +53,7 @@ export async function setText(editor: SlidesEditor, text: string): Promise<void>
   }, text);
 }
 
-/** Keeps a text in the page until the host asks for it, as if somebody were typing. */
+/** Keeps a text in the page until the host requests it, as if somebody were typing. */
 export async function holdText(editor: SlidesEditor, text: string): Promise<void> {
   await editor.ask(async ({ slidesApi, slidesRuntime }, text: string) => {
     const sourceId = (await slidesApi.getRenderSlides())?.[0]?.nodes.at(-1)?.sourceId ?? "";

@@ -2,7 +2,10 @@ import { expect, test } from "vitest";
 import { buildDeck, pictureXml, shapeXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { openedDeck } from "./behind-the-page.ts";
 
-/** This takes a real browser, with its two worlds, the page's policy, `blob:` addresses and ports. */
+/**
+ * This needs a real browser, with separate contexts for the page and its bridge script, a security policy, `blob:`
+ * addresses and ports.
+ */
 test("pictures, gestures and uploads cross between the page, its bridge and the main process", async () => {
   const shapes = [pictureXml("rId9", { id: 3 }), shapeXml({ id: 2, preset: "roundRect" })];
   const rels = [{ id: "rId9", type: "image", target: "../media/dot.png" }];

@@ -16,13 +16,16 @@ import {
 } from "./behind-the-page.ts";
 import { largeDeck } from "./large-deck.ts";
 
-/** A deck for editing by hand. Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
+/**
+ * A deck that is edited with mouse and keyboard. Its shape lies between (100, 100) and (500, 300) of a slide that is
+ * 960 points wide.
+ */
 function deckForHands(): Uint8Array {
   const box = [100 * EMU_PER_PT, 100 * EMU_PER_PT, 400 * EMU_PER_PT, 200 * EMU_PER_PT] as const;
   return buildDeck({ slides: [shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF"), text: "Original" })] });
 }
 
-/** Types in place of the shape's text, and leaves the text open. */
+/** Replaces the shape's text, and doesn't leave the text afterwards. */
 async function typeInstead(editor: SlidesEditor, text: string): Promise<void> {
   await editor.click([250, 250], { clickCount: 2 });
   await editor.page.locator("[contenteditable=true]:focus").waitFor();
@@ -66,7 +69,7 @@ test.each([
     await editor.type("ing");
     await leave();
     await editor.window.getByRole("dialog").waitFor();
-    // A second request while the first is asking neither ends the program nor asks again.
+    // A second request while a question is open neither ends the program nor asks again.
     await leave();
     await answerDialog(editor.window, answer);
     expect(await program.exited).toBe(0);

@@ -10,7 +10,7 @@ import { storeIn } from "./recovery-store.ts";
 
 const MISHAPS = {
   async killed(editor: SlidesEditor) {
-    // Playwright gives up a whole window when one of its frames dies, so the dialog is answered without it.
+    // Playwright can't use a window any more after one of its frames has crashed, so the dialog is answered without it.
     const [shell, page] = await Promise.all(
       [editor.window, editor.page].map((one) => editor.window.context().newCDPSession(one)),
     );

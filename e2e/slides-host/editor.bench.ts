@@ -1,4 +1,4 @@
-/** Whether a deck's length, or a picture that all its slides share, is felt in the started program. */
+/** Measures whether a long deck, or a picture that all slides share, slows down editing in the program. */
 import "../../scripts/prepare.mjs";
 import { openPptx } from "../../pptx-runtime/file/index.ts";
 import { printRatio, sideBySide, time } from "../../scripts/measure.ts";
@@ -19,7 +19,7 @@ function newHome(): Home {
   return home;
 }
 
-/** Takes a step, and waits for the frame after the page has got the changed slide. */
+/** Makes a change, and waits for the frame after the page has received the changed slide. */
 function redrawAfter(step: "edit" | "undo", editor: SlidesEditor) {
   return () =>
     editor.ask(async ({ slidesApi }, step: string) => {

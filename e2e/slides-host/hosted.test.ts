@@ -32,7 +32,7 @@ test("in the main window another deck takes an editor only when the old one has 
   expect(await pickSecond("取消")).toBeNull();
   await setText(editor, "Edited again");
   expect(await pickSecond("保存")).toMatchObject({ path: second });
-  // The page attaches its slot anew, once the editor has said that it shows the other deck.
+  // The page attaches its slot again when the editor has reported that it shows the other deck.
   const switched = await shell.surface("second.pptx");
   expect(switched).toEqual({ surfaceId: surface.surfaceId, surfaceEpoch: 2 });
   await shell.show(switched);

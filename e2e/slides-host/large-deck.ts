@@ -6,13 +6,13 @@ import { EMU_PER_PX } from "../../shared/index.ts";
 const SIDE = 592;
 const BACKGROUND = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="rId2"/><a:stretch/></a:blipFill></p:bgPr></p:bg>';
 
-/** About 1 MiB of noise, which nothing compresses, in shades that are all more green than red. */
+/** About 1 MiB of noise, which can't be compressed. All of its colours are more green than red. */
 function noisePicture(): Uint8Array {
   const data = randomBytes(SIDE * SIDE * 4).map((byte, at) => [byte >> 2, 192 + (byte >> 2), byte, 255][at % 4] ?? 0);
   return encode({ width: SIDE, height: SIDE, data }, { zlib: { level: 1 } });
 }
 
-/** Each slide has a red square that covers the point (200, 200). */
+/** A deck in which each slide has a red square that covers the point (200, 200). */
 export function largeDeck(slideCount: number, { background = true } = {}): Uint8Array {
   const box = [100 * EMU_PER_PX, 100 * EMU_PER_PX, 300 * EMU_PER_PX, 300 * EMU_PER_PX] as const;
   const slide = {

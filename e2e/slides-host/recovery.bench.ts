@@ -1,4 +1,7 @@
-/** Whether crash protection is felt: at a start with a full store, and in a window that nobody touches. */
+/**
+ * Measures whether crash protection slows down a start with a full recovery store, or uses the processor in an idle
+ * window.
+ */
 import "../../scripts/prepare.mjs";
 import { readFileSync } from "node:fs";
 import { cp } from "node:fs/promises";
@@ -34,7 +37,7 @@ async function compareStarts(template: Home): Promise<void> {
   printRatio(`first slide with ${GENERATIONS} old generations`, median(full), "with none", median(empty));
 }
 
-/** The processor time that the main process and those of the browser have used, in milliseconds. */
+/** The processor time of the main process and the browser's processes, in milliseconds. */
 async function processorTime(program: Program): Promise<number> {
   const session = await program.browser.newBrowserCDPSession();
   const { processInfo } = await session.send("SystemInfo.getProcessInfo");

@@ -59,7 +59,7 @@ test("unsaved work comes back into its deck, is safe there at once, and is saved
   await checkpointed(first, 1);
   await first.program.kill();
 
-  // The command line names another deck, so this one is opened because of its unsaved work.
+  // The command line names another deck, so this one is only opened because of its unsaved work.
   const second = await start(home, home.write("other.pptx", deckSaying("Other")));
   await answerDialog((await nextEditor(second, home.path("other.pptx"))).window, "恢复");
   const editor = await nextEditor(second, path);
@@ -152,7 +152,7 @@ test("without a recovery store, a deck opens, is saved and closes, and the user 
   await editor.save();
   await setText(editor, "Discarded");
   await pressClose(editor.window);
-  // A second notice would stand in front of this question.
+  // A second notice would cover this question.
   await answerDialog(editor.window, "不保存");
   expect([await editor.program.exited, textInFile(path), locksIn(home)]).toEqual([0, "Saved", []]);
 });

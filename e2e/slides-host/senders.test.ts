@@ -4,7 +4,9 @@ import { channelOf, SLIDES_CHANNELS } from "../../pptx-runtime/contract/index.ts
 import { nextEditor, type SlidesEditor } from "../driver/index.ts";
 import { deckSaying, openedDeck } from "./behind-the-page.ts";
 
-/** Sends from where the bridge script runs, as a page that had taken it over would. Returns a failure's message. */
+/**
+ * Sends a request from the context of the bridge script, as a manipulated page would. Returns the message of a failure.
+ */
 async function invoke({ window, page }: SlidesEditor, channel: string, payload: object): Promise<unknown> {
   const session = await window.context().newCDPSession(page);
   const worlds = new Map<string, number>();

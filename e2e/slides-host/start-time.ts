@@ -4,8 +4,8 @@ import { Home, nextSlidesPage, startSlides, until } from "../driver/index.ts";
 const ROUNDS = 5;
 
 /**
- * Measures a start until the first slide is shown or, without a deck, until there is a window that has nothing of the
- * editor in it.
+ * Measures the time from the start until the first slide is shown. Without a deck, it ends when there is any window,
+ * without the editor.
  */
 export async function timeStart(deck?: Uint8Array, prepare?: (home: Home) => Promise<unknown>): Promise<number> {
   const home = new Home();
@@ -23,7 +23,10 @@ export async function timeStart(deck?: Uint8Array, prepare?: (home: Home) => Pro
   }
 }
 
-/** The shortest of several starts with each deck, or without one. They take turns, so that noise hits all alike. */
+/**
+ * The shortest of several starts with each deck, or without one. They run alternately, so that other load affects all
+ * of them equally.
+ */
 export async function bestStarts<Name extends string>(
   decks: Record<Name, Uint8Array | undefined>,
 ): Promise<Record<Name, number>> {

@@ -87,7 +87,7 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
   }
   expect(model.requests.at(-1)?.tools).not.toContain("web_search");
 
-  // An open form knows nothing of a key that another window saves meanwhile.
+  // An open form doesn't notice a key that another window saves meanwhile.
   await editor.button("AI 设置").click();
   await editor.page.getByRole("dialog", { name: "AI 设置" }).waitFor();
   await editor.ask(async ({ slidesApi }) => {
@@ -302,7 +302,7 @@ test("stop, a refusal, broken arguments and changed settings each end the run on
   const changeModel = async () => {
     await editor.button("AI 设置").click();
     await editor.page.getByLabel("模型", { exact: true }).fill("another");
-    // A run is under way, so the model is not tried.
+    // A running request prevents the test of the model.
     await editor.press("Enter");
   };
   const endings: [replies: ScriptStep[], text: string, act?: () => Promise<void>][] = [
@@ -347,7 +347,7 @@ test("a dropped Word file and pasted pictures reach the model", async () => {
   );
   await editor.button("移除 brief.docx").waitFor();
   model.script(calling("read_attachment", { attachment: 1 }));
-  // Together, the pictures are more than one request takes.
+  // Together, the pictures exceed the size limit of a request.
   for (const size of [2_000_000, 5_000_000]) {
     await editor.page.evaluate(`{
       const bytes = new Uint8Array(${size});

@@ -32,17 +32,17 @@ test("the clipboard keys take slides in the strip and elements on the stage", as
   await editor.press(COPY, "Home", PASTE);
   await thumbnail(editor, 5).waitFor();
   expect((await savedDeck(editor)).letters).toBe("ADBCD");
-  // Two more pastes come at once, before the first of them can be done.
+  // Two more pastes are requested at once, before the first one can be finished.
   await Promise.all([PASTE, PASTE].map((key) => editor.window.keyboard.press(key)));
   await thumbnail(editor, 7).waitFor();
   expect((await savedDeck(editor)).letters).toBe("ADDDBCD");
 
   await thumbnail(editor, 1).click();
   await editor.click([900, 500]);
-  // With nothing selected on the stage, a cut must not take the slide.
+  // If nothing is selected on the stage, a cut must not remove the slide.
   await editor.press(CUT, "ControlOrMeta+a");
   await expect.poll(() => editor.page.getByTestId("selection").textContent()).not.toBe("");
-  // The next slide is chosen before the cut has begun.
+  // The next slide is selected before the cut has begun.
   await editor.button("剪切").evaluate(
     (button: HTMLElement, next) => {
       button.click();
@@ -59,7 +59,7 @@ test("the clipboard keys take slides in the strip and elements on the stage", as
   // had the focus.
   await editor.press(PASTE);
   await expect.poll(() => editor.page.getByTestId("selection").textContent()).not.toBe("");
-  // The main process still has the slide that was copied before them, but nobody expects that now.
+  // The main process still has the slide that was copied earlier, but nobody expects to paste that now.
   await pasteSlide(editor);
   await editor.page.getByText("剪贴板中没有幻灯片").first().waitFor();
   const left = async () => Number((await savedDeck(editor)).slides[1]?.xml.match(/.*<a:off x="(\d+)"/s)?.[1]);
@@ -119,7 +119,7 @@ test("text and a picture from another program become a text box and a picture", 
   await editor.press(PASTE);
   await expect.poll(slideXml).toContain("<p:pic>");
 
-  // One click places the caret, but a picture is meant for the slide.
+  // A click places the caret in the text, but a picture is still pasted onto the slide.
   await editor.click([200, 150]);
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
   await editor.press(PASTE);
@@ -180,7 +180,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await notes.click();
   await editor.press(PASTE);
   await expect.poll(() => notes.inputValue()).toBe("a\tb\nc\td");
-  // The cells are pasted into the text of a cell, and then over chosen ones.
+  // The cells are first pasted into the text of a cell, and then over selected cells.
   await editor.click(cell(1, 0));
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
   await editor.press(PASTE);
@@ -191,7 +191,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await choose([0, 1], [1, 1]);
   await editor.press(PASTE);
   await expect.poll(saved).toBe("|a a|c c|d");
-  // If all cells are chosen, the table itself is copied, and keeps its look on another slide.
+  // If all cells are selected, the table itself is copied, and keeps its style on another slide.
   await choose([0, 0], [2, 1]);
   await editor.press(COPY);
   await editor.page.getByText("已复制 1 个对象").waitFor();

@@ -19,7 +19,8 @@ test("text is drawn in the font that its deck embeds", async () => {
     parts: { "ppt/fonts/1.fntdata": buildFont({ family: "Boxes", advance: 1000 }) },
   });
   const editor = await openDeck(testHome(), deck);
-  // The font's V is a solid box of 180 by 140 points, several times the ink of any real letter.
+  // In this font, the letter V is a filled rectangle of 180 by 140 points, which is much larger than the area of any
+  // real letter.
   const inkInPoints = async () => {
     const { width, data, channels } = decode(await editor.stage.screenshot());
     const red = data.filter((value, at) => at % channels === 0 && value > 200 && (data[at + 1] ?? 255) < 128).length;
@@ -44,7 +45,7 @@ test("notes are saved by key without leaving the field, and the clipboard keys a
 
 const corpus = corpusDecks();
 
-// An error while drawing isn't caught, and so fails the test.
+// An error while a slide is drawn isn't caught, so the test fails.
 test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn", async () => {
   const home = testHome();
   const editor = await openDeck(home, letteredDeck("A"));
@@ -70,7 +71,7 @@ test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn
   }
 });
 
-/** The number of slides in a deck. One that is damaged on purpose counts as having none. */
+/** The number of slides in a deck. It is 0 for a deck that was damaged on purpose. */
 async function slideCountOf(bytes: Uint8Array): Promise<number> {
   try {
     return (await openPptx(bytes)).deck.slides.length;

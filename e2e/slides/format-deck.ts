@@ -1,4 +1,4 @@
-/** Two shapes, a group and a picture with a plain background, and a second slide. */
+/** A deck with two shapes, a group and a picture with a plain background, and a second slide. */
 import { createCanvas } from "@napi-rs/canvas";
 import { type Box, buildDeck, groupXml, pictureXml, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";

@@ -105,7 +105,7 @@ test("a shape and a group are filled in one step, and a waiting line change surv
   await editor.button("设置格式…").click();
   await editor.page.getByRole("radio", { name: "实线" }).click();
   await editor.page.getByRole("complementary").getByRole("spinbutton", { name: "宽度" }).press("ArrowUp");
-  // Not `editor.click`, which would wait until the change has been sent.
+  // `editor.click` isn't used here, since it would wait until the change was sent.
   await editor.window.mouse.click(...(await editor.onScreen(AT.first)));
   await editor.page.getByRole("radio", { name: "实线" }).click();
   const xml = await savedSlide(editor);

@@ -59,7 +59,7 @@ test("by mouse and keys alone, a blank deck gets a title, bullets, glued shapes,
 
   const part = await editor.save();
   const second = part("ppt/slides/slide2.xml");
-  // With a fill, a brace would be a blot, and without a line it could not be seen at all.
+  // The brace must have a line and no fill: with a fill it would be a blot, and without a line it would be invisible.
   expect(second).toMatch(/prst="leftBrace"><a:avLst\/><\/a:prstGeom><a:ln /);
   expect(Array.from(second.matchAll(/<a:t>([^<]+)/g), ([, text]) => text)).toEqual(["计划", "First", "Second"]);
   expect(second).toMatch(/prst="rect".*prst="ellipse".*<a:stCxn [^>]*idx="3".*<a:endCxn [^>]*idx="2".*<p:pic>/s);

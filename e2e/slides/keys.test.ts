@@ -1,4 +1,6 @@
-/** The keys that practised hands know from other presentation programs, wherever they are pressed. */
+/**
+ * The keyboard shortcuts that people know from other presentation programs, in all places where they can be pressed.
+ */
 import type { Locator } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
@@ -14,18 +16,18 @@ const RED =
   '<a:p><a:r><a:rPr lang="en-US" sz="3000"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:rPr><a:t>Red</a:t></a:r></a:p>';
 
 const field = ({ page }: SlidesEditor) => page.getByRole("textbox", { name: "幻灯片文字" });
-/** Letters, Tab and an input method's words only work if a field or the stage has the focus. */
+/** Letters, Tab and input methods only work if a field or the stage has the focus. */
 const keysHaveAPlace = ({ page }: SlidesEditor) =>
   expect.poll(() => page.evaluate("document.hasFocus() && document.activeElement !== document.body")).toBe(true);
 
-/** Where the text of each place is on the slide, and what ends it in the file. */
+/** The position of each text on the slide, and the XML that follows it in the file. */
 const PLACES: Readonly<Record<string, { at: SlidePoint; end: string }>> = {
   "a text": { at: [90, 215], end: "</p:sp>" },
   "a cell": { at: [540, 220], end: "</a:tc>" },
   "a shape": { at: [90, 215], end: "</p:sp>" },
 };
 
-/** The keys are pressed in this order, each on the text that the one before has left. */
+/** The keys are pressed in this order, and each changes the text further. */
 const FORMATS: readonly (readonly [key: string, written: RegExp])[] = [
   ["ControlOrMeta+b", /b="1"/],
   ["ControlOrMeta+i", /i="1"/],
@@ -46,7 +48,7 @@ const FORMATS: readonly (readonly [key: string, written: RegExp])[] = [
   ["ControlOrMeta+Space", /^(?!.*(b="1"|i="1"|FF0000|sz=))/s],
 ];
 
-/** What each of these keys opens. Escape closes it again. */
+/** The element that each of these keys opens. Escape closes it again. */
 const OPENING: readonly (readonly [key: string, opened: (page: SlidesEditor["page"]) => Locator])[] = [
   ["ControlOrMeta+k", (page) => page.getByRole("dialog", { name: "插入链接" })],
   ["ControlOrMeta+f", (page) => page.getByLabel("查找内容")],
@@ -120,7 +122,7 @@ test("arrows lead from cell to cell of a table, and other keys around the deck w
     await editor.press(key);
     await expect.poll(() => field(editor).textContent(), { message: key }).toBe(cell);
   }
-  // The show ends on another slide than that of the text in which it began.
+  // The show ends on another slide than the one whose text was being edited at its beginning.
   await editor.press("F5");
   await editor.page.getByTestId("projection").waitFor();
   await editor.press("ArrowRight", "Escape");

@@ -145,7 +145,7 @@ test("quick hands lose nothing: words come before their slide is there, and a mo
   await text.getByText("目录").waitFor();
   expect((await editor.save())("ppt/slides/slide3.xml")).toContain("<a:t>目录</a:t>");
 
-  // A slide that is made in the strip gets its title there, too.
+  // If a slide is created in the slide list, its title can be typed there, too.
   await editor.press("Escape", "Escape");
   await editor.page.getByRole("tree").press("Enter");
   await editor.page.getByText("第 4 张，共 4 张").waitFor();

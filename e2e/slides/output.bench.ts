@@ -1,4 +1,4 @@
-/** Measures the time from the chosen path to the finished PDF, beside LibreOffice converting the same deck. */
+/** Measures the time from the choice of a path to the finished PDF, and compares it with LibreOffice. */
 import "../../scripts/prepare.mjs";
 import { execFile, spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
@@ -24,7 +24,7 @@ async function measure(home: Home): Promise<void> {
     async ours() {
       const name = `export-${++round}.pdf`;
       await pickPath(editor.window, home.path(name));
-      // A locator would look less and less often.
+      // `until` is used here, since a locator would check less and less often.
       await until("the PDF", () => existsSync(home.path(name)));
     },
     theirs: () => promisify(execFile)("soffice", converting),

@@ -13,7 +13,7 @@ test.skipIf(process.platform === "win32")("a recording of the screen goes on the
   await editor.button("屏幕录制").click();
   const stop = editor.button("停止并插入");
   await stop.waitFor();
-  // What is being recorded holds up nothing else.
+  // Nothing has to wait for the end of a recording.
   await editor.page.getByLabel("演讲者备注").fill("先讲结论");
   expect((await editor.save())("ppt/notesSlides/notesSlide1.xml")).toContain("先讲结论");
   await stop.click();

@@ -1,4 +1,4 @@
-/** Whether transitions and effects keep to the frame at 1920×1080, and whether the next slide is ready for its turn. */
+/** Measures whether transitions and effects are smooth at 1920×1080, and whether the next slide is ready in time. */
 import "../../scripts/prepare.mjs";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { median, printRatio } from "../../scripts/measure.ts";
@@ -7,7 +7,7 @@ import { withDisplays } from "./displays.ts";
 
 const FRAME_MS = 1000 / 60;
 const TILES = 24;
-/** How long the frames are watched, which is less than the shortest transition takes. */
+/** How long the frames are measured, which is less than the shortest transition takes. */
 const WATCH_MS = 500;
 const TRANSITIONS = ["none", "fade", "push", "circle", "dissolve", "zoom", "morph"] as const;
 const EFFECTS = ["fade", "flyIn", "wipe", "spin", "motionPath"] as const;

@@ -93,7 +93,7 @@ test.skipIf(process.platform === "win32")("an audience follows position, ink and
   await editor.page.getByRole("dialog").getByRole("button", { name: "笔", exact: true }).click();
   await editor.drag([100, 200], [300, 300]);
   await audience.page.locator('svg path[d*="L"]').waitFor({ state: "attached" });
-  // With the pen in hand, Escape only puts that away.
+  // If the pen is active, Escape only switches that off.
   await editor.press("Escape");
   await editor.page.getByRole("button", { name: "笔", exact: true, pressed: false }).waitFor();
   await editor.press("ArrowLeft");
@@ -199,7 +199,7 @@ test("every effect and transition of the ribbon is read back from the saved file
     await editor.button("添加动画").click();
     await page.getByRole("listbox", { name: "添加动画" }).getByRole("option").nth(at).click();
   }
-  // The click that ends a preview selects as any other does.
+  // A click that ends a preview also selects an element, as usual.
   await editor.button("预览").click();
   const preview = page.getByRole("button", { name: "单击结束预览" });
   await preview.waitFor();
@@ -256,7 +256,7 @@ test.skipIf(process.platform !== "linux")(
     await reaches(editor, "0/0");
     await clickInShow(editor, [60, 40]);
     await expect.poll(() => readFileSync(opened, "utf8")).toBe("https://example.com/a\n");
-    // A shape that has yet to appear is no link.
+    // A shape that hasn't appeared yet doesn't act as a link.
     await clickInShow(editor, [450, 50]);
     await reaches(editor, "0/1");
     await clickInShow(editor, [450, 50]);

@@ -1,4 +1,4 @@
-/** Decks whose slides are told apart by one letter each, in the strip and in the saved file. */
+/** Decks in which each slide has a single letter, by which it is recognised in the slide list and in the saved file. */
 import { buildDeck, type DeckDescription, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import type { SlidesEditor } from "../driver/index.ts";
 

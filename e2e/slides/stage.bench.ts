@@ -1,4 +1,7 @@
-/** Whether the stage keeps up with the hand. Each time runs from an event to the end of the frame that shows it. */
+/**
+ * Measures how fast the stage reacts to the mouse. Each time is measured from an event to the end of the frame that
+ * shows its effect.
+ */
 import "../../scripts/prepare.mjs";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { median, percentile, printRatio } from "../../scripts/measure.ts";
@@ -8,7 +11,10 @@ import { largeDeck } from "../slides-host/large-deck.ts";
 const FRAME_MS = 1000 / 60;
 const ROUNDS = 60;
 
-/** Measures the page's work after an event. The wait for the frame to begin is the screen's, and doesn't count. */
+/**
+ * Measures the page's work after an event. The time until the next frame begins depends on the display, and isn't
+ * counted.
+ */
 async function workAfter({ page }: SlidesEditor, type: string, act: (round: number) => Promise<unknown>) {
   await page.evaluate(`window.times = []; window.timing?.abort(); window.timing = new AbortController();
   addEventListener("${type}", () => {
@@ -74,7 +80,7 @@ try {
   await long.page.getByRole("application").press("Tab");
   const commands: number[] = [];
   for (let round = 0; round < 15; round++) {
-    // The copy is selected once it has its real id.
+    // The copy is only selected when it has its final id.
     await long.answered();
     await long.page.locator("[data-handle]").first().waitFor();
     commands.push(await commandToRedraw(long));

@@ -28,7 +28,7 @@ function open(...shapes: string[]): Promise<SlidesEditor> {
 
 const saved = async (editor: SlidesEditor) => (await editor.save())("ppt/slides/slide1.xml");
 
-/** The frame that follows the text in the XML, in whole pixels. */
+/** The position and size after this text in the XML, in whole pixels. */
 function frameAfter(xml: string, text: string): number[] {
   const numbers = /<a:off x="(.+?)" y="(.+?)"\/><a:ext cx="(.+?)" cy="(.+?)"/.exec(xml.slice(xml.indexOf(text)));
   return (numbers ?? []).slice(1).map((emu) => Math.round(Number(emu) / EMU_PER_PT));

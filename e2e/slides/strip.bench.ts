@@ -1,4 +1,4 @@
-/** Whether a deck's length is felt when it opens, and in the strip's commands. */
+/** Measures whether a long deck takes longer to open, and slows down the commands in the slide list. */
 import "../../scripts/prepare.mjs";
 import { median, printRatio, sideBySide, time } from "../../scripts/measure.ts";
 import { Home, openDeck, type SlidesEditor } from "../driver/index.ts";
@@ -8,7 +8,7 @@ import { thumbnail } from "./slide-list.ts";
 const ROUNDS = 5;
 const DECKS = { short: largeDeck(10, { background: false }), long: largeDeck(200, { background: false }) };
 
-/** Opens a deck, and waits until the first thumbnail is there. */
+/** Opens a deck, and waits for its first thumbnail. */
 async function open(home: Home, deck: keyof typeof DECKS): Promise<SlidesEditor> {
   const editor = await openDeck(home, DECKS[deck]);
   await thumbnail(editor, 1).waitFor();
@@ -20,7 +20,7 @@ async function timeStart(deck: keyof typeof DECKS): Promise<number> {
   return time(() => open(home, deck)).finally(() => home.remove());
 }
 
-/** Presses a key, and waits for the frame that shows another list. */
+/** Presses a key, and waits for the frame that shows the changed list. */
 function pressing(key: string, editor: SlidesEditor) {
   return async () => {
     const watch = await editor.page.evaluateHandle<{ shown: Promise<unknown> }>(`({ shown: new Promise((done) =>

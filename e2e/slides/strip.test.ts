@@ -66,7 +66,7 @@ test("what is inserted while the strip has the focus gets the next keys, and an 
       const cell = page.getByRole("textbox", { name: "幻灯片文字" });
       await press("表格");
       await page.getByRole("option", { name: "3 行 × 4 列" }).click();
-      // A new table has its first cell open for typing.
+      // In a new table, the first cell is ready for typing.
       await cell.waitFor();
       await editor.press("Escape");
       await cell.waitFor({ state: "detached" });
@@ -98,7 +98,7 @@ test("what is inserted while the strip has the focus gets the next keys, and an 
     expect((await savedDeck(editor)).slides[1]?.xml, name).not.toMatch(/<p:(pic|graphicFrame)>|转到第/);
   }
 
-  // The second key comes before the page has learned that the slide is gone.
+  // The second key is pressed before the page knows that the slide was deleted.
   await thumbnail(editor, 3).click();
   await Promise.all(["Delete", "ControlOrMeta+z"].map((key) => editor.window.keyboard.press(key)));
   await page.getByText("第 3 张，共 3 张").waitFor();

@@ -5,7 +5,7 @@ import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 
 afterAll(endSlides);
 
-/** The place of a cell in a new table of 3 rows and 4 columns. */
+/** The position of a cell in a new table with 3 rows and 4 columns. */
 const cell = (row: number, col: number) => [228 + 168 * col, 226 + 44 * row] as const;
 
 async function withNewTable(): Promise<SlidesEditor> {
@@ -55,7 +55,7 @@ test("chosen cells are formatted, merged, split and cleared, and the others left
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
   await editor.press("a", "Tab", "b", "Tab", "c");
   await expect.poll(async () => (await savedTable(editor)).where("<a:t>")).toBe("10 11 12");
-  // The drag begins within the text that is being typed.
+  // The drag begins inside the text that is being edited.
   await editor.drag(cell(1, 2), cell(1, 1));
 
   const steps: [act: () => Promise<unknown>, part: string, cells: string][] = [

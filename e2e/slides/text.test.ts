@@ -125,7 +125,7 @@ test("a text looks the same while it is edited, and takes an input method's word
     }),
   ];
   const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
-  /** How dark each small patch of the area is, so that a pixel more or less does not count. */
+  /** The darkness of each small part of the area, in which a difference of a few pixels doesn't matter. */
   const look = async ([left, top, right, bottom]: readonly [number, number, number, number]) => {
     const [[x, y], [endX, endY]] = [await editor.onScreen([left, top]), await editor.onScreen([right, bottom])];
     const picture = await editor.window.screenshot({ clip: { x, y, width: endX - x, height: endY - y } });
@@ -231,8 +231,7 @@ test("what was typed between two saves is a step of its own, also after the text
 test("words that were typed and undone come back, whether their text is still open or not", async () => {
   const editor = await open();
   const [undo, redo] = ["ControlOrMeta+z", "ControlOrMeta+y"];
-  // These are a title, a shape and a cell. In the last two, the second undo is a step of the document, and closes the
-  // text.
+  // These are a title, a shape and a cell. In the last two, the second undo changes the document, and closes the text.
   for (const at of [
     [100, 405],
     [90, 215],
@@ -290,8 +289,8 @@ test("what is typed while the text is still opening arrives whole, by keys as fr
   await compose(editor.window, ["n", "nian"], "年");
   await expect.poll(() => field(editor).textContent()).toBe("Sales 增长1年");
 
-  // After the last cell, a new row has to be made first. Neither that nor a save may cut off the word that has been
-  // begun.
+  // After the last cell, a new row has to be created first. Neither that nor a save may interrupt the word that is
+  // being typed.
   const saveNow = () => editor.ask(({ slidesApi }) => slidesApi.save().then(() => {}));
   await typeAt(editor, [540, 220]);
   await editor.press("Tab");
@@ -302,7 +301,7 @@ test("what is typed while the text is still opening arrives whole, by keys as fr
   await editor.press("Tab", "d");
   await expect.poll(() => field(editor).textContent()).toBe("d");
 
-  // The document hasn't given the new text box an id yet.
+  // The new text box hasn't received its id yet.
   await editor.press("Escape", "Escape");
   await editor.tab("插入");
   await editor.button("文本框").click();

@@ -7,7 +7,7 @@ import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 afterAll(endSlides);
 
 const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
-/** Places in the text of a title, a shape and a cell. */
+/** The positions of the texts in a title, a shape and a cell. */
 const PLACES: readonly SlidePoint[] = [
   [300, 50],
   [200, 160],
@@ -86,7 +86,7 @@ test("a text that was left is undone and redone line by line, as while it was ty
       await editor.press(key);
     } else await editor.window.keyboard.insertText(key);
   }
-  // One line is undone while its text is open. What can then be redone must outlive the text's editor.
+  // A line is undone while its text is being edited. It must still be possible to redo this after the text was closed.
   await editor.press("ControlOrMeta+z", "Escape", "ControlOrMeta+z");
   expect(await lines()).toBe("一月");
   await editor.press("ControlOrMeta+y", "ControlOrMeta+y");

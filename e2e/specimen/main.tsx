@@ -1,4 +1,4 @@
-/** Every widget of the UI kit on one page, to look at and to test. No part of the product. */
+/** All widgets of the UI kit on one page, for testing them. This isn't a part of the product. */
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import * as kit from "../../renderer/ui-kit/index.ts";

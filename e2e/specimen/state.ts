@@ -2,7 +2,7 @@ import { create } from "zustand";
 import type { Command, IconName } from "../../renderer/ui-kit/index.ts";
 
 const initial = {
-  /** What was done, in order: the status bar shows the latest, and the test reads them all. */
+  /** The actions in order. The status bar shows the latest one, and the test reads all of them. */
   done: [] as readonly string[],
   on: [] as readonly string[],
   font: "Arial",

@@ -62,7 +62,7 @@ function PageSetup({ close }: { readonly close: () => void }) {
   );
 }
 
-/** Goes wrong as it closes, when nothing around it is left to notice. */
+/** Throws when it is closed, when there is no component around it any more that could handle the error. */
 function Faulty({ close }: { readonly close: () => void }) {
   useEffect(
     () => () => {

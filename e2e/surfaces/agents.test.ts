@@ -9,7 +9,7 @@ import { answerDialog, startLauncher } from "../driver/index.ts";
 import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
 import { ShellPage } from "./shell-page.ts";
 
-/** These tests take the backend's part too, and only Linux tells what a process was given. */
+/** Runs tests that act as the backend, too. They only run on Linux, where the arguments of a process can be read. */
 const asBackend = test.runIf(process.platform === "linux");
 
 async function started() {
@@ -42,7 +42,7 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
   const post = (route: string, body: object) =>
     postJson(server, route, { [LIVE_MCP_PROCESS_TOKEN_HEADER]: secret }, body);
   const usage = { revision: 1, ready: true, owners: [] };
-  // The real backend says that it has started, and then nothing more.
+  // The real backend reports its start, and nothing else after that.
   await launcher.logged("a backend reports its tasks");
   await post("/task-usage", { ...usage, generation: "first" });
   const lease = await post("/bootstrap", {
@@ -63,13 +63,13 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
   const opened = (await opening).json;
   expect(opened.surface).toMatchObject(surface);
 
-  // All of this with an editor that has never been on the screen.
+  // The editor has never been visible during these steps.
   await agent.call("apply_ops", {
     slideId: "s_1",
     ops: [{ ...textBox("From the agent"), target: { slide: "s_1" } }],
   });
   expect((await agent.call("snapshot_slide", { slideIndex: 0 })).png).toBeDefined();
-  // A product grows in place.
+  // The saved file stays the agent's working copy.
   const { saveReceipt, workingPath: saved } = (await agent.callAtRevision("save_pptx")).json;
   expect(saved).toBe(first);
   expect(await shell.next("document-saved")).toMatchObject({
@@ -114,7 +114,7 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
   expect(textInFile(first)).toBe("By hand From the agent");
   await shell.show(await shell.surface("b.pptx"));
 
-  // A backend that dies in the middle of a run keeps nobody from editing.
+  // If a backend crashes during a run, the document can still be edited.
   await agent.call("begin_ai_run", {
     expectedDocumentId: switched.json.documentId,
     expectedRevision: switched.json.revision,

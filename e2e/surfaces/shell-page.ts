@@ -1,4 +1,4 @@
-/** Takes the conversation page's part, through the bridge, so that the main process's side is seen on its own. */
+/** Replaces the conversation page and uses its bridge, to test the main process separately. */
 import type { Frame } from "playwright-core";
 import type { DesktopEvent, DesktopEventType } from "../../shared/desktop/index.ts";
 import type {
@@ -23,7 +23,7 @@ export class ShellPage {
 
   constructor(readonly launcher: Launcher) {}
 
-  /** Goes to a document of the page's origin that has the bridge but no script, and listens there. */
+  /** Loads a document of the page's origin that has the bridge but no script, and listens to events there. */
   async replacePage(): Promise<void> {
     const { launcher } = this;
     const address = new URL("/assets/", launcher.services.FrontendUrl);
@@ -52,7 +52,7 @@ export class ShellPage {
     return reply.data;
   }
 
-  /** Takes the oldest event of that name, waiting for one. */
+  /** Returns the oldest event with this name, and removes it. Waits if there is none. */
   next<Type extends DesktopEventType>(name: Type): Promise<DesktopEvent<Type>>;
   next(name: "document-saved"): Promise<Extract<SurfaceControlEvent, { kind: "document-saved" }>>;
   next(name: string): Promise<Heard> {
@@ -60,7 +60,7 @@ export class ShellPage {
     return until(name, () => this.launcher.page.evaluate<Heard | undefined>(take));
   }
 
-  /** The latest surface with that title, once it is in that lifecycle. */
+  /** The latest surface with this title, once it has this lifecycle state. */
   async surface(title: string, lifecycle = "ready-hidden"): Promise<SurfaceHandle> {
     const { surfaceId, surfaceEpoch } = await until(`${title} being ${lifecycle}`, async () => {
       const found = (await this.ask({ kind: "snapshot" })).surfaces.findLast((each) => each.title === title);
@@ -82,7 +82,7 @@ export class ShellPage {
     await this.ask({ kind: "activate", surface });
   }
 
-  /** Shows the editor that has been made last, which is that of this file. */
+  /** Shows the latest editor, which is that of this file. */
   async showNew(path: string) {
     const surface = await this.surface(path.split(/[\\/]/).at(-1) ?? "");
     await this.show(surface);
@@ -102,7 +102,7 @@ export class ShellPage {
     return this.showNew(path);
   }
 
-  /** Resolves once the question can be seen. */
+  /** Resolves once the question is visible. */
   async question(state: PptxCloseDialogState, theme = "business") {
     const dialog = { requestId: `question-${++this.#serial}`, state, theme, themeClass: "" };
     const answer = this.ask({ kind: "show-close-dialog", dialog });
@@ -114,7 +114,7 @@ export class ShellPage {
     await page.locator(`html[data-ui-theme=${theme}] dialog`).waitFor();
     // Uses the keyboard. Until the browser has rendered a new view, clicks reach the one below it.
     async function choose(label: string) {
-      // Those of an earlier question, which the page may still show, are disabled.
+      // The buttons of an earlier question, which the page may still show, are disabled.
       await page.getByRole("button", { name: label, exact: true, disabled: false }).press("Enter");
       return answer;
     }
@@ -126,7 +126,7 @@ export async function isShown(view: Frame): Promise<boolean> {
   return (await view.frameElement()).isVisible();
 }
 
-/** The position in pixels of the window. */
+/** The position of a view, in pixels of the window. */
 export async function placeOf(view: Frame) {
   return (await view.frameElement()).boundingBox();
 }

@@ -1,4 +1,7 @@
-/** Whether an editor beside the conversation is as quick to open as one in a window, and much quicker to come back to. */
+/**
+ * Compares an editor beside the conversation with one in a window: it should open as quickly, and be much quicker to
+ * show again.
+ */
 import "../../scripts/prepare.mjs";
 import { printRatio, time } from "../../scripts/measure.ts";
 import { Home, nextEditor, pickPath, startLauncher, until } from "../driver/index.ts";
@@ -8,7 +11,7 @@ import { ShellPage } from "./shell-page.ts";
 const ROUNDS = 4;
 const DECK = largeDeck(10);
 
-/** The best time from the picker's answer to the first slide. */
+/** The shortest time from the choice of a file to the first slide. */
 async function bestOpen(mode: string, then?: (shell: ShellPage) => Promise<void>): Promise<number> {
   const home = new Home();
   try {

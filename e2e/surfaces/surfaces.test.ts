@@ -32,7 +32,7 @@ test("a deck opens in a view that follows its slot and the page's looks, and clo
   await shell.ask({ kind: "release-overlay", overlayToken: "menu" });
   await expect.poll(() => isShown(editor.page)).toBe(true);
 
-  // A show needs the whole window, and gives it back.
+  // A slide show needs the whole window. Afterwards, the editor is in its slot again.
   await editor.click([900, 500]);
   await editor.press("F5");
   await expect.poll(() => placeOf(editor.page)).toMatchObject({ x: 0, y: 0 });
@@ -87,7 +87,7 @@ test("an editor outlives its page while the others go on, and a broken file leav
   const { surface, editor } = await open("crashing.pptx");
   await setText(editor, "First");
   await setText(editor, "Second");
-  // Its close is waiting for an answer, and the page that asked is gone.
+  // The close is waiting for an answer when the page that has asked is replaced.
   await shell.ask({ kind: "begin-close", surface, reason: "tab-close" });
   const question = await shell.question({ kind: "decision-required" });
   await launcher.page.evaluate("setTimeout(() => location.assign('?again'))");

@@ -32,7 +32,7 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   const { open, panel, pathOf } = await threadWithFiles(chat, { "预算.xlsx": BUDGET, "旧的.xlsx": "No workbook" });
   await open("预算.xlsx");
   await workbookWithKeys(chat, "预算.xlsx");
-  // Buttons around it that only make room leave it the keys.
+  // Buttons that only enlarge the panel leave the focus in the workbook.
   await chat.page.getByRole("button", { name: "展开侧栏" }).click();
   for (const name of ["收起侧栏", "全屏预览", "退出全屏"]) {
     await chat.page.getByRole("button", { name }).click();
@@ -58,7 +58,7 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await answerDialog(chat.window, "保存");
   await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
   expect(await valuesIn(pathOf("预算.xlsx"))).toEqual([42, 8]);
-  // Without a question the close is over at once. The person is still in the thread then.
+  // A close without a question ends at once, while the person is still in the thread.
   await open("预算.xlsx");
   await workbookInPanel(chat, "预算.xlsx");
   await closePanelTab(chat.page, "预算.xlsx");
@@ -89,7 +89,7 @@ test("a person and an agent work in a sent workbook at once, have it checked, an
 
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
-  // Not entered yet when the agent writes.
+  // This text isn't committed yet when the agent changes the workbook.
   await chat.window.keyboard.type("43");
   const cell = { op: "set_cell", sheetId: "sheet-1", address: "B1", value: 9 };
   const write = { name: "propose_operations", input: { summary: "改 B1", operations: [cell] } };

@@ -5,7 +5,7 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 afterAll(closeBrowser);
 
 const rows = Array.from({ length: 60 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>7</v></c></row>`).join("");
-/** Cells of a new workbook, and its headings. */
+/** The sizes of cells and headings in a new workbook. */
 const [CELL, HEADINGS] = [
   { width: 64, height: 20 },
   { width: 46, height: 20 },
@@ -42,7 +42,7 @@ test("a sheet whose direction is switched has its numbers at the right of their 
   const { page, canvas, problems, close } = await open();
   await page.getByRole("tab", { name: "视图", exact: true }).click();
   await page.getByRole("button", { name: "从右到左显示" }).click();
-  /** The left half of a cell of the second row, without the lines around it. */
+  /** A screenshot of the left half of a cell in the second row, without the lines around it. */
   const halfOf = (column: number) =>
     page.screenshot({
       clip: {

@@ -18,7 +18,7 @@ async function open(before = "", rows = ROWS) {
   const bytes = smallWorkbook([{ before, rows }], { parts });
   const book = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await book.untilOpen();
-  /** What is pasted comes a moment after the keys, and without it there is nothing to save. */
+  /** Reads the saved workbook. A paste is finished a moment after its keys, and until then there is nothing to save. */
   async function saved() {
     await book.page.keyboard.press("ControlOrMeta+s");
     return openWorkbookBytes(book.host.saved.at(-1) ?? bytes, "a.xlsx");
@@ -59,7 +59,10 @@ test("all keys for the clipboard take what cells hold, and not what they show", 
 
 test("what the browser pastes by itself is no other than what the keys paste", async () => {
   const book = await open();
-  /** As from the system's menu, which gives a text alone where the paste is to match its surroundings. */
+  /**
+   * Pastes as from the system's menu. If the text is to match its surroundings, the clipboard only contains plain text
+   * then.
+   */
   const fromMenu = (event: string, types: readonly string[]) =>
     book.frame.evaluate(
       ([name, given]) => {
@@ -119,7 +122,7 @@ test("what other programs copied means what it would mean if it was typed", asyn
         "<td class=text><font color=red>3</font>-1</td><td class=text>5.7%</td>",
       ]),
     },
-    // It holds a date.
+    // This cell contains a date.
     F2: { text: "as shown", html: table(["<td>2026.3.6</td>"]) },
   };
   for (const [cell, content] of Object.entries(pasted)) {
@@ -196,7 +199,7 @@ test("whole columns keep their widths, here and in another workbook", async () =
     [0, 30],
     [1, 5],
   ];
-  // The second copy has so many cells that they go another way.
+  // The second copy has so many cells that it is transferred in another way.
   for (const [columns, there, elsewhere] of [
     ["A:B", 3, 1],
     ["A:U", 30, 40],
@@ -216,7 +219,7 @@ test("whole columns keep their widths, here and in another workbook", async () =
     await expect.poll(() => widths(from)).not.toContainEqual([there, 30]);
     await expect.poll(() => widths(to)).not.toContainEqual([elsewhere, 30]);
   }
-  // Cells alone leave the columns as they are.
+  // If only cells are copied, the column widths don't change.
   await from.goTo("A1:B3");
   await from.page.keyboard.press("ControlOrMeta+c");
   await paste(from, "D1");
@@ -235,7 +238,7 @@ test("whole rows keep the heights that they were given, here and in another work
     const { rows } = saved.readRange({ sheetId: saved.file.sheets[0]?.id ?? "", range });
     return rows.flatMap(({ row, height, customHeight }) => (customHeight ? [[row, height]] : []));
   };
-  // The second copy has so many cells that they go another way.
+  // The second copy has so many cells that it is transferred in another way.
   for (const [rows, there, elsewhere] of [
     ["2:3", 5, 7],
     ["2:1000", 9, 11],

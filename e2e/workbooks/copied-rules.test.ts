@@ -29,7 +29,7 @@ test("the rules of cells read the same around them when those are copied, painte
   const { keyboard } = page;
   const clickRibbon = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
-  // On another sheet, the rules begin in its first row, which has no cell above.
+  // On the other sheet, the rules begin in the first row, which has no cell above it.
   await goTo("A2:C6");
   await keyboard.press("ControlOrMeta+c");
   await goTo("Copy!A1");
@@ -41,7 +41,7 @@ test("the rules of cells read the same around them when those are copied, painte
   const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   await page.mouse.click((grid?.x ?? 0) + 80, (grid?.y ?? 0) + 10 + 20 * 11);
   await page.getByRole("button", { name: "格式刷", exact: true, pressed: false }).waitFor();
-  // Cells without rules take the place of the first.
+  // Cells without rules are pasted over the first ones.
   await goTo("Sheet1!E1:F1");
   await keyboard.press("ControlOrMeta+c");
   await goTo("A2");

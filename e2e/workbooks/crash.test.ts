@@ -67,7 +67,7 @@ test("what a person typed and never saved is offered at the next start, and agai
   expect(await cellsIn(moved)).toEqual({ A1: 7, B1: 8 });
 
   await chat.open(title);
-  // The workbook restored before may still be in sight for a moment.
+  // The workbook that was restored before may still be visible for a moment.
   const view = await until("the offer in its workbook", async () => {
     const shown = await shownWorkbook(chat);
     const restore = shown.getByRole("button", { name: "恢复", exact: true }).and(shown.locator("[role*=dialog] *"));
@@ -99,7 +99,7 @@ test("what is restored opens beside its conversation, which goes on with it", as
 
   chat = new Chat(await startLauncher(home, { env: program.env }), chat.model);
   await answerDialog(chat.window, "恢复");
-  // Whoever wants it back goes on in it.
+  // The restored workbook can be edited further.
   const workbook = await workbookWithKeys(chat, "预算.xlsx");
   await workbook.getByText("有未保存的更改").waitFor();
   await chat.window.keyboard.press("ControlOrMeta+s");

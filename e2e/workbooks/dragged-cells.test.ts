@@ -20,7 +20,7 @@ test("cells dragged by their border are moved or with Ctrl copied, lines go betw
     const { row = 0, column = 0 } = parseCell(address) ?? {};
     return [(sheet?.x ?? 0) + 46 + 64 * column, (sheet?.y ?? 0) + 20 + 20 * row] as const;
   };
-  /** By the left border. */
+  /** Drags cells by their left border. */
   async function drag(cells: string, from: string, to: string, key?: string): Promise<void> {
     await goTo(cells);
     const [[x, y], [toX, toY]] = [placeOf(from), placeOf(to)];
@@ -34,7 +34,7 @@ test("cells dragged by their border are moved or with Ctrl copied, lines go betw
   }
   const answer = (name: string) =>
     page.getByRole("alertdialog", { name: "此处已有数据。是否替换它？" }).getByRole("button", { name }).click();
-  /** What the file holds once the cells lie there. */
+  /** Returns the saved cells after this drop. */
   async function savedWith(dropped: string) {
     const nameBox = page.getByRole("textbox", { name: "名称框" });
     await expect.poll(() => nameBox.inputValue()).toBe(dropped);
@@ -51,7 +51,7 @@ test("cells dragged by their border are moved or with Ctrl copied, lines go betw
   await answer("替换");
   expect(await savedWith("D1")).toEqual({ B1: "=D1*10+$D$1", D1: 1, D2: 2, D3: 3 });
   await undo();
-  // Over their own cells alone.
+  // The cells are dropped onto a part of themselves.
   await drag("A1:A3", "A1", "A2");
   expect(await savedWith("A2")).toEqual({ A2: 1, A3: 2, A4: 3, B1: "=A2*10+$A$2", D1: 7 });
   await undo();
@@ -108,7 +108,7 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   const { keyboard, mouse } = page;
   const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   if (!sheet) throw new Error("There is no sheet.");
-  // Its right end lies as near to the edge as a whole column's can.
+  // The last column that is completely visible, whose right end is as near to the edge as possible.
   const last = Math.floor((sheet.width - 46 - 16) / 64) - 1;
   const name = columnLabel(last);
   const right = sheet.x + 46 + 64 * (last + 1);
@@ -116,7 +116,7 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   await keyboard.type("5");
   await keyboard.press("Enter");
   await goTo(`${name}1`);
-  /** Gives how many seconds it took. */
+  /** Drags for this time. Returns the actual duration in seconds. */
   const drag = async (y: number, ms: number) => {
     await mouse.move(right, sheet.y + 40);
     await mouse.down();
@@ -131,12 +131,12 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   expect(Object.keys(cellsOf(await save()))).toEqual([1, 2, 3, 4].map((row) => `${name}${row}`));
   const inSight = Math.floor((sheet.height - 20) / 20);
   let filled: string[] = [];
-  // A busy page goes along more slowly.
+  // A busy page scrolls more slowly, so a longer drag is tried.
   for (let ms = 1000; filled.length <= inSight + 2; ms *= 2) {
     await goTo(`${name}1`);
     const seconds = await drag(sheet.y + sheet.height + 5, ms);
     filled = Object.keys(cellsOf(await save()));
-    // So slowly that one can stop at the end of a list.
+    // The sheet must scroll so slowly that one can stop at the end of a list.
     expect(filled.length).toBeLessThan(inSight + 5 + 15 * seconds);
   }
   expect(filled.every((cell) => cell.startsWith(name))).toBe(true);
@@ -148,7 +148,7 @@ test("a double click on the fill handle fills as far as the list beside goes, ov
   const below = ["<f>A2*2</f>", "<v>7</v>", "<v></v>", ""];
   const rows = ["<f>A1*3</f>", ...below].map((cell, at) => {
     const [row, type] = [at + 1, cell === "<v></v>" ? "str" : "n"];
-    // The column right beside has a gap, where the list goes on with a remark.
+    // The next column has a gap, and below the list a remark.
     const beside = row === 4 ? "" : `<c r="A${row}"><v>${row}</v></c>`;
     const remark = row === 4 ? `<c r="C${row}"><v>1</v></c>` : "";
     return `<row r="${row}">${beside}<c r="B${row}" t="${type}">${cell}</c>${remark}</row>`;
@@ -185,7 +185,7 @@ test("whoever lets go beside the cells that are pointed at for a formula goes on
   await page.locator('[data-u-comp="rect-popup"]').waitFor();
   await mouse.move(left + 64 * 8 + 20, top + 20 * 10 + 10);
   await mouse.down();
-  // Below the cells are the sheet tabs.
+  // The sheet tabs are below the cells.
   await mouse.move(left + 64 * 6 + 20, top + (sheet?.height ?? 0) - 10, { steps: 8 });
   await mouse.up();
   await mouse.move(left + 64 * 2 + 20, top + 20 * 15 + 10, { steps: 4 });

@@ -7,7 +7,7 @@ import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workboo
 
 afterAll(closeBrowser);
 
-/** One below the other in column B: their formats, and what they hold. */
+/** The formats and contents of the cells in column B, from top to bottom. */
 const CELLS = [
   ["m/d", "<v>45000.5</v>"],
   ["h:mm", "<v>45000.5</v>"],
@@ -48,7 +48,7 @@ async function open(bytes = workbook()) {
   const at = { x: (sheet?.x ?? 0) + 150, y: (sheet?.y ?? 0) + 30 };
   return {
     ...opened,
-    /** The first of them, which is selected. */
+    /** The ways to open the first of these cells for editing. It must be selected. */
     waysIn: [
       () => keyboard.press("F2"),
       () => mouse.dblclick(at.x, at.y),
@@ -92,7 +92,7 @@ test("who opens a cell and leaves it as it was has changed nothing", async () =>
 test("who changes a part of what a cell holds keeps the rest", async () => {
   const { page, host, goTo, save, waysIn, clickElsewhere, problems, close } = await open();
   const { keyboard } = page;
-  // Digits that are a text are seen as they are, and stay a text.
+  // Digits in a text cell are shown unchanged, and stay a text.
   await goTo("B10");
   for (const key of ["F2", "ControlOrMeta+a", "ControlOrMeta+c"]) await keyboard.press(key);
   await expect.poll(() => host.clipboard.text?.trim()).toBe("007");
@@ -100,7 +100,7 @@ test("who changes a part of what a cell holds keeps the rest", async () => {
   for (const [at, openCell] of waysIn.entries()) {
     await goTo("B1");
     await openCell();
-    // The hour of 2023/3/15 12:00:00
+    // The caret is moved to the hour of 2023/3/15 12:00:00.
     for (let back = 0; back < 6; back++) await keyboard.press("ArrowLeft");
     await keyboard.press("Backspace");
     await keyboard.type(`${at + 3}`);
@@ -117,7 +117,7 @@ test("who changes a part of what a cell holds keeps the rest", async () => {
     await keyboard.press("F2");
     await keyboard.press("ControlOrMeta+Enter");
   }
-  // The number of a card
+  // This is the number of a bank card.
   await goTo("E1");
   await keyboard.type("6217000012345678");
   await keyboard.press("Enter");
@@ -173,7 +173,7 @@ test("arrows, Home and End lead through what a cell holds, and arrows point at c
   await keyboard.press("Enter");
   await goTo("D4");
   await keyboard.type("=");
-  // People take as long as the grid to expect a reference.
+  // The grid takes a moment until it accepts references, but people need longer to click.
   await page.waitForTimeout(250);
   await write("ArrowUp", "*2", "Enter");
   expect(cellsOf(await save())).toEqual({ B1: '=IF(D2>20,"高","低")', B2: "12\n5", D4: "=D3*2" });
@@ -201,7 +201,7 @@ test("a formula may begin with a sign, and then takes cells that are pointed at 
   await keyboard.press("Enter");
   await keyboard.type("+sumsq");
   await page.getByText("SUMSQ", { exact: true }).click();
-  // The grid puts the caret behind the function a moment later.
+  // The grid moves the caret behind the function after a moment.
   await page.waitForTimeout(250);
   await clickD1();
   await keyboard.press("ControlOrMeta+Shift+ArrowDown");
@@ -276,7 +276,7 @@ test("what is typed is seen whole: a line break wraps its cell, and the row's fo
   await goTo("A1");
   await keyboard.type("3000000");
   await keyboard.press("Enter");
-  // The result has come once it counts among the selected figures.
+  // The result has arrived when the status bar includes it.
   await goTo("A1:B1");
   await page.getByText("3,003,000,000").waitFor();
   const saved = await save();
@@ -312,7 +312,7 @@ test("rows fit titles beside a validation, and turned days that are yet to be co
     await page.mouse.click(90, y);
     return page.getByRole("textbox", { name: "名称框" }).inputValue();
   };
-  // Empty rows would have ended there.
+  // If the rows were empty, the first two would end above these points.
   await expect.poll(() => cellAt(222)).toBe("A1");
   await expect.poll(() => cellAt(280)).toBe("A2");
   expect(problems).toEqual([]);
@@ -329,7 +329,7 @@ test("a row becomes high enough for a merged title of larger letters", async () 
   await page.getByRole("button", { name: "合并后居中" }).first().click();
   for (let step = 0; step < 2; step++) await page.getByRole("button", { name: "增大字号" }).click();
   await goTo("H9");
-  // An empty row has ended there.
+  // An empty row would end above this point.
   await page.mouse.click(90, 222);
   await expect.poll(() => page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A1");
   expect(problems).toEqual([]);
@@ -354,7 +354,7 @@ test("an opened cell has no gap between digits and Chinese where its text has no
   await book.page.keyboard.press("F2");
   const gaps = () => book.frame.evaluate(() => Reflect.get(window, "gaps") as number[]);
   await expect.poll(async () => (await gaps()).length).toBeGreaterThan(0);
-  // The editor's own margin, and less than a quarter of a letter.
+  // The gap is the editor's own margin, and less than a quarter of a letter.
   for (const gap of await gaps()) expect(gap).toBeLessThan(2.5);
   expect(book.problems).toEqual([]);
   await book.close();
@@ -396,7 +396,7 @@ test("a green corner marks digits that were typed as text, and none that a formu
   await book.untilOpen();
   await book.goTo("C1");
   const sheet = await book.page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
-  /** The corner of a cell of the first column, above its text. */
+  /** A screenshot of the corner of a cell in the first column, above its text. */
   const corner = async (row: number) => {
     const clip = { x: (sheet?.x ?? 0) + 47, y: (sheet?.y ?? 0) + 21 + 20 * (row - 1), width: 5, height: 3 };
     return (await book.page.screenshot({ clip })).toString("base64");

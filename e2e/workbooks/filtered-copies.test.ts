@@ -5,7 +5,9 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
-/** Numbers with formulas that read their own row and a cell beside the list. The filter leaves the odd numbers. */
+/**
+ * A list of numbers with formulas that use their own row and a cell beside the list. The filter hides the even numbers.
+ */
 function filteredList(count: number): Uint8Array {
   const records = Array.from({ length: count }, (_, at) => {
     const [row, number] = [at + 2, at + 1];
@@ -44,7 +46,7 @@ test.each([
   await goTo("Copy!A1");
   await page.getByRole("button", { name: "粘贴选项" }).click();
   await page.getByRole("menuitem", { name: "粘贴公式" }).click();
-  // The sheet has no factor, so that the last column comes to nothing.
+  // The other sheet has no factor, so the sum of the last column is 0.
   await page.getByText(`求和: ${(count / 2 + (count / 2) ** 2).toLocaleString("en-US")}`).waitFor();
   expect(cellsOf(await save(), "sheet-2")).toMatchObject({ B3: 3, C3: "=B3*$E$1" });
   expect(problems).toEqual([]);

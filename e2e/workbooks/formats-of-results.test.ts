@@ -46,7 +46,7 @@ test("what formulas come to is saved as it is shown, with the formula and withou
   await keyboard.press("Alt+Equal");
   await pasteValues("A2:A3");
   await pasteValues("F1");
-  /** What is pasted comes a moment after the keys, and without it there is nothing to save. */
+  /** Reads the saved workbook. A paste is finished a moment after its keys, and until then there is nothing to save. */
   const saved = async () => {
     await keyboard.press("ControlOrMeta+s");
     return looksOf(await openWorkbookBytes(book.host.saved.at(-1) ?? bytes, "a.xlsx"));
@@ -56,7 +56,7 @@ test("what formulas come to is saved as it is shown, with the formula and withou
     A2: [46058, day],
     A3: [46086, day],
     A4: [difference, "General"],
-    // A received cell keeps the look that its file gives it.
+    // A cell from a received file keeps the format that the file specifies.
     F1: [46058, "General"],
     B3: ["=B2-B1", "h:mm"],
     C2: ["=C1*3", expect.stringContaining("¥")],
@@ -67,7 +67,7 @@ test("what formulas come to is saved as it is shown, with the formula and withou
 });
 
 test("a column that widened by itself goes on doing so once the file is opened again", async () => {
-  /** Types into a column that has no width of its own, and into one that somebody has set. */
+  /** Types into a column with the default width, or into one whose width was set. */
   async function typeAndSave(bytes: Uint8Array, amount: string) {
     const { page, untilOpen, goTo, save, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
     await untilOpen();

@@ -8,7 +8,7 @@ afterAll(closeBrowser);
 const WIDTH = 64;
 const HEIGHT = 20;
 
-/** A title over seven columns, and a name beside six rows. */
+/** A title that is merged over seven columns, and a name that is merged over six rows. */
 const MERGED = { after: '<mergeCells count="2"><mergeCell ref="A1:G1"/><mergeCell ref="A4:A9"/></mergeCells>' };
 
 async function openSheets(sheets: Parameters<typeof smallWorkbook>[0]) {
@@ -17,7 +17,7 @@ async function openSheets(sheets: Parameters<typeof smallWorkbook>[0]) {
   const { mouse, keyboard } = book.page;
   const sheet = await book.page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   const [left, top] = [sheet?.x ?? 0, sheet?.y ?? 0];
-  /** The middle of a heading, "F" or "8", or `below` it. */
+  /** The middle of a heading, such as "F" or "8", or a point `below` it. */
   const heading = (name: string, below = 0) => {
     const row = Number(name);
     return row
@@ -60,7 +60,7 @@ test("a heading means its own line for a formula, whatever is merged across it",
   for (const [at, [, point]] of pointed.entries()) {
     await book.goTo(`J${at + 20}`);
     await page.keyboard.type("=SUM(");
-    // People take as long as the grid to expect a reference.
+    // The grid takes a moment until it accepts references, but people need longer to click.
     await page.waitForTimeout(250);
     await point();
     await page.keyboard.press("Enter");
@@ -93,7 +93,7 @@ test("a heading and the corner are pointed at like cells, also when they are mar
     await book.goTo(`J${at + 20}`);
     await page.keyboard.type("=SUM(");
     for (const step of taken) {
-      // People take as long as the grid to expect a reference.
+      // The grid takes a moment until it accepts references, but people need longer to click.
       await page.waitForTimeout(250);
       await (steps[step]?.() ?? book.press(step));
     }
@@ -203,7 +203,7 @@ test("the border of the last frozen heading changes its size, also while the res
   const { mouse } = book.page;
   const [[column, top], [left, row]] = [book.heading("A"), book.heading("2")];
   let [right, bottom] = [column + WIDTH / 2, row + HEIGHT / 2];
-  /** From either side of the line. */
+  /** Drags the line between two headings, from a point on either side of it. */
   async function widen(side: number): Promise<void> {
     await mouse.move(right + 20 * side, top);
     await mouse.move(right + side, top);
@@ -239,7 +239,7 @@ test("Enter and Tab go on from a merged cell's first one, and arrows in the line
   ]);
   const { page, heading } = book;
   const click = (column: string, row: string) => page.mouse.click(heading(column)[0], heading(row)[1]);
-  // Two clicks in a row on the same cell would open it.
+  // The cells differ, since two clicks in a row on the same cell would open it for editing.
   const ways: [column: string, row: string, ...keys: string[]][] = [
     ["D", "1", "标题", "Enter", "A2"],
     ["E", "6", "Tab", "F4"],
@@ -287,7 +287,7 @@ test("in a row of the usual height, centred letters stand on the line of their n
     };
     Object.assign(window, { drawn });
   });
-  // Has the cells drawn anew.
+  // This makes the grid draw the cells again.
   await book.goTo("A1");
   await book.page.keyboard.press("ControlOrMeta+b");
   const lines = () => book.page.evaluate(() => Reflect.get(window, "drawn") as Record<string, number>);

@@ -9,7 +9,7 @@ afterAll(closeBrowser);
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
-/** A title, and a filtered list whose heading stays in sight. Its large amounts are red, and their total is right below. */
+/** A title, and a filtered list with a fixed heading. Its large amounts are red, and their total is below it. */
 function amounts(): Uint8Array {
   const records = [10, 30, 20].map(
     (amount, at) => `<row r="${at + 3}">${text(`A${at + 3}`, `${amount}`)}<c r="B${at + 3}"><v>${amount}</v></c></row>`,
@@ -36,7 +36,7 @@ test("lines that come into a filtered list leave its totals, its heading and its
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
   await untilOpen();
   const place = page.getByRole("textbox", { name: "名称框" });
-  /** Puts one in before the cell's own. */
+  /** Inserts a row or a column before that of the cell. */
   const insert = async (line: "Shift" | "Control", cell: string) => {
     await place.fill(cell);
     await place.press("Enter");
@@ -47,9 +47,9 @@ test("lines that come into a filtered list leave its totals, its heading and its
   await insert("Shift", "A2");
   await insert("Shift", "A5");
   await insert("Control", "C5");
-  // Right after the last record, whose colours go on there, as they do in the new column.
+  // The row is inserted after the last record, and continues the list's colours, as a new column does.
   await insert("Shift", "A8");
-  // The arrow of the amounts' heading, which is in the third row now.
+  // This is the filter's arrow in the heading of the amounts, which is in the third row now.
   await page.mouse.click(164, 249);
   await page.getByRole("button", { name: "降序" }).click();
   await page.keyboard.press("ControlOrMeta+s");
@@ -86,7 +86,7 @@ test("F4 puts in another whole row, which looks like the one above it, and takes
   await goTo("A4");
   await page.keyboard.type("7");
   await page.keyboard.press("Enter");
-  // An entry isn't repeated, and nor is what was done before it.
+  // F4 doesn't repeat an entry, nor the command before it.
   await page.keyboard.press("F4");
   await goTo("D1");
   await page.keyboard.press("Control+Space");
@@ -165,11 +165,11 @@ test("rules of every kind go on through records and cells that come in among the
   expect(await ruled()).toEqual(grown(6, "C2:C3 C5:C6"));
   await page.keyboard.press("ControlOrMeta+y");
   expect(await ruled()).toEqual(grown(7, "C2:C4 C6:C7"));
-  // The first record has a heading above it, which has no rules.
+  // The row above the first record is the heading, which has no rules.
   await insert("B2", "表格行");
   await insert("B4", "整行");
   expect(await ruled()).toEqual(grown(9, "C2:C6 C8:C9"));
-  // The list's own source is on that row as well.
+  // The source of the list's choices is in the same row.
   await insert("B2", "整行");
   expect(await ruled()).toEqual(grown(10, "C2:C7 C9:C10").map((rule) => rule.replace("$H$3", "$H$4")));
   expect(problems).toEqual([]);

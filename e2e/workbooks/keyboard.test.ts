@@ -9,7 +9,7 @@ import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workboo
 
 afterAll(closeBrowser);
 
-/** As an input method does: letters that become a word. */
+/** Types a word with an input method: first letters, which then become the word. */
 async function compose(devTools: CDPSession, word: string): Promise<void> {
   await devTools.send("Input.imeSetComposition", { text: "fu", selectionStart: 2, selectionEnd: 2 });
   await devTools.send("Input.insertText", { text: word });
@@ -62,9 +62,9 @@ test("who is in the name box before the grid is ready stays there", async () => 
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   const nameBox = page.getByRole("textbox", { name: /名称框/ });
-  // Far below what the grid shows of a small file.
+  // This cell is far below those that the grid shows for a small file.
   await nameBox.fill("C5000");
-  // At once, for it is drawn a little later.
+  // This is checked at once, since the grid is drawn a little later.
   const isLoaded = () => performance.getEntriesByName("workbook loaded").length > 0;
   await page.waitForFunction(isLoaded, undefined, { polling: 1 });
   await page.keyboard.press("Enter");
@@ -87,7 +87,7 @@ test("who clicks another cell before the page has caught up with the keys finds 
   const type = async (keys: readonly string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  // In the page's own time: each of these comes while the one before is still at work.
+  // These keys are pressed without waiting, while the page is still handling earlier ones.
   await type([..."8800", "Enter", ..."12345", "Tab", ..."678", "Enter"]);
   await page.mouse.click(700, 600);
   await type([..."44", "Enter"]);
@@ -117,7 +117,7 @@ test("all that a scanner types is in its cells, and the next page keeps the keyb
   await page.mouse.click(80, 205);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  // None of them waits for the one before.
+  // None of these keys waits for the previous one.
   const keys = ["6901234062", "7005551118"].flatMap((code) => [...code, "Enter"]);
   const pressed = keys.map((key) => page.keyboard.press(key));
   await Promise.all([...pressed, page.mouse.click((box?.x ?? 0) + 20, 200)]);
@@ -337,7 +337,7 @@ test("the first record behind a frozen heading stays in sight while one types in
     await page.keyboard.press(key);
     await expect.poll(() => place.inputValue(), { message: key }).toBe(cell);
   };
-  /** The sheet scrolls with its next frames. */
+  /** The sheet only scrolls in the next frames. */
   const clickFirst = () =>
     expect
       .poll(async () => {
@@ -353,7 +353,7 @@ test("the first record behind a frozen heading stays in sight while one types in
   await press("ControlOrMeta+Home", "A7");
   await press("ArrowDown", "A8");
   await clickFirst();
-  // A jump to another column leaves the rows where they are.
+  // A jump to another column doesn't scroll the rows.
   for (const cell of ["AZ12", "A12"]) await goTo(cell);
   await clickFirst();
   expect(problems).toEqual([]);
@@ -366,7 +366,7 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   const bytes = smallWorkbook([{ after: `${merges}<dataValidations count="1">${list}</dataValidations>` }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
-  // On a slow machine the check can end before there is a place for its message.
+  // On a slow machine, the check can end before its message can be shown.
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Emulation.setCPUThrottlingRate", { rate: 8 });
   await page.keyboard.type("Paid", { delay: 100 });
@@ -429,7 +429,7 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
   }
   await page.keyboard.type("much too long");
   await page.keyboard.press("Enter");
-  // Whoever is typing by the time that it is refused is told after that cell.
+  // If the person is already typing into the next cell when an entry is refused, the message appears after that cell.
   await page.keyboard.type("ahead");
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
@@ -469,7 +469,7 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   await place.fill("C1");
   await place.press("Enter");
   await expect.poll(() => place.inputValue()).toBe("C1");
-  // The list goes on from what the cell has, and the third time that is its last item.
+  // The list begins with the cell's present value. At the third time, that is the last item.
   for (let time = 0; time < 3; time++) {
     await page.keyboard.press("Alt+ArrowDown");
     await page.getByText("Open", { exact: true }).waitFor();
@@ -610,14 +610,14 @@ test("who types what is no formula stays in the cell, and hears what is wrong", 
 
   await enter("A5", "=2*");
   await page.getByText("后面少了内容").first().waitFor();
-  // Cells are picked for it as before.
+  // Cells can still be selected for it.
   await page.mouse.click(90, 208);
   await keyboard.press("Enter");
   await expect.poll(() => nameBox.inputValue()).toBe("A6");
   await enter("B5", "=IF(A1>1;2;3)");
   await page.getByText("不要用分号").first().waitFor();
   await keyboard.press("Escape");
-  // The tab that was refused its sheet still takes a press.
+  // Clicking the tab works again after the sheet couldn't be shown.
   await page.getByText("Sheet2", { exact: true }).click();
   await page.getByRole("tab", { name: "Sheet2", selected: true }).waitFor();
   await page.getByText("Sheet1", { exact: true }).click();
@@ -901,7 +901,7 @@ test("what is typed for a panel that waits for results never gets into a cell, a
   await page.keyboard.press("Escape");
   await book.goTo("D1");
   for (const key of ["3", "Enter"]) await page.keyboard.press(key);
-  // The typed numbers of this column are there to choose from at once.
+  // The suggestions include the numbers that were just typed into this column.
   await askForPanel("9", "A1");
   await expect.poll(() => search.inputValue()).toBe("12");
   await page.keyboard.press("Escape");

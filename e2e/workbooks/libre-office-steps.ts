@@ -1,4 +1,4 @@
-/** LibreOffice doing what people do with a long list, by a macro in a profile of its own. */
+/** Does the same steps as a person with a long list in LibreOffice, by a macro in a separate profile. */
 import { execFileSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -7,7 +7,7 @@ import { escapeXmlText } from "../../ooxml/index.ts";
 
 export interface LongList {
   readonly path: string;
-  /** With its heading. */
+  /** The list's range, including its heading. */
   readonly area: string;
   readonly copied: string;
   readonly pasteAt: string;
@@ -52,7 +52,7 @@ Sub Main
   StarDesktop.terminate()
 End Sub`;
 
-/** How long each step took, in milliseconds. What it writes goes into the folder. */
+/** Returns how long each step took, in milliseconds. Files are written to the folder. */
 export function stepsInLibreOffice(list: LongList, folder: string): Record<Step, number> {
   const profile = join(folder, "libreoffice");
   const start = (...args: string[]) =>
@@ -60,7 +60,7 @@ export function stepsInLibreOffice(list: LongList, folder: string): Record<Step,
       stdio: "ignore",
       timeout: 600_000,
     });
-  // The first start makes the profile, with an empty module.
+  // The first start creates the profile, with an empty module for macros.
   start("--terminate_after_init");
   writeFileSync(
     join(profile, "user", "basic", "Standard", "Module1.xba"),

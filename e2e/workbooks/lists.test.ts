@@ -158,7 +158,7 @@ test("choosing from a list enters what its source holds, which the rule then tak
     await items.nth(at).click();
     await items.first().waitFor({ state: "detached" });
   }
-  // The last of these has the item already.
+  // The last of these cells contains the chosen item already.
   for (const cell of ["A1", "A2", "A3", "A5", "A2"]) await choose(cell, 1);
   await choose("A4", 0);
   expect(cellsOf(await save())).toMatchObject({ A1: "0007", A2: 30, A3: 45353, A4: "0011", A5: "12" });
@@ -232,7 +232,7 @@ test("a table without its duplicates ends with its last record, and the next one
     name: "a.xlsx",
   });
   await untilOpen();
-  // Of the records, only these are compared.
+  // Only these records are compared.
   await goTo("A2:B4");
   await page.getByRole("tab", { name: "数据" }).click();
   await page.getByRole("button", { name: "删除重复值" }).click();
@@ -287,7 +287,7 @@ test("each table of a sheet is filtered by its own arrows, and the others stay f
     [3, 9, 10],
   ];
   const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
-  // The second table's heading is the sixth row in sight.
+  // The second table's heading is the sixth visible row.
   const town = page.getByText("北京");
   const isOpen = async () => {
     if (await town.isVisible()) return true;
@@ -295,7 +295,7 @@ test("each table of a sheet is filtered by its own arrows, and the others stay f
     return false;
   };
   await expect.poll(isOpen, { interval: 1000 }).toBe(true);
-  // So far, nobody has changed anything.
+  // Nobody has changed anything yet.
   await emit("onMenuAction", "save");
   await page.getByText("没有需要保存的更改").first().waitFor();
   await town.click();
@@ -306,7 +306,7 @@ test("each table of a sheet is filtered by its own arrows, and the others stay f
   ]);
   await page.keyboard.press("ControlOrMeta+Z");
   await expect.poll(filters).toEqual(before);
-  // Without arrows, nobody could show their rows again.
+  // Without the filter's arrows, nobody could show these rows again.
   await page.keyboard.press("ControlOrMeta+Shift+L");
   await expect.poll(filters).toEqual([[[], []], []]);
   await page.keyboard.press("ControlOrMeta+Z");
@@ -357,7 +357,7 @@ test("who has scrolled down sees what a filter finds, and the totals of folded g
   });
   await untilOpen();
   const nameBox = page.getByRole("textbox", { name: "名称框" });
-  /** The cell right below the heading. */
+  /** The address of the first visible cell below the heading. */
   async function first(): Promise<string> {
     await page.mouse.click(180, 232);
     return nameBox.inputValue();
@@ -367,14 +367,14 @@ test("who has scrolled down sees what a filter finds, and the totals of folded g
   await expect.poll(first).toBe("B202");
   await page.keyboard.press("ControlOrMeta+z");
   await goTo("A190");
-  // The heading's arrow, beside the outline.
+  // This is the filter's arrow in the heading, beside the outline.
   await page.mouse.click(128, 209);
   const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
   for (const city of cities.slice(0, 3)) await list.getByText(city, { exact: true }).click();
   await page.getByRole("button", { name: "确认" }).click();
   await page.getByTestId("status").getByText("在 200 条记录中找到 4 个").waitFor();
   await expect.poll(first).toBe("B5");
-  // Who looks for one that the filter hides means that one.
+  // The search in the filter's panel also finds values that the filter hides.
   await page.mouse.click(128, 209);
   await page
     .locator('[data-u-comp="sheets-filter-panel"] input')
@@ -410,7 +410,7 @@ test("who deletes all records on the screen sees those that are left", async () 
 test("what is typed for a filter's condition goes into its form, and not into a cell", async () => {
   const records = [-2, 5, -7].map((value, at) => `<row r="${at + 3}"><c r="A${at + 3}"><v>${value}</v></c></row>`);
   const rows = [`<row r="1">${text("A1", "结存")}</row>`, ...records];
-  // A heading of two rows, as it has beside others with a second line, is no record.
+  // A heading of two merged rows isn't a record.
   const after = '<autoFilter ref="A1:A5"/><mergeCells count="1"><mergeCell ref="A1:A2"/></mergeCells>';
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: rows.join(""), after }]),

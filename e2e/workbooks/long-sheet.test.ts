@@ -1,4 +1,4 @@
-/** The workbook's page by itself, beside a host in this process. */
+/** These tests load the workbook's page without the rest of the program. Its host runs in this process. */
 import { afterAll, expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import {
@@ -15,7 +15,7 @@ afterAll(closeBrowser);
 
 const ROWS = 40_000;
 
-/** One column of numbers, and their sum beside the first. */
+/** A column of numbers, and their sum beside the first one. */
 function longWorkbook(): Uint8Array {
   const rows = Array.from({ length: ROWS }, (_, at) => {
     const sum = at === 0 ? `<c r="B1"><f>SUM(A1:A${ROWS})</f><v>${(ROWS * (ROWS + 1)) / 2}</v></c>` : "";
@@ -138,7 +138,7 @@ test("headings that wrap beside their arrows stay whole when the list comes in b
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.getByText("Sheet1", { exact: true }).click();
   const { x = 0, y = 0 } = (await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox()) ?? {};
-  // The second line of the heading, where a row of one line would have ended.
+  // This is the second line of the heading. A row with a single line would end above it.
   await page.mouse.click(x + 60, y + 20 + 30);
   await expect.poll(() => nameBox(opened).inputValue()).toBe("A1");
   await page.mouse.click(x + 60, y + 20 + 50);

@@ -27,7 +27,7 @@ test("a changed workbook makes no room for the next before it is saved", async (
   const next = await workbookInPanel(chat, "二月.xlsx");
   const { file } = await openWorkbookBytes(readFileSync(pathOf("一月.xlsx")), "a.xlsx");
   expect(file.styles).toContainEqual(expect.objectContaining({ bold: true }));
-  // One that is still loading makes room for nobody.
+  // A workbook that is still loading doesn't cause another one to be closed.
   await next.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await panelTab(chat.page, "一月.xlsx").click();
   await workbookInPanel(chat, "一月.xlsx");

@@ -1,6 +1,6 @@
 /**
- * What people do with a list of 300,000 rows by 12, beside LibreOffice doing the same: how long it takes, and how long the
- * window stands still meanwhile.
+ * Measures common steps with a list of 300,000 rows and 12 columns, and compares them with LibreOffice: how long each
+ * takes, and how long the window is blocked meanwhile.
  */
 import "../../scripts/prepare.mjs";
 import { statSync } from "node:fs";
@@ -17,9 +17,9 @@ const ROWS = 300_000;
 const COLUMNS = 12;
 const PASTED_ROWS = 50_000;
 const PATIENCE_MS = 1_200_000;
-/** Longer than that, people take the window for dead. */
+/** The maximum time for which the window may be blocked. After a longer time, people think that it has crashed. */
 const STANDSTILL_MS = 500;
-/** More than that, and a small computer has nothing left for other programs. */
+/** The memory limit. With more, a small computer would have too little left for other programs. */
 const MAX_MEMORY_MB = 2048;
 const NAME = "订单.xlsx";
 
@@ -81,7 +81,7 @@ async function stepsHere(home: Home): Promise<Record<Step, number>> {
   });
   await goTo("N2");
   const count = frame.getByText(`计数: ${(PASTED_ROWS * COLUMNS).toLocaleString("en-US")}`);
-  // That of what was copied.
+  // The number is still that of the copied cells.
   await count.waitFor({ state: "detached" });
   const paste = await measure("paste", async () => {
     await window.keyboard.press("ControlOrMeta+v");

@@ -1,4 +1,4 @@
-/** Lists of which the page does a slice at a time, beside a host in this process. */
+/** Tests with long lists, which the page processes in slices. The page's host runs in this process. */
 import type { Locator } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
@@ -15,7 +15,7 @@ afterAll(closeBrowser);
 
 const ROWS = 15_000;
 
-/** Each number once, in a mixed order, and a text that goes with it. */
+/** The column's numbers, each of which occurs once, in a mixed order. A text belongs to each. */
 const numberAt = (row: number) => (row * 7919) % ROWS;
 const list = () =>
   smallWorkbook([
@@ -54,12 +54,12 @@ async function savedCells({ page, host }: WorkbookPage, ...cells: (readonly [row
 const undoButton = ({ page }: WorkbookPage) => page.getByRole("button", { name: /^撤消/ });
 const atRest = ({ page }: WorkbookPage) => page.getByRole("progressbar").waitFor({ state: "detached" });
 
-/** Of three columns, from another program. */
+/** A text with three columns, as another program copies it. */
 const textOf = (rows: number) => Array.from({ length: rows }, (_, row) => `${row}\t1,234.50\t2024/3/1`).join("\n");
 
 const LONG = 150_000;
 
-/** Resolves once the work on it has begun, with the bar that shows it. */
+/** Pastes a long list. Resolves when the paste has begun and its progress bar is visible. */
 async function pasteLongList(opened: WorkbookPage, cell: string): Promise<Locator> {
   const { page, host } = opened;
   host.clipboard = { text: textOf(LONG) };
@@ -106,7 +106,10 @@ test("a long list is copied, pasted and sorted, and each is taken back", async (
   await opened.close();
 });
 
-/** Rows whose formulas refer to their own row, to others, to a fixed cell and to the other sheet, and some that fail. */
+/**
+ * Rows with formulas that refer to their own row, to others, to a fixed cell and to the other sheet. Some result in
+ * errors.
+ */
 function rowsWithFormulas(count: number, other: string): string {
   const few = 30;
   return Array.from({ length: count }, (_, at) => {
@@ -199,7 +202,7 @@ test("a formula is filled down a long list, follows the cells that it reads, and
   await page.keyboard.press("ControlOrMeta+v");
   await page.getByText(`计数: ${(2 * (ROWS - 1)).toLocaleString("en-US")}`).waitFor();
   await atRest(opened);
-  // What stands in B is a text.
+  // Column B contains texts, so the calculation fails.
   await expect.poll(() => savedCells(opened, [1, 4], [ROWS - 1, 5])).toEqual(["#VALUE!", 0]);
   expect(problems).toEqual([]);
   await opened.close();
@@ -231,7 +234,7 @@ test("a save that is asked for during long work comes after it, with all of it",
   const { page, host, problems } = opened;
   await pasteLongList(opened, "D1");
   expect(await savedCells(opened, [0, 3], [LONG - 1, 3], [LONG - 1, 5])).toEqual([0, LONG - 1, 45_352]);
-  // Here the work begins once the save has.
+  // Here, the paste begins while the workbook is being saved.
   await page.getByText("有未保存的更改").waitFor({ state: "detached" });
   await goTo(opened, "A1");
   await page.keyboard.type("7");
@@ -295,7 +298,7 @@ test("sheets, buttons and fields that are pressed during long work have their tu
   const opened = await openList();
   const { page, host, problems } = opened;
   const { keyboard } = page;
-  // Playwright would wait until they answer.
+  // Clicks without waiting for the page's response, as Playwright's own function would.
   const press = async (control: Locator) => {
     const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
     await page.mouse.click(x + width / 2, y + height / 2);
@@ -332,7 +335,7 @@ test("who types on in a field while it gets what was typed during long work has 
   const { page, problems } = opened;
   const nameBox = page.getByRole("textbox", { name: /名称框/ });
   const { x = 0, y = 0 } = (await nameBox.boundingBox()) ?? {};
-  // The next keys come as soon as the field has the keyboard.
+  // The next keys are pressed as soon as the field has the focus.
   await nameBox.evaluate((field) =>
     field.addEventListener("focus", () => {
       if (document.querySelector("[data-waiting]")) setTimeout(() => document.execCommand("insertText", false, "10"));
@@ -390,7 +393,7 @@ test("a long list comes into another workbook with its values, its looks and its
   await goTo(source, `A1:C${count}`);
   await source.page.keyboard.press("ControlOrMeta+c");
   await expect.poll(() => source.host.clipboard.text?.split("\n").length).toBe(count);
-  // Dates count from another day there.
+  // In this workbook, dates are counted from 1904.
   const bytes = smallWorkbook([{}], { before: '<workbookPr date1904="1"/>' });
   const target = await openWorkbookPage({ bytes, name: "目标.xlsx" });
   await target.untilOpen();

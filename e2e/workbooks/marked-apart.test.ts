@@ -21,7 +21,7 @@ test("Ctrl+Enter fills all that is marked", async () => {
   const { mouse, keyboard } = book.page;
   await book.untilOpen();
   const sheet = await sheetOf(book);
-  /** The lower right corner of a cell; half a cell before it is the middle. */
+  /** The lower right corner of a cell. With `inside`, a point that many cells before it, so 0.5 is the middle. */
   const corner = (column: number, row: number, inside = 0) =>
     [sheet.x + HEADINGS.width + 64 * (column - inside), sheet.y + HEADINGS.height + 20 * (row - inside)] as const;
   await mouse.click(...corner(1, 6, 0.5));
@@ -40,7 +40,7 @@ test("Ctrl+Enter fills all that is marked", async () => {
   await keyboard.press("ControlOrMeta+Enter");
   const saved = await book.save();
   expect(cellsOf(saved)).toEqual({ A6: 9, B7: 9, B8: 9, D6: 9, B1: 0.05, B2: 0.05, D1: 0.05 });
-  // All are shares now, and none takes over the look of another.
+  // All cells are percentages now, and none has changed its other formats.
   const looks = windowOf(saved).cells.flatMap(({ row, styleIndex = 0 }) =>
     row < 2 ? saved.file.styles[styleIndex] : [],
   );

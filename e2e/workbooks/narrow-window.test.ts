@@ -1,4 +1,4 @@
-/** The workbook's page where there is little room for its ribbon. */
+/** Tests of the workbook's page in a narrow window, which has little space for the ribbon. */
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
@@ -24,7 +24,7 @@ test("a folded group closes after a choice, which is made for the whole selectio
   await group.getByRole("button", { name: /^清除/ }).first().click();
   await page.getByRole("menuitem", { name: /内容/ }).click();
   await group.waitFor({ state: "detached" });
-  // The cell that is typed into, and not the selection's first.
+  // The name box shows the cell that is being edited, and not the first selected one.
   await expect.poll(() => nameBox.inputValue()).toBe("B3");
   await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);

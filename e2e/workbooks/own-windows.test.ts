@@ -22,7 +22,7 @@ const workbooksIn = ({ windows }: Program) =>
 function workbookWindow(program: Program, name: string): Promise<{ window: Page; page: Frame }> {
   return until(`a window with ${name}`, async () => {
     for (const one of workbooksIn(program)) {
-      // A window may go while it is being asked.
+      // A window may be closed while it is being asked.
       if (await isWorkbookOpen(one.page, name).catch(() => false)) return one;
     }
     return undefined;
@@ -32,7 +32,7 @@ function workbookWindow(program: Program, name: string): Promise<{ window: Page;
 test("a workbook that a window shows already gets no second one, however it is chosen", async () => {
   const home = testHome();
   const path = home.write("一月.xlsx", BOOK);
-  // Windows wants no right for a link to a folder.
+  // On Windows, a junction can be created without special permissions.
   symlinkSync(home.folder, home.path("链接"), "junction");
   const link = home.path("链接/一月.xlsx");
   home.write("二月.xlsx", BOOK);
@@ -43,7 +43,7 @@ test("a workbook that a window shows already gets no second one, however it is c
   await workbookWindow(program, "一月.xlsx");
   await once(program.launchAgain([link, "二月.xlsx"]), "exit");
   const { window, page } = await workbookWindow(program, "二月.xlsx");
-  // A new workbook stands there from the start.
+  // The program has opened a new workbook at its start.
   expect(workbooksIn(program)).toHaveLength(3);
   await openFromWorkbook(page, window, link);
   await page.getByText("已取消打开").first().waitFor();

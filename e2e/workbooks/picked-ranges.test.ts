@@ -22,7 +22,7 @@ test("after cells were picked with the pointer, the dialog comes back, also on a
   await page.getByRole("dialog").getByRole("button", { name: "在表格中选择" }).first().click();
   const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   if (!grid) throw new Error("The grid is not in sight.");
-  // From A1 to B3, past the headings.
+  // This selects the cells from A1 to B3, which begin after the headings.
   await page.mouse.move(grid.x + 46 + 20, grid.y + 20 + 10);
   await page.mouse.down();
   await page.mouse.move(grid.x + 46 + 84, grid.y + 20 + 50, { steps: 4 });
@@ -31,7 +31,7 @@ test("after cells were picked with the pointer, the dialog comes back, also on a
   await expect
     .poll(() => page.getByRole("dialog").getByRole("textbox").first().inputValue())
     .toMatch(/^='?数据'?!\$A\$1:\$B\$3$/);
-  // The cells that the dialog was opened for are selected again.
+  // The cells that were selected when the dialog was opened are selected again.
   await page.keyboard.press("Escape");
   expect(await page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A1");
   expect(problems).toEqual([]);

@@ -12,10 +12,10 @@ const ROWS = [
   ...[record(2, "East", 1), record(3, "West", 2), record(4, "North", 4)],
 ];
 
-/** Where the pivot table's first heading is, beside the row's number. */
+/** The position of the pivot table's first heading. */
 const HEADING = { x: 46 + 20, y: 20 + 2 * 20 + 10 };
 
-/** What the heading says once the pointer is on it. */
+/** The hint that appears when the pointer is on the heading. */
 async function hintOf({ page }: WorkbookPage): Promise<string> {
   const canvas = page.locator("canvas[id^=univer-sheet-main-canvas]");
   const said = await canvas.getAttribute("title");
@@ -26,7 +26,7 @@ async function hintOf({ page }: WorkbookPage): Promise<string> {
   return "";
 }
 
-/** It stands at the end of the heading, wherever that is. */
+/** Clicks the filter's button, which is at the end of the heading. */
 async function pressFunnel({ page }: WorkbookPage): Promise<void> {
   const canvas = page.locator("canvas[id^=univer-sheet-main-canvas]");
   const { x = 0, y = 0 } = (await canvas.boundingBox()) ?? {};

@@ -5,7 +5,10 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
-/** The sheet with the table, a changed record and a refresh are three. */
+/**
+ * The number of times that a key is pressed, which is more than there are steps. These are three: the sheet with the
+ * table, a changed record and a refresh.
+ */
 const MAX_STEPS = 4;
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
@@ -20,7 +23,7 @@ test("a pivot table is saved as it shows, however often its steps are taken back
   await untilOpen();
   const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
   const sheetTab = (name: string) => page.getByText(name, { exact: true }).last().click();
-  /** The pivot table's cells in the saved file, and what the file says that it shows. */
+  /** The pivot table's cells in the saved file, and the items that it shows according to the file. */
   async function saved() {
     const book = await save();
     const sheet = book.file.sheets[1];
@@ -29,7 +32,7 @@ test("a pivot table is saved as it shows, however often its steps are taken back
       const shown = rowLines.map(({ members: [at] }) => fieldItems[0]?.[at ?? -1]?.x ?? -1);
       return [outputRef, ...shown.map((item) => fields[0]?.sharedItems[item])];
     });
-    // The table brings its colours itself.
+    // The colours come from the table's style, so the cells should have none.
     const fills =
       sheet && windowOf(book, sheet.id).cells.map((cell) => book.file.styles[cell.styleIndex ?? 0]?.fillColor);
     return sheet && { ...cellsOf(book, sheet.id), pivots, fills: fills?.filter((fill) => fill !== undefined) };
@@ -49,7 +52,7 @@ test("a pivot table is saved as it shows, however often its steps are taken back
 
   await tab("插入");
   await page.getByRole("button", { name: "数据透视表" }).click();
-  // On the way, it names a source with one field.
+  // Before that, the text names a source with a single field.
   await page.getByRole("dialog").getByRole("textbox").first().fill("");
   await page.keyboard.type("=Sales!$A$1:$B$4", { delay: 30 });
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
@@ -65,7 +68,7 @@ test("a pivot table is saved as it shows, however often its steps are taken back
   await page.getByRole("button", { name: "刷新", exact: true }).click();
   expect(await saved()).toEqual(refreshed);
 
-  // The keys come before the page knows that its file is written.
+  // The keys are pressed before the page knows that its file was written.
   const devTools = await page.context().newCDPSession(page);
   await devTools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
   await press("ControlOrMeta+z");

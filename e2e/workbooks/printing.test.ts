@@ -9,7 +9,7 @@ import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workboo
 
 afterAll(closeBrowser);
 
-/** A page that holds what is printed of the first sheet. */
+/** Opens a page with the print version of the first sheet. */
 async function openPrinted(bytes: Uint8Array) {
   const sent: unknown[] = [];
   const exportPdf = (request: unknown) => {
@@ -162,7 +162,7 @@ test("what lies over two pages goes on below the repeated titles", async () => {
     [false, 0],
     [true, 0],
   ]);
-  // Eighteen rows in all.
+  // Together, the parts have 18 rows.
   expect((parts[0]?.height ?? 0) + (parts[1]?.height ?? 0)).toBe(18 * 20);
   await close();
 });
@@ -336,7 +336,7 @@ test("texts and merged cells go on on the next page, and beyond the last column"
   const after = `<mergeCells count="2"><mergeCell ref="A1:F1"/><mergeCell ref="A4:B4"/></mergeCells>
     <colBreaks count="1" manualBreakCount="1"><brk id="3" max="1048575" man="1"/></colBreaks>`;
   const { page, close } = await openPrinted(smallWorkbook([{ rows: rows.join(""), after }], stylesPart(styles)));
-  // From the left of their pages.
+  // The distance of each text from the left edge of its page, and the page's width.
   const startsOf = (text: string) =>
     page.getByText(text).evaluateAll((parts) =>
       parts.map((part) => {
@@ -410,7 +410,10 @@ test("a number without room beside its icon isn't printed as another one, and th
   await close();
 });
 
-/** From left to right through the first page of a PDF, at this share of its height. A point of it is four pixels wide. */
+/**
+ * The dark parts of a horizontal line through the first page of a PDF, at this share of its height. A point in the PDF
+ * is four pixels wide.
+ */
 async function darkRuns(pdf: Uint8Array, height: number): Promise<{ pages: number; widths: number[] }> {
   const document = await getDocument({ data: new Uint8Array(pdf) }).promise;
   const first = await document.getPage(1);
@@ -440,7 +443,7 @@ test("pictures in header and footer are printed at their sizes, behind the cells
   );
   await page.setContent(printableHtml(request));
   const pdf = await page.pdf({ preferCSSPageSize: true });
-  // They begin 0.3 inches from the edges of the paper, which is 842 points high.
+  // The pictures in the header and the footer begin 0.3 inches from the edges of the paper, which is 842 points high.
   const widths: number[][] = [];
   for (const y of [20, 23, 80, 84, 745, 755, 815, 822])
     widths.push((await darkRuns(pdf, y / 842)).widths.map((width) => Math.round(width / 4)));

@@ -1,4 +1,4 @@
-/** The workbook's page by itself, beside a host in this process. */
+/** These tests load the workbook's page without the rest of the program. Its host runs in this process. */
 import { afterAll, expect, test } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";

@@ -23,7 +23,7 @@ test("all is replaced at one press, also when nobody has searched for it before,
   await page.keyboard.type(".");
   await page.getByPlaceholder("输入替换内容").click();
   await page.keyboard.type("/");
-  // Nobody is led away while typing.
+  // The selection doesn't move while the person is typing.
   expect(await page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A2");
   await page.getByRole("button", { name: "替换全部" }).click();
   await page
@@ -32,13 +32,13 @@ test("all is replaced at one press, also when nobody has searched for it before,
     .waitFor();
   expect(cellsOf(await save())).toMatchObject({ A1: 45606, B1: "v1/x", A2: "梨 花", B2: 45352 });
 
-  // Of a date, what is shown, and not its number.
+  // In a date, the visible text is searched, and not its number.
   await page.getByPlaceholder("输入查找内容").fill("3");
   await page.getByPlaceholder("输入替换内容").fill("4");
   await page.getByRole("button", { name: "替换全部" }).click();
   await expect.poll(async () => cellsOf(await save())).toMatchObject({ B2: 45383 });
 
-  // A space is a letter like others.
+  // A space is searched like any other character.
   await page.getByPlaceholder("输入查找内容").fill(" ");
   await page.getByPlaceholder("输入替换内容").fill("");
   await page.getByRole("button", { name: "替换全部" }).click();

@@ -77,7 +77,7 @@ test("a menu closes when people turn to the rest of the window, and a dialog sta
   await emit("onChromePressed");
   await page.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  // Its tabs have the focus first.
+  // The dialog's tabs have the focus at first.
   await page.keyboard.press("ControlOrMeta+1");
   await page.getByRole("tab", { name: "数字", exact: true }).and(page.locator(":focus")).waitFor();
   await page.keyboard.press("Enter");

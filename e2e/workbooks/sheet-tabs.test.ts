@@ -16,7 +16,10 @@ const QUARTERS = smallWorkbook([
 
 afterAll(closeBrowser);
 
-/** For the hand itself: a locator's own clicks wait for the tab between a press and the first key. */
+/**
+ * The position of a tab, for clicks with the mouse itself: a locator's own clicks would wait between the click and the
+ * first key.
+ */
 async function middleOf(tab: Locator): Promise<readonly [number, number]> {
   const { x, y, width, height } = (await tab.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   return [x + width / 2, y + height / 2];
@@ -99,7 +102,7 @@ test("formulas on a deleted sheet say that it is gone, until it is back", async 
   const { page, host, goTo, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
   const tab = page.getByRole("tablist", { name: "Sheet tabs" }).getByText("草稿", { exact: true });
-  /** What the cells show, copied. */
+  /** The text of the cells, which is read by copying them. */
   async function shown(): Promise<string | undefined> {
     host.clipboard = {};
     await goTo("A1:D1");
@@ -140,7 +143,7 @@ test("a double click names a sheet, shown before or not, and takes every key fro
   await keyboard.press("Enter");
   await expect.poll(() => tabs.allTextContents()).toEqual(["H1", "年中", "草稿"]);
 
-  // Whoever thinks better of it, or only goes to another sheet meanwhile.
+  // Renaming ends if the person presses Escape, or if they click another sheet's tab.
   await press(0, 2);
   await keyboard.type("no");
   await keyboard.press("Escape");
@@ -200,7 +203,10 @@ test("a formula takes cells of sheets that were never shown, and then of its own
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
   await untilOpen();
   const { keyboard } = page;
-  /** People take as long to reach for the mouse as the grid to know which sheet they are on. */
+  /**
+   * Clicks the first cell. The grid takes a moment to show another sheet, but people need longer to reach for the
+   * mouse.
+   */
   async function firstCell(): Promise<void> {
     await page.waitForTimeout(250);
     await page.mouse.click(90, 208);
@@ -222,7 +228,7 @@ test("a formula takes cells of sheets that were never shown, and then of its own
     await keyboard.type(")");
     await keyboard.press("Tab");
   }
-  // Whoever only shows a sheet types into its cells.
+  // If a person only switches to another sheet, the keys go to its cells.
   await byTab("二季度");
   await keyboard.type("5");
   await keyboard.press("Enter");
@@ -254,7 +260,10 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   await untilOpen();
   const { keyboard, mouse } = page;
   const show = (name: string) => page.getByRole("tab", { name, exact: true }).click();
-  /** Rows 4 and 5 of a column. People take as long to reach for the mouse as the grid to expect a range. */
+  /**
+   * Selects rows 4 and 5 of a column. The grid takes a moment until it accepts a range, but people need longer to reach
+   * for the mouse.
+   */
   async function drag(column: number): Promise<void> {
     await page.waitForTimeout(250);
     await mouse.move(78 + column * 64, 268);
@@ -284,7 +293,7 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   const inLine = "$D$4:$D$5,E$4:E$5,A4:A5,二季度!$B$4:$B$5,二季度!C4:C5";
   expect(cellsOf(await save()).H1).toBe(`=SUM(${inLine})`);
 
-  // Where the formula's own cell would be, another sheet has cells like any others.
+  // The other sheet's cell at the formula's own position can be selected like any other.
   await goTo("C5");
   await keyboard.type("=SUM(");
   await show("二季度");
@@ -293,7 +302,7 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   await keyboard.press("Enter");
   expect(cellsOf(await save()).C5).toBe("=SUM(二季度!C4:C5)");
 
-  // Whoever fills several cells comes back to them, too.
+  // After a formula for several cells, these are selected again, too.
   await goTo("J8:J9");
   await keyboard.type("=SUM(");
   await show("二季度");
@@ -303,7 +312,7 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   expect(cellsOf(await save())).toMatchObject({ J8: "=SUM(二季度!C4:C5)", J9: "=SUM(二季度!C5:C6)" });
   await page.getByRole("tab", { name: "一季度", exact: true, selected: true }).waitFor();
 
-  // Back in the formula, another range joins those of its sheet.
+  // If the formula is edited again, a range can be added on its own sheet.
   await goTo("H1");
   await keyboard.press("F2");
   await keyboard.press("ArrowLeft");
@@ -329,7 +338,7 @@ test("the entries of a list of sheets lead to them, also those that a formula ma
   await page.getByTitle("单击可打开链接").waitFor();
   const place = page.getByRole("textbox", { name: "名称框" });
 
-  // A long press selects the cell, and one for a formula points at it.
+  // A long click selects the cell. In a formula, it inserts a reference.
   await page.mouse.click(x, y + 60);
   await expect.poll(() => place.inputValue()).toBe("A4");
   await page.mouse.click(x, y, { delay: 700 });
@@ -340,7 +349,7 @@ test("the entries of a list of sheets lead to them, also those that a formula ma
   await page.keyboard.press("Enter");
   await expect.poll(() => place.inputValue()).toBe("A5");
 
-  // The second press of a double click does nothing to the cell that the link leads to.
+  // The second click of a double click doesn't affect the cell to which the link leads.
   await page.mouse.dblclick(x, y);
   await expect.poll(() => place.inputValue()).toBe("C3");
   await page.keyboard.type("7");

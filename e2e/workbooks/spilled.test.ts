@@ -58,7 +58,8 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
   await goTo("分析!A1");
   await expect.poll(() => page.locator("[data-visual] text").allTextContents()).toContain("孙丽");
 
-  // Its values alone, and a part without the formula: they stay as they are. Then the whole of it, which fills cells anew.
+  // Pasting only the values, or a part without the formula, gives unchanged values. Pasting the whole range includes
+  // the formula, which fills the cells again.
   const paste = async (from: string, to: string, key: string) => {
     await goTo(from);
     await page.keyboard.press("ControlOrMeta+c");

@@ -1,4 +1,4 @@
-/** One workbook takes the place of another in the same page. */
+/** Tests in which one workbook replaces another in the same page. */
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { deferred } from "../../shared/index.ts";
@@ -82,7 +82,7 @@ test("what is typed and saved while the next workbook opens is that one's", asyn
   await host.pick(book(8), "二月.xlsx");
   await page.getByRole("button", { name: "文件", exact: true }).click();
   await page.getByRole("menuitem", { name: "打开…" }).click();
-  // While people choose a file, the workbook stays in sight behind the dialog, which has the keys.
+  // While people choose a file, the workbook stays visible behind the dialog, which has the focus.
   await expect.poll(() => page.locator("[inert]:has(canvas)").count()).toBe(0);
   chosen.resolve();
   await page.getByRole("textbox", { name: "正在打开…" }).and(page.locator(":focus")).waitFor();

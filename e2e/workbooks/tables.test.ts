@@ -9,7 +9,7 @@ afterAll(closeBrowser);
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
-/** Regions and their amounts from row 2 on, and their total in E1. */
+/** A table of regions and their amounts, whose records begin in row 2. Their total is in E1. */
 function salesTable(): Uint8Array {
   const records = ["East", "West", "East", "West", "East"].map((region, at) => {
     const row = at + 2;
@@ -51,7 +51,7 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   expect(cellsOf(filled)).toMatchObject({ B2: 10, B3: 2, B4: 10, B5: 4, B6: 10 });
   expect(totalOf(filled)).toBe(72);
 
-  // The last record's row number, above which another comes in.
+  // This is the row number of the last record. A new one is inserted above it.
   await page.mouse.click(22, 268, { button: "right" });
   await page.getByRole("menuitem", { name: "插入行" }).click();
   await goTo("A6");
@@ -69,7 +69,7 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   const grown = await save();
   expect(cellsOf(grown)).toMatchObject({ B2: 7, B3: 2, B5: 4, B7: 10, B8: 1, C8: 5000 });
   expect(totalOf(grown)).toBe(86);
-  // The stripes are the table's, wherever its records go.
+  // The stripes belong to the table, so they don't move with its records.
   const range = { startRow: 0, endRow: 9, startColumn: 0, endColumn: 5 };
   const { cells } = grown.readRange({ sheetId: "sheet-1", range });
   const fillOf = (styleIndex = 0) => grown.file.styles[styleIndex]?.fillColor;
@@ -100,14 +100,14 @@ test("some cells of a table stand for their records, which come and go without w
   await expect.poll(async () => cellsOf(await save())).toMatchObject(records);
   await change("B3", "ControlOrMeta+Shift+Equal");
   await expect.poll(async () => cellsOf(await save())).toMatchObject({ A4: "West", B4: 4 });
-  // The cell is selected as before.
+  // The same cell is still selected.
   await page.keyboard.type("7");
   await page.keyboard.press("Enter");
   const longer = await save();
   const amount = "=Sales[[#This Row],[Units]]*2";
   expect(cellsOf(longer)).toMatchObject({ B2: 1, B3: 7, C3: amount, A5: "East", B5: 5, E4: "note" });
   expect(totalOf(longer)).toBe(34);
-  // A heading is no record, and the cells below the table move alone.
+  // A heading isn't a record, and the cells below the table can only be moved separately.
   for (const [cell, choices] of [
     ["A1", 2],
     ["A6", 4],
@@ -145,7 +145,7 @@ test("a formula of a table's own row is read and edited in the short form, and s
   await close();
 });
 
-/** Of one sheet, to be spread into it. */
+/** The parts of a sheet with two tables, to be added to it. */
 const twoTables = (tables: readonly ReturnType<typeof onlyTable>[]) => ({
   after: '<tableParts count="2"><tablePart r:id="rId1"/><tablePart r:id="rId2"/></tableParts>',
   parts: tables.flatMap(({ parts }, at) => parts.map((part) => ({ ...part, path: `xl/tables/table${at + 1}.xml` }))),
@@ -207,7 +207,7 @@ test("a record of one of two tables side by side comes and goes alone, and all t
   await page.keyboard.press("Enter");
   const longer = await save();
   expect(state(longer)).toEqual([[4, 6], "b", "c", "B", "C", "new", "D", 1000, "=SUM(E2:E6)"]);
-  // Neither the table's stripes nor the colours of its rule have become the cells' own.
+  // Neither the table's stripes nor the colours of its conditional formats have become formats of the cells.
   expect(longer.file.styles.filter(({ fillColor }) => fillColor)).toEqual([]);
   expect(problems).toEqual([]);
   await close();
@@ -254,7 +254,7 @@ test("a table below another moves along when records of that one come and go", a
       tables: saved.file.sheets[0]?.tables.map(({ range }) => areaAddress(range)),
       sums: saved.readRange({ sheetId: "sheet-1", range }).cells.map(({ formula, value }) => [formula, value]),
       names: Object.entries(cellsOf(saved)).flatMap(([at, value]) => (/^A/.test(at) ? [[at, value]] : [])),
-      // The looks of both stay their own.
+      // Both tables keep their own formats.
       fills: saved.file.styles.filter(({ fillColor }) => fillColor),
     };
   };

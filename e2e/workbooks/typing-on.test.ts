@@ -50,7 +50,7 @@ test("an agent changes a workbook beside somebody who types in a cell, and hears
   await chat.ask("做份预算", { toolCalls: [create, plan(set("A1", "房租"))] }, { text: "好了" });
   const workbook = await shownWorkbook(chat);
 
-  /** Somebody types on while the agent's plan is carried out. Returns what the agent is told, and the text. */
+  /** Types while an agent's changes are being made. Returns the agent's result, and the text. */
   async function besideTyping(cell: string, ...operations: JsonObject[]) {
     const typing = deferred<void>();
     const told = `${cell} 之后。`;
@@ -123,12 +123,12 @@ test("the next message is typed on while an agent brings up one file after anoth
     typed += "go on ";
   }
   await panelTab(chat.page, "汇报.pptx").waitFor();
-  // Delivered last, it comes back to the front.
+  // The agent has delivered this workbook last, so it is shown again.
   await workbookInPanel(chat, "名单.xlsx");
   await keyboard.type("end");
   await expect.poll(() => chat.editor.textContent()).toBe(`${typed}end`);
 
-  // Under the hands of who types in a workbook, files only get their tabs.
+  // While a person is typing in a workbook, a new file is only added as a tab.
   await panelTab(chat.page, "预算.xlsx").click();
   const workbook = await workbookInPanel(chat, "预算.xlsx");
   const typing = deferred<void>();

@@ -9,7 +9,10 @@ afterAll(closeBrowser);
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
-/** Departments in a table on the second sheet, which also have a name. Cells of the first one take "a" and "b" only. */
+/**
+ * A workbook with departments in a table on the second sheet, which is also a named range. Some cells on the first
+ * sheet only accept "a" and "b".
+ */
 function departments(): Uint8Array {
   const list = `<dataValidation type="list" allowBlank="1" showErrorMessage="1" sqref="B2:B5"><formula1>"a,b"</formula1></dataValidation>`;
   const table = onlyTable("部门", "A1:A3", ["名称"], { before: '<autoFilter ref="A1:A3"/>' });
@@ -53,7 +56,7 @@ async function openForms() {
     },
     confirm: () => form.getByRole("button", { name: "确认" }).click(),
     giveUp: () => page.locator('[data-u-comp="sidebar"] header button').click(),
-    /** Cells and formula of each rule in the saved file. */
+    /** The cells and the formula of each validation rule in the saved file. */
     async rules() {
       const found = sheetXml(await save()).matchAll(/sqref="(.*?)"[^>]*>(?:<formula1>(.*?)<)?/g);
       return Object.fromEntries([...found].map(([, cells, formula]) => [cells, formula]));
@@ -61,7 +64,7 @@ async function openForms() {
   };
 }
 
-/** A2 and A3 of the sheet that is shown. */
+/** Selects A2 and A3 of the visible sheet. */
 async function dragOverCells(page: Page): Promise<void> {
   const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   if (!sheet) throw new Error("No sheet is shown.");
@@ -126,7 +129,7 @@ test("what is typed goes into the form, whatever was pressed in it, and into the
   await page.keyboard.press("Escape");
   await list.waitFor({ state: "detached" });
 
-  // Its cells are pointed at in the sheet.
+  // The range is selected in the sheet.
   await form.locator("canvas").first().click();
   await dragOverCells(page);
   const cells = page.getByRole("dialog").getByRole("textbox");

@@ -32,7 +32,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await untilOpen();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
-  // A lone cell means the data around it.
+  // If a single cell is selected, the chart uses the data around it.
   await goTo("B2");
   const chart = await insertColumnChart(page);
   const before = await chart.boundingBox();
@@ -75,14 +75,14 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await page.keyboard.press("ControlOrMeta+v");
   const picture = page.getByRole("group", { name: /^图片 / });
   await picture.waitFor();
-  // What was just inserted has the keyboard.
+  // A new picture has the focus.
   await expect.poll(() => picture.evaluate((frame) => frame === document.activeElement)).toBe(true);
   await page.keyboard.press("Delete");
   await expect.poll(() => picture.count()).toBe(0);
   await page.keyboard.press("ControlOrMeta+z");
   await picture.waitFor();
 
-  // The chart is drawn from what the cells hold now.
+  // The chart shows the present values of the cells.
   await goTo("B2");
   await page.keyboard.type("900");
   await page.keyboard.press("Enter");
@@ -95,7 +95,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await page.keyboard.press("Enter");
   await page.locator(".chart-legend").getByText("支出").waitFor();
 
-  // One more record comes into all series at once.
+  // A new record is added to all series at once.
   await goTo("A5");
   for (const value of ["四", "60", "50"]) {
     await page.keyboard.type(value);
@@ -128,7 +128,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
     ],
   });
   expect(file.sheets[0]?.sparklines.map(({ type, cells }) => [type, cells.length])).toEqual([["column", 3]]);
-  // The saved file is the one that is shown now.
+  // The saved file contains the present state.
   await expect
     .poll(() => page.locator(".chart-value-axis").allTextContents())
     .toEqual([expect.stringContaining("1000")]);
@@ -160,7 +160,7 @@ test("charts leave empty cells out, and whatever is hidden", async () => {
   await expect.poll(names).toEqual(months.toSpliced(3, 1));
   await page.keyboard.press("ControlOrMeta+z");
   await expect.poll(names).toEqual(months);
-  // What is left of a text that was deleted in its cell is no text.
+  // If the text of a cell was deleted, the cell counts as empty.
   await goTo("C4");
   await page.keyboard.press("F2");
   for (const _ of "52") await page.keyboard.press("Backspace");
@@ -279,7 +279,7 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await goTo("E12");
   await press("文本框");
   await page.getByRole("textbox", { name: "形状中的文字" }).waitFor();
-  // One without a text has none in the file.
+  // The shape without a text has none in the file.
   expect((await save()).file.visuals.map((visual) => visual.text)).toEqual(["说明1\n2", undefined]);
 
   await goTo("B2");
@@ -295,7 +295,7 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await page.getByRole("button", { name: "新建批注" }).waitFor();
   await goTo("B3");
   await page.getByRole("button", { name: "编辑批注" }).waitFor();
-  // The pointer opens it to be read, and stays there.
+  // The pointer opens the note for reading, and is then left on it.
   const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   await page.mouse.click((sheet?.x ?? 0) + 150, (sheet?.y ?? 0) + 70);
   await note.waitFor();
@@ -426,7 +426,7 @@ test("a sheet on which nothing changes asks for no frames", async () => {
       await new Promise((resolve) => setTimeout(resolve, 1000));
       return performance.getEntriesByName("frame").length;
     });
-  // Those in which the caret blinks.
+  // The only frames are those for the blinking caret.
   await expect.poll(framesInASecond).toBeLessThan(12);
   await close();
 });
@@ -438,7 +438,7 @@ test("keys go to a selected chart, and to the cells once their tab is clicked", 
   const selected = await insertColumnChart(page);
   const chart = page.locator("[data-visual]");
   await selected.and(page.locator(":focus")).waitFor();
-  // Out of sight it keeps them, and the status bar takes none.
+  // The chart keeps the focus when it isn't visible, even after a click on the status bar.
   await page.mouse.move(700, 700);
   await page.mouse.wheel(0, 3000);
   await expect.poll(async () => ((await chart.boundingBox())?.y ?? 0) < -1000).toBe(true);

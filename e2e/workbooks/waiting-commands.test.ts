@@ -52,7 +52,7 @@ test("an undo and a save that are asked for after a paste come after it", async 
     clipboard = deferred();
     await keyboard.press("ControlOrMeta+v");
     await keyboard.press(next);
-    // Whatever overtakes the paste has done so by then.
+    // By now, any command that was executed too early would have had an effect.
     await page.waitForTimeout(500);
     clipboard.resolve({ text });
   }

@@ -1,4 +1,4 @@
-/** The program's own addresses, and what each asks of it. */
+/** Parses the program's own addresses, each of which requests an action. */
 
 export const URL_SCHEMES = ["quorvel", "lumaro"] as const;
 
@@ -15,7 +15,7 @@ export function isSchemeUri(text: string): boolean {
   return URL_SCHEMES.some((scheme) => text.startsWith(`${scheme}://`));
 }
 
-/** Whatever is malformed, foreign or incomplete asks for nothing. */
+/** Returns the requested action. Its kind is "none" if the address is malformed, incomplete or another program's. */
 export function parseActivationUri(uri: string): DesktopActivation {
   if (!URL.canParse(uri)) return NONE;
   const { protocol, host, pathname, searchParams } = new URL(uri);

@@ -1,14 +1,15 @@
 /**
- * A page keeps a permission for as long as it is loaded, so the editor never has the one to capture. An empty view has
- * it, for one picture or video of what the user chooses in the browser's own picker.
+ * The browser only lets the user choose a screen or window in a page with the permission to capture. A page keeps its
+ * permissions for as long as it is loaded, so the editor never gets this one. Instead, an empty view gets it for a
+ * single picture or video.
  */
 import type { DesktopApp, DesktopPage, DesktopWindow, PageOptions } from "@quorvel/desktop";
 
 const CAPTURE_SCHEME = "quorvel-capture";
-/** Workers keep the time for a recorder, since the browser slows the clocks of hidden pages. */
+/** The recorder's timers run in workers, since the browser slows down those of hidden pages. */
 const HEADERS = { "Content-Type": "text/html", "Content-Security-Policy": "default-src 'none'; worker-src blob:" };
 
-/** The picker is still fading from the first frames. */
+/** How long to wait after the choice, since the browser's picker is still fading out in the first frames. */
 export const PICKER_GONE_MS = 400;
 
 export interface Asking {
@@ -18,7 +19,7 @@ export interface Asking {
 
 export type CaptureKind = "screen" | "window";
 
-/** The view goes with the page that asks, if it isn't closed before. */
+/** Opens the view. If it isn't closed before, it is when the requesting page closes. */
 export async function openCaptureView(
   app: DesktopApp,
   editor: Asking,

@@ -47,12 +47,12 @@ export function resolveLumaroUserDataRoot(
   return resolve(env.QUORVEL_DATA_DIR?.trim() || join(homeFolder(env), ".quorvel"));
 }
 
-/** A carrier's package is that carrier's edition, whatever the deployment profile says. */
+/** A package for a carrier always uses that carrier's edition, whatever the deployment profile says. */
 export function editionId(env: NodeJS.ProcessEnv, packagedDistributionId: string | null): string | null {
   return isCarrierId(packagedDistributionId) ? packagedDistributionId : readDeploymentDistributionId(env);
 }
 
-/** Creates the data root, and puts it and the edition into the environment that child processes inherit. */
+/** Creates the data root, and sets it and the edition in the environment that child processes inherit. */
 export function configureLumaroUserDataRoot(
   env: NodeJS.ProcessEnv = process.env,
   packagedDistributionId = readPackagedDistributionId(),

@@ -1,4 +1,4 @@
-/** A start that fails before there is a window: why, and what the person can do about it. */
+/** The failures of a start before there is a window, with their reasons and what the person can do about them. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopApp, DesktopErrorCode } from "@quorvel/desktop";
@@ -20,10 +20,10 @@ export const DESKTOP_FAILURES = {
   ],
 } as const satisfies Partial<Record<DesktopErrorCode, readonly [cause: string, action: string]>>;
 
-/** The person's own browser shows a page, also where programs may not drive it. */
+/** Shows a page in the person's own browser, which works even if programs may not control that browser. */
 export async function showWithoutWindow({ paths, system }: DesktopApp, text: string): Promise<void> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  // Without a desktop, this program would start a browser in the terminal.
+  // Without a desktop, the system would start a browser in the terminal.
   if (process.platform === "linux" && !DISPLAY && !WAYLAND_DISPLAY) return;
   const page = join(paths.userData, "start-failed.html");
   writeFileSync(page, failurePage(text));

@@ -1,4 +1,4 @@
-/** The desktop platform as every entry sets it up. */
+/** Sets up the desktop platform. Every entry of the program uses this. */
 import { join } from "node:path";
 import { DesktopApp, type EngineSettings, type Facility, type Lack } from "@quorvel/desktop";
 import type { Installation } from "./installation.ts";
@@ -11,7 +11,7 @@ const loggedLacks = new Set<Facility>();
 
 export function createDesktopApp(): DesktopApp {
   const app = new DesktopApp({ name: "Lumaro" });
-  // A page without its bridge has no way to tell of that itself.
+  // A page whose bridge script has failed can't report that itself.
   app.on("page-created", (page) =>
     page.on("bridge-failed", ({ scriptPath, error }) =>
       appendLog(`[main] bridge script failed in page ${page.id} (${scriptPath}): ${error}`, "ERROR", "main"),
@@ -33,7 +33,7 @@ export function engineSettings({ root }: Pick<Installation, "root">, env = proce
   return { ...settings, remoteDebuggingPort: Number(port) };
 }
 
-/** Says once what this desktop can't do; the program goes on without. */
+/** Logs what this desktop doesn't support. The program runs without it. */
 export function logLack({ facility, message }: Lack): void {
   if (loggedLacks.has(facility)) return;
   loggedLacks.add(facility);

@@ -2,7 +2,9 @@ import { extname, resolve } from "node:path";
 
 export const MAX_DOCUMENTS_A_LAUNCH = 16;
 
-/** The files with these extensions among a launch's arguments. A relative path is so to that launch's folder. */
+/**
+ * The files with these extensions among a launch's arguments. Relative paths are resolved against that launch's folder.
+ */
 export function documentsAmong(
   extensions: readonly string[],
   args: readonly string[],
@@ -20,7 +22,7 @@ export function decksAmong(args: readonly string[], workingFolder: string): stri
 }
 
 interface Opener {
-  /** Must not fail. */
+  /** Opens a document. Must not fail. */
   readonly open: (path: string) => Promise<void>;
   /** Tells whether the next document can be opened. Otherwise the documents wait for the next drain. */
   readonly isReady: () => boolean | Promise<boolean>;
@@ -59,7 +61,7 @@ export class DocumentQueue {
   }
 
   async #openAll({ open, isReady }: Opener): Promise<void> {
-    // A set's iteration takes in what is added meanwhile.
+    // Iterating over a set includes the elements that are added meanwhile.
     for (const path of this.#pending) {
       if (!(await isReady())) break;
       await open(path);

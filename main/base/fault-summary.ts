@@ -10,7 +10,7 @@ const MAX_FAULT_MESSAGE_CHARS = 512;
 const MAX_FAULT_STACK_LINES = 20;
 const MAX_FAULT_STACK_LINE_CHARS = 200;
 
-/** The first group of each is what stays. */
+/** The first group of each pattern is kept, and the rest is removed. */
 const SENSITIVE_TEXT_PATTERNS = [
   /(bearer\s+)[\w.-]+/gi,
   /((?:api[-_]?key|token|secret|password)["'=:\s]+)\S+/gi,

@@ -1,4 +1,4 @@
-/** Faults of the main process: each is logged once, and a fatal one leaves a crash report. */
+/** Handles faults of the main process. Each is logged once, and a fatal one also produces a crash report. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { orElse } from "../../shared/index.ts";
@@ -42,7 +42,7 @@ export function classifyUnhandledRejection(reason: unknown): Disposition {
   return rejectionAllowlist.some((allows) => orElse(() => allows(reason), false)) ? "continue" : "fatal";
 }
 
-/** Returns the report's path. Unlike everything else here, it throws when it can't write. */
+/** Writes a crash report and returns its path. Unlike all other functions here, it throws if it can't write. */
 export function writeCrashReport(error: Error, context: object = {}): string {
   const folder = join(logFolder(), CRASH_DIR_NAME);
   const timestamp = new Date().toISOString();
@@ -55,7 +55,7 @@ export function writeCrashReport(error: Error, context: object = {}): string {
   return path;
 }
 
-/** Ending the process is up to the caller. */
+/** Records a fault. The caller decides whether to end the process. */
 export function recordMainProcessFault({ source, error, disposition, context }: MainProcessFault): void {
   try {
     const summary = summarizeFault(error);
@@ -100,7 +100,9 @@ function isNews(error: unknown, key: string): boolean {
   return true;
 }
 
-/** An error of the same class that has only the redacted texts of the original, whose cause could hold a secret. */
+/**
+ * Creates an error of the same class with only the redacted texts of the original, whose cause could contain a secret.
+ */
 function toSanitizedCrashError(error: unknown, { category, messageDigest, stackDigest }: FaultSummary): Error {
   const sanitized = Object.assign(new Error(messageDigest), { name: category, stack: stackDigest });
   return error instanceof Error ? Object.setPrototypeOf(sanitized, Object.getPrototypeOf(error)) : sanitized;

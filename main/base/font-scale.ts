@@ -22,7 +22,7 @@ export class FontScale {
     return snapFontSizeScale(this.#preferences.read("font-scale"));
   }
 
-  /** Returns the step that the value was snapped to. */
+  /** Sets the scale to the nearest step, which it returns. */
   setFontScale(value: number): number {
     const step = snapFontSizeScale(value);
     this.#preferences.write("font-scale", step);
@@ -62,6 +62,6 @@ function zoom(page: DesktopPage, factor: number): void {
   try {
     page.setZoomFactor(factor);
   } catch {
-    // A page that is going away must not keep the others from following.
+    // If a page is just closing, the other pages must still be updated.
   }
 }

@@ -1,4 +1,4 @@
-/** The program's location and how it was started. The entry finds this out once and passes it on. */
+/** The program's location and how it was started. The entry determines this once and passes it on. */
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import manifest from "../../package.json" with { type: "json" };
@@ -6,9 +6,9 @@ import { launchCommandOf } from "./leave-console.ts";
 
 export interface Installation {
   readonly system: NodeJS.Platform;
-  /** Holds the scripts, the configuration files and, in an installed build, the release marker. */
+  /** The folder with the scripts, the configuration files and, in an installed build, the release marker. */
   readonly root: string;
-  /** Holds what the build made: `main/`, `pages/`, `bridges/` and `workers/`. */
+  /** The folder with the results of the build: `main/`, `pages/`, `bridges/` and `workers/`. */
   readonly buildFolder: string;
   readonly packaged: boolean;
   readonly version: string;
@@ -26,7 +26,7 @@ export function isReleaseRoot(folder: string): boolean {
   return existsSync(join(folder, RELEASE_MARKER));
 }
 
-/** The nearest folder with the release marker; in a checkout, the one that holds the build. */
+/** The nearest folder with the release marker. In a checkout, the folder that contains the build. */
 export function resolveProjectRoot(buildFolder = BUILD_FOLDER): string {
   let folder = buildFolder;
   for (let examined = 0; examined < MAX_FOLDERS_EXAMINED && folder !== "/"; examined++) {

@@ -48,16 +48,19 @@ function attempt(step: () => unknown): void {
   try {
     step();
   } catch {
-    // The steps are independent, so the next one is tried as well.
+    // The steps are independent, so the next one is tried even if this one fails.
   }
 }
 
-/** A text fit for the log: every address in it loses its query and fragment, which may hold a ticket or a login code. */
+/**
+ * Removes the query and the fragment of every address in a text for the log, since they may contain a ticket or a login
+ * code.
+ */
 export function withoutQueries(text: string): string {
   return text.replace(/[^\s"]+/g, (word) => {
     const start = word.search(/[?#]/);
     const isAddress = start >= 0 && (word.lastIndexOf("/", start) >= 0 || word.includes("=", start));
-    // A stack names a position behind the address.
+    // In a stack trace, an address is followed by a position, which is kept.
     return isAddress ? word.slice(0, start) + (/:\d+:\d+\)?$/.exec(word)?.[0] ?? "") : word;
   });
 }

@@ -25,12 +25,15 @@ export class Preferences {
     this.#path = join(userDataFolder, "desktop-prefs.json");
   }
 
-  /** Whatever is stored: callers treat a value of the wrong type as unset. So is all while the file can't be read. */
+  /**
+   * Returns the stored value, which may have any type: callers treat one of the wrong type as unset. If the file can't
+   * be read, all preferences are unset.
+   */
   read(key: PreferenceKey): unknown {
     return orElse(() => this.#all()[key], undefined);
   }
 
-  /** Writes a preference. Fails rather than lose the other ones. */
+  /** Writes a preference. Throws if that would lose the other preferences. */
   write(key: PreferenceKey, value: boolean | number | string | object): void {
     const temporary = `${this.#path}.${process.pid}.tmp`;
     mkdirSync(dirname(this.#path), { recursive: true });

@@ -1,6 +1,6 @@
 /**
- * The web engine's proxy is fixed at its start, long before any service runs. So the setting is read from a hint file
- * that the backend wrote last time, and where there is none the system's settings hold.
+ * The web engine's proxy is set when it starts, long before any service runs. So the setting is read from a file that
+ * the backend wrote in the previous run. Without that file, the system's settings apply.
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -32,7 +32,7 @@ function readLauncherProxyHint(appDataFolder: string): LauncherProxyHint | undef
   }
 }
 
-/** The local services never go through the proxy. */
+/** Converts a list of hosts without a proxy. The local services are always among them. */
 function toProxyBypassRules(list: string): string {
   const entries = list.split(",").map((entry) => entry.trim().replace(/^\./, "*."));
   return [...new Set([...entries.filter(Boolean), "localhost", "127.0.0.1"])].join(";");

@@ -24,14 +24,17 @@ interface RecordedVideo {
 }
 
 export interface ScreenRecording {
-  /** Comes when the recording is stopped here or in the browser's own bar, or is as long as it may get. */
+  /**
+   * Resolves when the user stops the recording, here or in the browser's own bar, or when it has reached the maximum
+   * length.
+   */
   readonly video: Promise<RecordedVideo>;
-  /** False where the browser can't write what most programs play. */
+  /** Whether most programs can play the video. Some browsers can't write such a format. */
   readonly playsElsewhere: boolean;
   stop(): Promise<void>;
 }
 
-/** Records a screen or window, without sound; nothing when the user cancels or the system allows no recording. */
+/** Records a screen or window, without sound. Undefined if the user cancels or the system doesn't allow it. */
 export async function recordScreen(
   { app, installation }: Program,
   editor: Asking,

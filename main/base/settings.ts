@@ -9,8 +9,8 @@ export function readSetting({ root }: Pick<Installation, "root">, key: string): 
 }
 
 /**
- * The first value of `key` in a file of `KEY=value` lines, without enclosing quotes. An empty one is a template that was
- * never filled in, and a missing file holds nothing.
+ * The first value of `key` in a file of `KEY=value` lines, without enclosing quotes. Undefined if the value is empty,
+ * as in a template that was never filled in, or if there is no file.
  */
 export function readEnvFile(path: string, key: string): string | undefined {
   let text: string;

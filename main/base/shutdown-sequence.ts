@@ -1,6 +1,9 @@
 import { errorMessage } from "../../shared/index.ts";
 
-/** A shutdown failed past the point of no return: nothing may be reopened, and it can only be tried again. */
+/**
+ * The error of a shutdown that failed after the point of no return: nothing can be reopened, and the shutdown can only
+ * be repeated.
+ */
 export class CommittedShutdownError extends Error {
   constructor(cause: unknown) {
     super(errorMessage(cause), { cause });
@@ -15,11 +18,11 @@ export interface ShutdownStep {
 
 interface ClosingWorkspace {
   close(): Promise<unknown>;
-  /** Whether a close that failed had crossed its commit boundary. */
+  /** Whether a failed close had already passed its point of no return. */
   isCommitted(): boolean;
 }
 
-/** Closes the workspace once and then runs named steps. Another run takes up where a failed one stopped. */
+/** Closes the workspace once and then runs named steps. After a failure, another run continues with the failed step. */
 export class ShutdownSequence {
   readonly #completed = new Set<string>();
   #permit: string | undefined;

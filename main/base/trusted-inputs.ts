@@ -1,4 +1,4 @@
-/** Remembers the users' inputs on pages. Each input permits one action of its page, if that comes soon enough. */
+/** Remembers the users' inputs on pages. Each input permits one action of its page within a short time. */
 export class TrustedInputs {
   readonly #lastsMs: number;
   readonly #now: () => number;

@@ -7,7 +7,10 @@ export interface WindowPlacement extends Rectangle {
   readonly isMaximized: boolean;
 }
 
-/** The centre of the most common display, for the first start, when the size of this one is still unknown. */
+/**
+ * The window's bounds at the first start, when the size of the display is still unknown: the centre of the most common
+ * display.
+ */
 export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, width: 1440, height: 900 };
 
 export function readWindowPlacement(preferences: Preferences): WindowPlacement | undefined {

@@ -1,4 +1,4 @@
-/** The one channel on which pages ask things of the desktop. Every request ends in a result record. */
+/** The only channel on which pages send requests to the desktop. Each request gets a result record. */
 import type { DesktopApp, DesktopPage } from "@quorvel/desktop";
 import {
   type BridgeResult,
@@ -23,8 +23,8 @@ interface Caller {
 const MAIN_WINDOW_ONLY = /^(pet|recovery|login)\.|^sites\.localThumbnail$/;
 
 /**
- * A local address says little, since any program can listen on a loopback port. What keeps those out is the platform:
- * it takes requests only from the origin that this program loaded into the page.
+ * A loopback address doesn't prove who sent a request, since any program can listen on such a port. But the platform
+ * only accepts requests from the origin that this program has loaded into the page.
  */
 export function registerIpcHandlers(
   { app, installation }: { readonly app: DesktopApp; readonly installation: Installation },
@@ -37,7 +37,7 @@ export function registerIpcHandlers(
   );
 }
 
-/** A method without a handler answers UNKNOWN_CHANNEL. */
+/** Handles a request. A method without a handler fails with UNKNOWN_CHANNEL. */
 export async function route(
   handlers: Partial<DesktopHandlers>,
   caller: Caller,
@@ -80,7 +80,7 @@ async function run(handlers: Partial<DesktopHandlers>, name: string, payload: un
     const [complaint] = checked.error.issues;
     return failure("INVALID_PAYLOAD", row.invalid?.replace("<name>", name) ?? complaint?.message ?? name);
   }
-  // The row and the handler are those of one name, which the types can't follow through a union.
+  // The schema and the handler belong to the same method, but TypeScript can't infer that for a union.
   return handler(checked.data as never);
 }
 

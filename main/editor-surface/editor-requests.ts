@@ -38,8 +38,8 @@ export class EditorRequests {
   }
 
   /**
-   * Sends a request and answers its result. Never fails. A request that is repeated while it waits is sent once. If its
-   * subject has gone meanwhile, `refusal` tells so, whatever the page answers.
+   * Sends a request and returns its result. Never fails. A request that is repeated while it waits is sent once. If its
+   * subject has gone meanwhile, the result is `refusal`, whatever the page answers.
    */
   async request(event: EditorRequest, refusal: Pending["refusal"] = () => undefined): Promise<RelayAnswer> {
     const { requestId } = event;

@@ -77,7 +77,7 @@ function mayTakeChanges({ savesWhenAsked }: Manager, purpose: Purpose): boolean 
   return purpose === "file" || (purpose === "room" && !savesWhenAsked);
 }
 
-/** Reclaims one surface, and answers whether that succeeded. Never fails. */
+/** Reclaims one surface, and returns whether that succeeded. Never fails. */
 async function reclaimSurface(manager: Manager, surface: Surface, purpose: Purpose): Promise<boolean> {
   const { hosted, state } = surface;
   if (!hosted || !isOrdinaryReady(state) || !isDispensable(manager, surface, purpose)) return false;

@@ -1,4 +1,4 @@
-/** Puts the launcher's record together. Nothing here needs the browser, or starts anything. */
+/** Creates the launcher's record. This neither needs the browser nor starts anything. */
 import type { StartupStateSnapshot } from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { DocumentQueue, FontScale, Preferences } from "../base/index.ts";

@@ -1,4 +1,7 @@
-/** The instance that holds the lock: it listens to the application for as long as the process lives, and starts up. */
+/**
+ * The instance that holds the lock. It handles the application's events for as long as the process lives, and starts
+ * the program.
+ */
 import type { Launch } from "@quorvel/desktop";
 import { setMainProcessFaultContextProvider } from "../base/index.ts";
 import { onSecondLaunch, queueDocuments, takeOwnLaunch } from "./activation/launches.ts";
@@ -12,7 +15,7 @@ import type { FirstHost } from "./startup/first-host.ts";
 import { startUp } from "./startup/sequence.ts";
 import type { Launcher, LaunchFacts } from "./state.ts";
 
-/** The work that has begun and the requests that have arrived while this module was loading. */
+/** The work and the requests that began while this module was being loaded. */
 interface Meanwhile {
   readonly browserStarted: Promise<void>;
   readonly firstHost: Promise<FirstHost>;
@@ -20,7 +23,10 @@ interface Meanwhile {
   readonly earlyFiles: readonly string[];
 }
 
-/** When the browser dies its windows close first, and that is no wish to quit. */
+/**
+ * How long to wait for news of the browser's end. When the browser crashes, its windows close first, and that must not
+ * be taken for a quit by the user.
+ */
 const BROWSER_END_NOTICE_MS = 2000;
 
 export async function runFirstInstance(facts: LaunchFacts, meanwhile: Meanwhile): Promise<void> {

@@ -26,7 +26,7 @@ import { GpuCompatibility } from "./engine/gpu-compat.ts";
 import { attempt, logMain } from "./log.ts";
 import { developmentUrls, resolvePptxSurfaceMode } from "./settings.ts";
 
-/** Resolves when the start has succeeded or failed; the program then lives until it is quit. */
+/** Runs a launch. Resolves when the start has succeeded or failed; the program then runs until it is quit. */
 export async function runLauncher(installation: Installation): Promise<void> {
   const args = process.argv.slice(2);
   const development = developmentUrls();
@@ -40,7 +40,8 @@ export async function runLauncher(installation: Installation): Promise<void> {
   const app = createDesktopApp();
   const gpu = new GpuCompatibility(app.paths.userData, args);
 
-  // The lock opens the line on which further launches come, and a login callback must not be lost.
+  // Other launches can send requests as soon as this process has the lock, and none may be lost, since it may contain a
+  // login code.
   const earlyLaunches: Launch[] = [];
   const earlyFiles: string[] = [];
   const collectors = [
@@ -70,7 +71,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
     firstBounds: readWindowPlacement(new Preferences(app.paths.userData)) ?? LIKELY_BOUNDS,
     acceptsCertificate: async (address) => (await import("../services/index.ts")).isOwnService(address),
   });
-  // The start-up meets this failure when it gets there.
+  // The start-up handles this failure when it needs the browser.
   browserStarted.catch((error) => logMain(`the browser did not start: ${errorMessage(error)}`, "ERROR"));
   const facts = { launchId: randomUUID(), app, installation, args, development, pptxSurfaceMode, xlsxSurfaceMode, gpu };
   const { startFirstHost } = await import("./startup/first-host.ts");

@@ -5,7 +5,7 @@ export function logMain(message: string, level: LogLevel = "INFO"): void {
   appendLog(`[main] ${message}`, level, "main");
 }
 
-/** A step whose failure is logged, and stops nothing else. */
+/** Runs a step. If it fails, the failure is logged, and everything else continues. */
 export async function attempt(what: string, step: () => unknown, level: LogLevel = "WARN"): Promise<void> {
   try {
     await step();

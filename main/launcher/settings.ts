@@ -4,7 +4,7 @@ import type { PptxSurfaceMode } from "../../shared/desktop/index.ts";
 import type { Installation } from "../base/index.ts";
 import type { ServiceUrls } from "../services/index.ts";
 
-/** An installer's wishes for one run: to make the Excel add-in known to Excel, and to do nothing else. */
+/** The arguments with which an installer starts the program only to register the Excel add-in. */
 export const CONFIGURE_EXCEL_ADDIN = "--configure-excel-addin";
 export const EXIT_AFTER_CONFIGURE = "--exit-after-configure";
 
@@ -20,12 +20,18 @@ export function resolvePptxSurfaceMode(env = process.env): PptxSurfaceMode {
   throw new Error(`Invalid QUORVEL_PPTX_SURFACE_MODE: ${mode}`);
 }
 
-/** The pet lives on Windows. In a checkout it can be had elsewhere too, to work on it. */
+/**
+ * The system for the desktop pet, which only exists on Windows. A checkout can enable it on other systems for
+ * development.
+ */
 export function petSystem({ system, packaged }: Installation, env = process.env): NodeJS.Platform {
   return !packaged && env.QUORVEL_DESKTOP_PET === "1" ? "win32" : system;
 }
 
-/** The nonce proves to the slides agents' server that a request comes from this launch's own backend. */
+/**
+ * Creates the settings for the slides agents' server. The nonce proves to the server that a request comes from the
+ * backend of this launch.
+ */
 export function createPptxSurfaceBootstrap(mode: PptxSurfaceMode, nonce = randomBytes(24).toString("base64url")) {
   if (!/^[\w-]{32}$/.test(nonce)) throw new Error("Invalid PPT surface bootstrap nonce");
   return { mode, nonce };

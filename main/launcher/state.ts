@@ -29,7 +29,7 @@ export interface LaunchFacts {
   readonly app: DesktopApp;
   readonly installation: Installation;
   readonly args: readonly string[];
-  /** Set in development mode, where the services are somebody else's. */
+  /** The addresses of the services in development mode, in which they are started separately. */
   readonly development: ServiceUrls | undefined;
   readonly pptxSurfaceMode: PptxSurfaceMode;
   readonly xlsxSurfaceMode: XlsxSurfaceMode;
@@ -42,9 +42,9 @@ export interface Slides {
   /** Lets the person pick a presentation, and opens it. */
   openPptx(): Promise<DesktopData<"pptx.open">>;
   openDeck(path: string): Promise<void>;
-  /** Resolves once an editor has the deck, wherever that is. */
+  /** Opens recovered work. Resolves once an editor shows it. */
   openRecovered(path: string): Promise<void>;
-  /** A new one, without a file. Absent where decks have windows of their own. */
+  /** Creates a presentation without a file. Undefined if presentations have windows of their own. */
   createDeck?(): Promise<void>;
 }
 
@@ -73,28 +73,28 @@ export interface Launcher extends LaunchFacts {
   /** The ids of the envelopes whose decks have been queued, oldest first. */
   readonly handledPptxActivationIds: Set<string>;
 
-  // Filled as the start goes on
+  // Set in the course of the start
   serviceChild?: ServiceHostHandle;
-  /** While the start-up loop deals with a host's death itself. */
+  /** Whether the start-up handles the end of a service host itself. */
   startupCaptureOwned?: boolean;
   urls?: ServiceUrls;
   slides?: Slides | undefined;
   workbooks?: Workbooks | undefined;
   /** Restarts the workbooks after a quit was refused when they had closed. */
   restartWorkbooks?: () => Promise<void>;
-  /** Workbooks can't be opened in this run. */
+  /** Whether workbooks can't be opened in this run. */
   xlsxHostInitFailed?: boolean;
   watchdog?: BackendWatchdog;
-  /** The last update that was asked for. */
+  /** The last update that was requested. */
   update?: UpdateTransaction;
 
   // The end
-  /** The running way out. It settles only when a quit is refused. */
+  /** The running quit. It only settles if the quit is refused. */
   quitting?: Promise<void> | undefined;
   pendingTerminalEffect?: TerminalEffect | undefined;
-  /** A further launch came during this quit. */
+  /** Whether another launch has come during this quit. */
   relaunchAfterQuit?: boolean;
-  /** The system is ending the session: nobody is asked, and nothing is started again. */
+  /** Whether the system is ending the session: nobody is asked, and nothing is started again. */
   osShutdownOnly?: boolean;
 }
 

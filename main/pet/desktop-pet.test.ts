@@ -14,7 +14,7 @@ const screen = {
   on: () => () => {},
 };
 
-/** A program whose main window is minimised, and whose windows are only noted. */
+/** A program with a minimised main window. The windows that it opens are only recorded. */
 function program(system: NodeJS.Platform = "win32") {
   const userDataFolder = folderWith();
   const app = new DesktopApp({ name: "Lumaro", userDataFolder });
@@ -28,7 +28,7 @@ function program(system: NodeJS.Platform = "win32") {
     on,
     send: (_: string, state: PetStateMessage) => states.push(state),
     loadFile: async () => {},
-    // A clock that another test sets forward looks like the end of a sleep.
+    // If another test sets the clock forward, that looks like the end of a sleep.
     reload: async () => {},
   };
   const float = {
@@ -54,7 +54,7 @@ function program(system: NodeJS.Platform = "win32") {
     send,
     float,
     height: () => states.at(-1)?.height,
-    /** What the person sees of the threads' results. */
+    /** The threads whose results are shown to the person. */
     shown: () => states.at(-1)?.tasks.map(({ threadId }) => threadId),
     tell: (notice: PetNotice) => app.messages.deliver(PET_CHANNELS.notice, sender, [notice]),
     act: (requestId: string) =>

@@ -1,6 +1,6 @@
 /**
- * A small companion above all windows. It shows whether an agent is at work and, while the main window is out of sight,
- * what has been finished and what an agent asks. All that it knows comes from the conversation page.
+ * A small figure above all windows. It shows whether an agent is working and, while the main window isn't visible,
+ * which tasks have ended and what agents ask. All of its data comes from the conversation page.
  */
 import type { DesktopApp, DesktopPage } from "@quorvel/desktop";
 import {
@@ -25,7 +25,7 @@ interface PetHost {
   readonly installation: Installation;
   readonly preferences: Preferences;
   readonly mainWindow: MainWindow;
-  /** Mutes the system's notifications while the guard answers true. */
+  /** Suppresses the system's notifications while the guard returns true. */
   readonly setNotificationGuard: (guard: (() => boolean) | null) => void;
   /** The operating system. Only Windows has the pet. */
   readonly system: NodeJS.Platform;
@@ -40,12 +40,12 @@ function log(text: string, level: LogLevel): void {
 
 export class DesktopPet {
   readonly #host: PetHost;
-  /** Opening and closing wait for each other. */
+  /** Makes opening and closing wait for each other. */
   readonly #changes = new AsyncMutex();
   readonly #answers = new Map<string, Deferred<DesktopPetActionResult>>();
   #isInitialized = false;
   #window: PetWindow | undefined;
-  /** The pet is hidden until it is enabled again, or until the next start. */
+  /** Whether the pet is hidden until it is enabled again, or until the next start. */
   #sessionHidden = false;
   #sessionDisabledByFailure = false;
 
@@ -119,7 +119,7 @@ export class DesktopPet {
     this.#show();
   }
 
-  /** New results alone never undo the person's dismissal; sending another message does. */
+  /** Shows results again after the person has dismissed them. Only a new message does this, not a new result. */
   resumeDesktopPetTaskPopup(sentAt: number): void {
     if (this.#tasksDismissedAt === undefined || sentAt <= this.#tasksDismissedAt) return;
     this.#tasksDismissedAt = undefined;
@@ -151,8 +151,8 @@ export class DesktopPet {
       if (!this.#isOwn(page)) throw new Error("Only the pet answers for the person");
       return this.#passOn(desktopPetInteractionActionSchema.parse(action));
     });
-    // Animations that were interrupted by sleep start again, and so does an unfinished introduction. But an answer may
-    // be half written.
+    // After a sleep, the pet's page is reloaded to restart its animations and an unfinished introduction. This isn't
+    // done during a question, since an answer that is being typed would be lost.
     app.system.power.on("resume", () => {
       if (this.#window && !this.#interaction) void ended(this.#window.page.reload());
     });
@@ -175,7 +175,7 @@ export class DesktopPet {
     return this.#changes.run(async () => {
       const isWanted = () => this.#isEnabled && !this.#sessionHidden;
       if (isWanted() && !this.#window) await this.#open();
-      // The person may have changed their mind while it opened.
+      // The person may have switched the pet off while its window was opening.
       if (!isWanted()) this.#closeWindow();
     });
   }
@@ -201,7 +201,7 @@ export class DesktopPet {
     try {
       await window.load();
     } catch (error) {
-      // Closed meanwhile, it has no page to load.
+      // If the window has been closed meanwhile, the failure to load its page is expected.
       if (this.#window === window) throw error;
     }
   }
@@ -225,7 +225,10 @@ export class DesktopPet {
     this.#interaction = null;
   }
 
-  /** Switches the pet off for this run after a failure. The preference stays, so it is back at the next start. */
+  /**
+   * Switches the pet off for this run after a failure. The preference is kept, so the pet appears again at the next
+   * start.
+   */
   #disableAfterFailure(): void {
     this.#sessionDisabledByFailure = true;
     this.#forgetFeeds();
@@ -235,7 +238,7 @@ export class DesktopPet {
 
   #show(): void {
     const main = this.#host.mainWindow.getMainWindow();
-    // A user who sees the conversation needn't see the same in a second place.
+    // While the main window is visible, the pet doesn't show the same results a second time.
     const isMainInSight = main?.isVisible === true && main.state !== "minimized";
     this.#window?.show({
       height: this.#window.petHeight,
@@ -310,7 +313,7 @@ export class DesktopPet {
     mainWindow.send({ type: "pet-file-opened", threadId, path: file.path, kind: file.kind });
   }
 
-  /** Passes an action on to the conversation, which answers the result. */
+  /** Sends an action to the conversation page, and returns its result. */
   async #passOn(action: DesktopPetInteractionAction): Promise<DesktopPetActionResult> {
     const { actionId, requestId } = action;
     const { mainWindow } = this.#host;

@@ -1,9 +1,9 @@
-/** The conversation page's requests about the pet. */
+/** Handles the conversation page's requests about the pet. */
 import { type DesktopHandlers, ok } from "../../shared/desktop/index.ts";
 import type { DesktopPet } from "./desktop-pet.ts";
 
 export function petHandlers(pet: DesktopPet): DesktopHandlers<"pet"> {
-  /** Handles the pet's events, which have no answer. */
+  /** Creates the handler of an event, which returns nothing. */
   const feed =
     <Payload>(take: (payload: Payload) => void) =>
     (payload: Payload) => {

@@ -1,4 +1,6 @@
-/** The pet's window: small in its corner, larger while it has something to tell, and wherever the person puts it. */
+/**
+ * The pet's window. It is small and in a corner, grows while the pet shows messages, and can be moved by the person.
+ */
 import type { DesktopPage, DesktopScreen, DesktopWindow, Rectangle, Size } from "@quorvel/desktop";
 import { PET_CHANNELS, type PetNotice, type PetStateMessage } from "../../shared/desktop/index.ts";
 import { bridgePath, type Installation, type Preferences, pagePath } from "../base/index.ts";
@@ -11,29 +13,32 @@ interface PetWindowOptions {
   readonly preferences: Preferences;
   readonly mainWindow: DesktopWindow;
   readonly screen: DesktopScreen;
-  /** The person has closed the pet by its close button. */
+  /** Called when the person has closed the pet with its close button. */
   readonly onClosedByPerson: () => void;
   readonly onCrashed: () => void;
-  /** The pet's height has changed, since it is on another display or that has changed. */
+  /** Called when the pet's height has changed, because of another display or another resolution. */
   readonly onResized: () => void;
 }
 
-/** The colour of the bar that the browser draws over the window, so that both are one card. */
+/** The colour of the title bar that the browser draws above the page, so that both look like one card. */
 const BACKGROUND = "#202124";
 /** The minimum distance of a drag in px. A shorter movement counts as a click. */
 const DRAG_THRESHOLD = 6;
-/** A window that is being moved reports many places. */
+/**
+ * How long a window must stay in place before its position is stored. It reports many positions while it is being
+ * moved.
+ */
 const SETTLED_AFTER_MS = 500;
 
 export class PetWindow {
   readonly #options: PetWindowOptions;
   readonly #window: DesktopWindow;
-  /** The window's place while the pet has nothing to tell. */
+  /** The window's bounds while the pet shows no messages. */
   #resting: Rectangle;
   #room: Size = { width: 0, height: 0 };
   /** The size of the browser's frame around the page. */
   #frame: Size = { width: 0, height: 0 };
-  /** The place that was last set. If the window is elsewhere, the person has moved it. */
+  /** The bounds that were last set. If the window is elsewhere, the person has moved it. */
   #placed: Rectangle;
   #drag: { readonly from: Drag; readonly bounds: Rectangle; readonly hasMoved: boolean } | undefined;
   #settling: NodeJS.Timeout | undefined;
@@ -54,7 +59,7 @@ export class PetWindow {
         channels: [PET_CHANNELS.notice, PET_CHANNELS.action],
       },
     });
-    // The browser gives it to each new window.
+    // The browser gives the focus to each new window, so it is returned.
     if (hadFocus) void mainWindow.focus();
     return new PetWindow(options, window, bounds);
   }
@@ -94,7 +99,10 @@ export class PetWindow {
     return this.page.loadFile(pagePath(this.#options.installation, "pet"));
   }
 
-  /** Measures the frame. Not called while the window changes its size, when its two sizes arrive one after the other. */
+  /**
+   * Measures the frame. Must not be called while the window is being resized, since its outer and inner size change one
+   * after the other.
+   */
   measureFrame(): void {
     const { bounds, contentSize } = this.#window;
     this.#frame = { width: bounds.width - contentSize.width, height: bounds.height - contentSize.height };
@@ -109,10 +117,10 @@ export class PetWindow {
     this.#window.destroy();
   }
 
-  /** Makes room above the pet for its messages. */
+  /** Enlarges the window for the pet's messages. */
   makeRoom(room: Size): void {
     this.#room = room;
-    // While the person drags the pet, the room waits until it is dropped.
+    // While the person drags the pet, the window keeps its size.
     if (!this.isDragging) this.#place();
   }
 
@@ -146,7 +154,10 @@ export class PetWindow {
     this.#options.onResized();
   }
 
-  /** The browser may glide to where this sends it. Where else it comes to rest, the person has put it by its bar. */
+  /**
+   * Handles a move of the window. The browser may animate a move by this program, so only another final position was
+   * chosen by the person.
+   */
   #noteMove(): void {
     clearTimeout(this.#settling);
     this.#settling = setTimeout(() => {

@@ -14,7 +14,7 @@ test.each([
   ["a display that is gone", { displayId: 3, ...corner, x: 5000 }, corner],
   ["a damaged record", { displayId: 1, x: "left" }, corner],
   ["a place", { displayId: 1, ...corner, x: 300, y: 400 }, { ...corner, x: 300, y: 400 }],
-  // It keeps its feet where they were, though it is larger there.
+  // The pet's feet stay in place, although it is larger on this display.
   [
     "a place on a higher display",
     { displayId: 2, ...corner, x: 2500, y: 700 },

@@ -3,7 +3,7 @@ import type { Display, Point, Rectangle, Size } from "@quorvel/desktop";
 import { z } from "zod";
 import { clamp } from "../../shared/index.ts";
 
-/** A browser keeps such a window at least this wide. */
+/** The minimum width that the browser allows for such a window. */
 const MIN_WIDTH = 252;
 const EDGE_GAP = 8;
 /** The maximum size relative to the work area. The browser would shrink and move a larger window of this kind. */
@@ -32,7 +32,7 @@ function defaultPetPosition(area: Rectangle, { width, height }: Size): Point {
   );
 }
 
-/** The window's nearest place at which all of it is seen. */
+/** The nearest position at which the whole window is visible. */
 function clampPetPosition({ x, y }: Point, area: Rectangle, { width, height }: Size): Point {
   return {
     x: Math.round(clamp(x, area.x, Math.max(area.x, area.x + area.width - width))),
@@ -40,13 +40,16 @@ function clampPetPosition({ x, y }: Point, area: Rectangle, { width, height }: S
   };
 }
 
-/** The pet keeps its feet where they are, whatever the size around it. */
+/** The bounds of another size in which the pet's feet are at the same point. */
 function standingAt({ x, y, width, height }: Rectangle, size: Size, area: Rectangle): Rectangle {
   const position = { x: x + (width - size.width) / 2, y: y + height - size.height };
   return { ...clampPetPosition(position, area, size), ...size };
 }
 
-/** `stored` is whatever the preferences hold. Its display may be gone, and the default place is on the primary one. */
+/**
+ * The window's bounds without messages. `stored` is the unchecked value from the preferences. If its display is
+ * missing, the pet is placed on the primary one.
+ */
 export function restingBounds(stored: unknown, displays: readonly Display[]): Rectangle | undefined {
   const placement = placementSchema.safeParse(stored).data;
   const display = displays.find(({ id }) => id === placement?.displayId);
@@ -66,7 +69,7 @@ export function boundsWithRoom(resting: Rectangle, room: Size, area: Rectangle):
   return standingAt(resting, { width, height: Math.min(height, area.height) }, area);
 }
 
-/** The resting place of the pet if its window had been left at `bounds`. */
+/** The bounds without messages for a window that was moved to `bounds`. */
 export function restingWithin(bounds: Rectangle, area: Rectangle): Rectangle {
   return standingAt(bounds, petSizeForWorkArea(area), area);
 }

@@ -1,7 +1,10 @@
 import { builtFiles } from "@quorvel/service-host";
 import { placeOf, type Site } from "./site.ts";
 
-/** Our environment less what a desktop sets for its own processes, and with what the scripts need to find their way. */
+/**
+ * The environment for child processes: ours without the variables that a desktop sets for its own processes, and with
+ * those that the scripts need.
+ */
 export function sanitizeChildEnv(site: Site): NodeJS.ProcessEnv {
   const { env, dataRoot } = placeOf(site);
   const kept = Object.entries(env).filter(([name]) => name !== "CHROME_DESKTOP" && !name.startsWith("ORIGINAL_"));

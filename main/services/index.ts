@@ -1,4 +1,7 @@
-/** Starting, finding, watching and stopping the local services, and saying why a start failed. No window is known here. */
+/**
+ * Starts, finds, monitors and stops the local services, and explains why a start failed. This folder doesn't use the
+ * window.
+ */
 export type { ReliabilityEnvelope } from "@quorvel/reliability";
 export { resolveApiUrl, resolveFrontendUrl, resolveServiceUrls, type ServiceUrls } from "./host/addresses.ts";
 export { childHasExited, type ServiceHostHandle } from "./host/handle.ts";

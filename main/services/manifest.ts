@@ -1,4 +1,4 @@
-/** The local services as a list, and the check of any such list. */
+/** The list of local services, and the validation of such lists. */
 
 export interface ServiceManifestEntry {
   readonly id: string;

@@ -21,7 +21,7 @@ async function portOf(server: Server): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-/** Like the backend, it answers nobody who meant another port. */
+/** Starts a service that, like the backend, refuses requests that were meant for another port. */
 async function service(shown: { cert: string; key: string }, onRequest = () => {}): Promise<number> {
   const server = createServer(shown, ({ headers, socket }, response) => {
     onRequest();

@@ -1,4 +1,4 @@
-/** The one GET with which the main process asks after the local services. */
+/** Sends GET requests to the local services, to find out whether they respond. */
 import { readFileSync } from "node:fs";
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from "node:http";
 import { request as httpsRequest } from "node:https";
@@ -7,11 +7,11 @@ import { errorMessage, getOrCreate } from "../../shared/index.ts";
 import { appendLog, resolveLumaroUserDataRoot } from "../base/index.ts";
 
 export interface ProbeResult {
-  /** True for status 200 alone. */
+  /** Whether the status is 200. */
   readonly ok: boolean;
   readonly status: number;
   readonly body: string;
-  /** Why no complete response came. */
+  /** Why there was no complete response. */
   readonly error?: string;
 }
 
@@ -32,7 +32,7 @@ export function apiRoute(apiUrl: string, route: "/health" | "/health/ready"): st
 }
 
 /**
- * Sends a request and answers the result. Never fails. The time limit covers everything from looking up the name to the
+ * Sends a request and returns the result. Never fails. The time limit covers everything from the name look-up to the
  * last byte.
  */
 export async function probeGet(url: string, timeoutMs: number, signal?: AbortSignal): Promise<ProbeResult> {
@@ -59,10 +59,10 @@ const asked = new Map<string, Promise<boolean>>();
 const nextAsked = new Map<string, Promise<boolean>>();
 
 /**
- * Whether our own services answer there. Any user of this computer can listen on a loopback port, also on one that our
- * services have just left, but only they have the certificate's key. And they refuse whoever was sent on to them from
- * another port than their own. A page opens many connections at once. Those that come while the services are being asked
- * share the next question: an answer says nothing of a connection that was made after it was asked for.
+ * Whether a loopback address belongs to our own services. Any user of this computer can listen on a loopback port, even
+ * on one that our services have just left, but only our services have the certificate's key. They also refuse a request
+ * that was redirected from another port. A page opens many connections at once. Those that begin during a check share
+ * the next one, since a check proves nothing about connections that were opened after it began.
  */
 export async function isOwnService(address: string): Promise<boolean> {
   const { protocol, hostname, host } = new URL(address);
@@ -96,13 +96,13 @@ export async function requestService(url: URL, signal: AbortSignal, how?: Servic
   });
 }
 
-/** Opens a request whose answer is read as a stream. */
+/** Opens a request whose response is read as a stream. */
 export function openService(
   url: URL,
   signal: AbortSignal,
   { body, ...how }: ServiceRequest = {},
 ): Promise<IncomingMessage> {
-  // A connection of its own each time: a kept one could be closed under us, which would count as a failure.
+  // Each request opens a new connection. The server could close a reused one, which would look like a failure.
   const options = { ...how, signal, agent: false, ...(LOOPBACK_HOSTS.includes(url.hostname) && ownCertificate()) };
   return new Promise((resolve, reject) => {
     (url.protocol === "https:" ? httpsRequest : httpRequest)(url, options, resolve)
@@ -112,14 +112,13 @@ export function openService(
 }
 
 /**
- * The services' certificate, which is self-signed and so has to be trusted itself. The services write it before they
- * listen.
+ * The services' certificate. It is self-signed, and so is trusted directly. The services write it before they listen.
  */
 function ownCertificate(): Pick<RequestOptions & { ca?: Buffer }, "ca"> {
   try {
     return { ca: readFileSync(certificatePath({ dataRoot: resolveLumaroUserDataRoot() })) };
   } catch {
-    // No service of ours has ever run, and no other is trusted.
+    // Our services have never run, so no certificate is trusted.
     return {};
   }
 }

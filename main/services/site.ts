@@ -3,7 +3,7 @@ import { hostLogFolder, type Place } from "@quorvel/service-host";
 import { type Installation, resolveLumaroUserDataRoot } from "../base/index.ts";
 
 export interface Site extends Pick<Installation, "system" | "root" | "buildFolder" | "packaged"> {
-  /** The process's own, when absent. */
+  /** The environment. If absent, that of this process. */
   readonly env?: NodeJS.ProcessEnv;
 }
 

@@ -1,4 +1,7 @@
-/** Starting at login. The system's entry is the truth; the preference remembers the last choice made here. */
+/**
+ * Starts the program at login. The system's setting decides. The preference only stores the last choice in this
+ * program.
+ */
 import type { LoginItem } from "@quorvel/desktop";
 import { AsyncMutex } from "../../shared/index.ts";
 import type { Preferences } from "../base/index.ts";
@@ -26,7 +29,10 @@ export class AutoStart {
     });
   }
 
-  /** Restores an entry that was removed, or that names an earlier installation. Returns whether it had to. */
+  /**
+   * Restores the system's entry if it is missing or belongs to an earlier installation. Returns whether that was
+   * necessary.
+   */
   repairAutoStartIfEnabled(): Promise<boolean> {
     return this.#changes.run(async () => {
       if (this.#preferences.read("auto-start") !== true || (await this.#item.isEnabled())) return false;

@@ -1,4 +1,7 @@
-/** Decides what closing the main window does: quit, hide to the tray, or ask which. */
+/**
+ * Decides what happens when the main window is closed: the program quits, the window is hidden to the tray, or the
+ * person is asked.
+ */
 import type { DesktopPayload } from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { appendLog } from "../base/index.ts";
@@ -18,14 +21,14 @@ const QUESTION = {
 export class CloseAction {
   readonly #host: ShellHost;
   readonly #showHint: (title: string, body: string) => boolean;
-  /** Dismisses the question, while it is asked. */
+  /** Closes the question. Set while it is open. */
   #question: AbortController | undefined;
 
-  /** `showHint` answers whether the hint was shown. */
+  /** `showHint` returns whether the hint was shown. */
   constructor(host: ShellHost, showHint: (title: string, body: string) => boolean) {
     this.#host = host;
     this.#showHint = showHint;
-    // A quit has questions of its own, which would wait behind this one.
+    // A quit may ask questions of its own, which would have to wait for this one.
     host.app.on("before-quit", () => this.#question?.abort());
   }
 
@@ -74,7 +77,7 @@ export class CloseAction {
     if (this.#showHint("Lumaro", "仍在后台运行")) this.#remember("hide-to-tray-hinted", true);
   }
 
-  /** A lost write only means that the question or the hint comes again. */
+  /** Stores the choice. If that fails, the question or the hint is only shown again. */
   #remember(key: "close-action" | "hide-to-tray-hinted", value: string | boolean): void {
     try {
       this.#host.preferences.write(key, value);

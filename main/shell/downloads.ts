@@ -1,9 +1,9 @@
-/** Files that a page has made in memory, saved under a free name. */
+/** Saves files that a page has created in memory, under unused names. */
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { errorCode } from "../../shared/index.ts";
 
-/** Returns the path written. Nothing is overwritten, and nothing lands outside the folder. */
+/** Saves a file and returns its path. It never overwrites a file or writes outside the folder. */
 export async function saveDownloadFile(folder: string, requestedName: string, bytes: Uint8Array): Promise<string> {
   const fileName = basename(requestedName.trim());
   if (["", ".", ".."].includes(fileName)) throw new Error("A valid download filename is required");

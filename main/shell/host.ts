@@ -9,11 +9,11 @@ export interface ShellHost {
   readonly preferences: Preferences;
   readonly fontScale: FontScale;
   readonly mainWindow: MainWindow;
-  /** Runs the whole quit sequence, which may be refused, and then starts the program again. */
+  /** Runs the whole quit, which can be refused, and then starts the program again. */
   readonly requestRestart: () => void;
 }
 
-/** The one way to restart, for tray, menu and pages alike. */
+/** Restarts the program. The tray, the menu and pages all use this function. */
 export function restartApp(host: ShellHost): void {
   appendLog("[window] restart requested", "WARN", "window");
   host.requestRestart();

@@ -1,4 +1,7 @@
-/** The program at home on the desktop: tray, notifications, start at login, embedded views, and what pages ask of them. */
+/**
+ * The program's integration into the desktop: tray, notifications, start at login, embedded views, and the related
+ * requests of pages.
+ */
 export { registerTessaryAppBridge } from "./embedded/tessary-bridge.ts";
 export { restartApp, type ShellHost } from "./host.ts";
 export { createDesktopHandlers } from "./methods/table.ts";

@@ -1,4 +1,4 @@
-/** The menu bar of macOS. Every label is set, so nothing depends on the system's language. */
+/** The menu bar on macOS. Every label is set explicitly, so that the system's language has no influence. */
 import type { ApplicationMenuItem } from "@quorvel/desktop";
 import type { UiLanguage } from "../../shared/index.ts";
 

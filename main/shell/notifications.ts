@@ -1,4 +1,4 @@
-/** System notifications, with a tray balloon and a flash of the taskbar button to fall back on. */
+/** Shows system notifications. If that isn't possible, it shows a tray balloon and flashes the taskbar button. */
 import { readFile } from "node:fs/promises";
 import type { DesktopEvent, DesktopPayload } from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
@@ -7,7 +7,7 @@ import type { ShellHost } from "./host.ts";
 import type { AppTray } from "./tray.ts";
 
 type DesktopNotification = DesktopPayload<"notification.show"> & {
-  /** A final failure, which nothing mutes. Pages can't set it. */
+  /** Whether this is a final failure, which is always shown. Pages can't set this. */
   readonly terminal?: boolean;
 };
 
@@ -24,7 +24,7 @@ export class Notifications {
     this.#tray = tray;
   }
 
-  /** While the guard answers true, something else on the screen speaks for the program. */
+  /** Sets a guard. While it returns true, notifications aren't shown, since the desktop pet shows the same. */
   setDesktopPetNotificationGuard(guard: (() => boolean) | null): void {
     this.#guard = guard;
   }
@@ -33,7 +33,7 @@ export class Notifications {
     return this.#guard?.() ?? false;
   }
 
-  /** False when it was skipped. Never fails. */
+  /** Shows a notification. False if it was skipped. Never fails. */
   async showDesktopNotification(notification: DesktopNotification): Promise<boolean> {
     const { title = "", body = "" } = notification;
     const reasonToSkip = this.#reasonToSkip(notification);

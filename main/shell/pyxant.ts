@@ -35,7 +35,7 @@ export class Pyxant {
     this.#host = host;
   }
 
-  /** Looks once in a run. */
+  /** Whether the IDE is installed. This is only checked once in a run. */
   isPyxantInstalled(): boolean {
     if (this.#isInstalled === undefined) {
       const candidates = getCandidatePaths(this.#host.installation.system, homeFolder(), process.env);
@@ -50,7 +50,7 @@ export class Pyxant {
     return readSetting(this.#host.installation, "PYXANT_DOWNLOAD_URL");
   }
 
-  /** Opens the download page in its place when it is missing. Failures only reach the log. */
+  /** Starts the IDE, or opens its download page if it is missing. Failures are only logged. */
   async launchPyxant(installed = this.isPyxantInstalled()): Promise<void> {
     log(installed ? "launching via protocol" : "not installed, opening download page");
     try {

@@ -1,4 +1,4 @@
-/** The shell's services that have a life. They exist before the main window does. */
+/** The shell's services that have a state. They are created before the main window. */
 import { AutoStart } from "./auto-start.ts";
 import { CloseAction } from "./close-action.ts";
 import { BrowserTabs } from "./embedded/browser-tabs.ts";

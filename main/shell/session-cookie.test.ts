@@ -12,7 +12,7 @@ const LOGIN: Cookie = { name: "qv_sid", value: "SECRET", domain: "127.0.0.1", pa
 function machine(system: NodeJS.Platform) {
   const tools = recordingTools();
   for (const name of ["LUMARO_USER_DATA_ROOT", "QUORVEL_LOG_DIR"]) vi.stubEnv(name, tools.home);
-  // Its protection swaps the letters' case, which undoes itself.
+  // The simulated encryption swaps upper and lower case, so encrypting twice gives the original.
   tools.install("LumaroServiceHost.exe", "tr a-zA-Z A-Za-z");
   writeFileSync(join(tools.bin, "LumaroServiceHost.exe.config"), "");
   const installation = { ...describeInstallation(), system, root: tools.bin };

@@ -1,6 +1,7 @@
 /**
- * Keeps a person logged in across the two launchers of Windows, which can't read each other's cookies: both keep the
- * session cookie in one file, under the system's data protection. Nothing here fails, or logs the cookie.
+ * Keeps a person logged in when they switch between the two Windows versions of the program, which can't read each
+ * other's cookies. Both store the session cookie in one file, encrypted by the system. Nothing here fails or logs the
+ * cookie.
  */
 import { existsSync } from "node:fs";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
@@ -24,7 +25,7 @@ interface CookieSurroundings {
   readonly installation: Installation;
 }
 
-/** The session's own cookie is never replaced. */
+/** Restores the stored cookie, unless the session has one already. */
 export async function injectMigratedSessionCookie({ app, installation }: CookieSurroundings, pageUrl: string) {
   await orWarn("inject failed", async () => {
     const own = { url: originOf(pageUrl), name: SESSION_COOKIE_NAME };
@@ -38,7 +39,7 @@ export async function injectMigratedSessionCookie({ app, installation }: CookieS
   });
 }
 
-/** The value is never stored without encryption, so this only works on Windows. */
+/** Stores the session's cookie. It is never stored without encryption, so this only works on Windows. */
 export async function persistCurrentSessionCookie({ app, installation }: CookieSurroundings, pageUrl: string) {
   if (installation.system !== "win32") return;
   const own = { url: originOf(pageUrl), name: SESSION_COOKIE_NAME };
@@ -63,7 +64,7 @@ async function readMigratedSessionCookie(installation: Installation): Promise<St
   try {
     return storedSchema.safeParse(JSON.parse(text)).data;
   } catch {
-    // The parser's own message quotes the text.
+    // The parser's own message would contain a part of the file.
     throw new Error("the file is not valid JSON");
   }
 }
@@ -92,7 +93,7 @@ function sharedFile(): string {
   return join(resolveLumaroUserDataRoot(), "session.cookie");
 }
 
-/** The cookie belongs to the port from which the page came, where the page also sends its requests. */
+/** The origin of a page. The cookie is bound to its port, since the page sends its requests there. */
 function originOf(pageUrl: string): string {
   return URL.canParse(pageUrl) ? new URL(pageUrl).origin : "https://127.0.0.1";
 }

@@ -22,7 +22,7 @@ export async function settleIn({ host, autoStart }: ShellServices): Promise<void
   ]);
 }
 
-/** Whether the system took the program for both schemes. */
+/** Registers the program for its two URL schemes. Returns whether the system has accepted both. */
 async function registerProtocol({ app, installation: { launchCommand, system } }: ShellHost): Promise<boolean> {
   const outcomes = [];
   for (const scheme of URL_SCHEMES) outcomes.push(await app.system.registerUrlScheme(scheme, launchCommand, system));
@@ -37,7 +37,7 @@ async function step(name: string, work: () => Promise<unknown>, whenDone?: strin
   }
 }
 
-/** Sets the menu bar, which only macOS has: elsewhere the program's windows show none. */
+/** Sets the menu bar on macOS. On other systems, the program's windows have none. */
 async function setupApplicationMenu(host: ShellHost): Promise<void> {
   if (host.installation.system !== "darwin") return;
   const menus = buildMacMenuTemplate(await systemMenuLocale(host), () => restartApp(host));

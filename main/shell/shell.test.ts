@@ -16,7 +16,7 @@ import { NativeSpeech } from "./speech.ts";
 import { getSsoCookieHeader } from "./sso-cookie.ts";
 import { ensureStartMenuShortcut, repairTrayNotifyCacheOnce } from "./windows-repairs.ts";
 
-/** A program that has not started its browser. */
+/** A program whose browser hasn't been started. */
 function shellOn(system: NodeJS.Platform) {
   const tools = recordingTools();
   const app = new DesktopApp({ name: "Lumaro", userDataFolder: tools.home });
@@ -88,7 +88,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     run.stopPreventSleepForShutdown();
     await nextRun.restorePreventSleepFromPrefs();
     expect(nextRun.isPreventSleepEnabled()).toBe(true);
-    // Somebody else ends it.
+    // Another part of the program has ended it.
     host.app.system.dispose();
     await expect.poll(() => nextRun.isPreventSleepEnabled()).toBe(false);
   });

@@ -1,4 +1,4 @@
-/** Keeping the display awake while long tasks run. The choice outlasts the run. */
+/** Keeps the display awake while long tasks run. The choice is stored for later runs. */
 import type { SleepBlocker } from "@quorvel/desktop";
 import { AsyncMutex } from "../../shared/index.ts";
 import { logLack } from "../base/index.ts";
@@ -6,7 +6,9 @@ import type { ShellHost } from "./host.ts";
 
 export class SleepBlocking {
   readonly #host: ShellHost;
-  /** Starting a blocker takes a while, and the last wish must win. */
+  /**
+   * Runs changes one after another. Starting a blocker takes a while, and the last choice must be the one that remains.
+   */
   readonly #changes = new AsyncMutex();
   #blocker: SleepBlocker | undefined;
 
@@ -18,7 +20,7 @@ export class SleepBlocking {
     return this.#blocker !== undefined;
   }
 
-  /** False where the system can't be kept awake. */
+  /** Keeps the display awake. False if the system doesn't support that. */
   enablePreventSleep(): Promise<boolean> {
     return this.#changes.run(async () => {
       if (this.#blocker) return true;
@@ -41,7 +43,7 @@ export class SleepBlocking {
     });
   }
 
-  /** Leaves the preference, so that the next start restores the blocker. */
+  /** Stops the blocker but keeps the preference, so that the next start restores it. */
   stopPreventSleepForShutdown(): void {
     this.#blocker?.stop();
     this.#blocker = undefined;

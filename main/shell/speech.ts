@@ -1,4 +1,4 @@
-/** Native speech transcription, from a package that an installation may or may not bring along. Nothing here throws. */
+/** Transcribes speech with a native package that not every installation contains. Nothing here throws. */
 import { createRequire } from "node:module";
 import { errorMessage, runUnobserved } from "../../shared/index.ts";
 import { appendLog, type LogLevel } from "../base/index.ts";
@@ -6,9 +6,9 @@ import { appendLog, type LogLevel } from "../base/index.ts";
 const SPEECH_PACKAGE = "@quorvel/desktop-speech";
 
 interface SpeechCapabilities {
-  /** Transcription can be started. */
+  /** Whether transcription can be started. */
   readonly supported: boolean;
-  /** The package is loaded. */
+  /** Whether the package is loaded. */
   readonly nativeEngine: boolean;
 }
 
@@ -17,9 +17,9 @@ export interface TranscriptionOptions {
   readonly sessionId: string;
   /** A language tag. */
   readonly language: string;
-  /** Called with each stretch once it is settled. */
+  /** Called with each part of the text once it is final. */
   readonly onText: (text: string) => void;
-  /** Called once, with a reason for people where it has failed. */
+  /** Called once at the end. If the transcription has failed, `failure` is the reason, written for the user. */
   readonly onEnd: (failure?: string) => void;
 }
 
@@ -30,7 +30,7 @@ interface SpeechPackage {
 
 export class NativeSpeech {
   readonly #load: () => SpeechPackage;
-  /** Null once loading has failed. */
+  /** The loaded package. Null if it couldn't be loaded. */
   #loaded: SpeechPackage | null | undefined;
 
   constructor(load: () => SpeechPackage = () => createRequire(import.meta.url)(SPEECH_PACKAGE)) {

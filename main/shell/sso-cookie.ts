@@ -9,7 +9,7 @@ interface SsoCookieHeader {
   readonly cookieCount: number;
 }
 
-/** The whole cookie header of the site that holds the named single-sign-on cookie. */
+/** Returns all cookies of the site that has the given single-sign-on cookie, as a request header. */
 export async function getSsoCookieHeader(jar: Pick<CookieJar, "get">, cookieName: string): Promise<SsoCookieHeader> {
   const log = (text: string) => appendLog(`[sso-cookie] cookie "${cookieName}" ${text}`, "INFO", "sso-cookie");
   const cookies = await jar.get();
@@ -25,7 +25,7 @@ export async function getSsoCookieHeader(jar: Pick<CookieJar, "get">, cookieName
   return { value: kept.map(({ name, value }) => `${name}=${value}`).join("; "), domain, cookieCount: kept.length };
 }
 
-/** Tells whether two domains are the same, or one is a subdomain of the other. Siblings are different sites. */
+/** Whether two domains belong to the same site: they are the same, or one is a subdomain of the other. */
 function isSameSite(first: string, second: string): boolean {
   const dotted = (domain: string) => domain.toLowerCase().replace(/^\.?/, ".");
   return dotted(first).endsWith(dotted(second)) || dotted(second).endsWith(dotted(first));

@@ -1,4 +1,4 @@
-/** The machine, as a diagnostic report describes it. */
+/** Describes the machine for diagnostic reports. */
 import { statfs } from "node:fs/promises";
 import * as os from "node:os";
 import { setTimeout as delay } from "node:timers/promises";

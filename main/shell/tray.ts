@@ -1,4 +1,4 @@
-/** The program's icon in the tray, and hiding the main window there. */
+/** The program's tray icon, and hiding the main window to the tray. */
 import type { Tray, TrayMenuItem } from "@quorvel/desktop";
 import type { UiLanguage } from "../../shared/index.ts";
 import { appendLog, iconPath, type LogLevel, logLack } from "../base/index.ts";
@@ -49,12 +49,12 @@ export class AppTray {
     this.#tray = undefined;
   }
 
-  /** Whether a balloon was shown. */
+  /** Shows a balloon. Returns whether that was possible. */
   showBalloon(title: string, body: string): boolean {
     return this.#tray?.showBalloon(title, body) ?? false;
   }
 
-  /** A hidden window leaves the taskbar only while the tray can bring it back. */
+  /** Removes a hidden window from the taskbar, but only while the tray icon can show it again. */
   #updateTaskbar(): void {
     const window = this.#host.mainWindow.getMainWindow();
     const isOff = this.#tray?.isLive === true && window?.isVisible === false;

@@ -2,9 +2,9 @@ import type { DesktopWindow } from "@quorvel/desktop";
 import { errorMessage } from "../../shared/index.ts";
 import { appendLog, type LogLevel } from "../base/index.ts";
 
-/** The main window as it is drawn now, as a PNG. Null on any failure. */
+/** Takes a picture of the main window, as a PNG. Null on any failure. */
 export async function captureMainWindow(window: DesktopWindow | undefined): Promise<Buffer | null> {
-  // The browser draws no minimised window, and would have the capture wait until it is back.
+  // The browser doesn't draw minimised windows, so the capture would wait until the window is restored.
   if (!window || window.state === "minimized") return failed("main window not available", "WARN");
   try {
     const png = Buffer.from(await window.page.capture());

@@ -1,4 +1,4 @@
-/** Repairs what an installation or an upgrade may have left wrong in the shell of Windows. */
+/** Repairs problems in the Windows shell that an installation or an upgrade may have left. */
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
 import { mkdir, unlink } from "node:fs/promises";
@@ -42,7 +42,10 @@ export async function ensureStartMenuShortcut({ app, installation }: Surrounding
   }
 }
 
-/** The carrier editions' earlier icons keep the present one from showing. Returns whether the cache was cleared now. */
+/**
+ * Clears the cache of tray icons, once. Otherwise Windows may go on showing the icon of an earlier carrier edition.
+ * Returns whether it was cleared now.
+ */
 export async function repairTrayNotifyCacheOnce({ installation, preferences }: Surroundings): Promise<boolean> {
   const { QUORVEL_TRAY_NOTIFY_REPAIR_FORCE: force, QUORVEL_DISTRIBUTION_ID: edition = "" } = process.env;
   const isWanted = force === "1" || (installation.system === "win32" && isCarrierId(edition.trim().toLowerCase()));

@@ -1,7 +1,7 @@
-/** Which sites may take the main window over. */
+/** Determines which sites may be opened in the main window. */
 import { type Installation, readSetting } from "../base/index.ts";
 
-/** A deployment without these settings has no cloud. */
+/** The domains of the cloud service. Without these settings, a deployment has none. */
 export interface MakerDomains {
   readonly cloud?: string | undefined;
   readonly account?: string | undefined;

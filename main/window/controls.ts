@@ -1,4 +1,4 @@
-/** Showing, raising, hiding, minimising, maximising and closing the main window. */
+/** Shows, raises, hides, minimises, maximises and closes the main window. */
 import type { DesktopWindow } from "@quorvel/desktop";
 import type { DesktopEvent, WindowState } from "../../shared/desktop/index.ts";
 import { DESKTOP_EVENT_CHANNEL } from "../../shared/desktop/index.ts";
@@ -7,7 +7,7 @@ import { logWindow } from "./log.ts";
 import { liveWindow, type WindowRecord } from "./state.ts";
 import { DESKTOP_WINDOW_MODE_ENV, isWindowActivationSuppressed, resolveDesktopWindowMode } from "./window-mode.ts";
 
-/** Dropped when there is no window. */
+/** Sends an event to the page. Without a window, it is dropped. */
 export function send(record: WindowRecord, event: DesktopEvent): void {
   liveWindow(record)?.page.send(DESKTOP_EVENT_CHANNEL, event);
 }
@@ -21,7 +21,7 @@ export function getWindowState(record: WindowRecord): WindowState {
   };
 }
 
-/** The browser tells of the keyboard a moment after it has it. */
+/** How long to wait for the focus, which the browser reports with a delay. */
 const FOCUS_NOTICE_MS = 400;
 
 /**
@@ -79,7 +79,9 @@ export async function toggleMaximizeWindow(record: WindowRecord): Promise<void> 
   await window.setState(isMaximized ? "normal" : "maximized");
 }
 
-/** Exactly as the system's close button: the close action decides. */
+/**
+ * Closes the window in the same way as the system's close button, so that the user's preference for closing applies.
+ */
 export function closeMainWindow(record: WindowRecord): void {
   logWindow("closeMainWindow (renderer close button)");
   liveWindow(record)?.close();

@@ -1,4 +1,4 @@
-/** The main window comes into being, and shows the splash page. */
+/** Creates the main window, which first shows the splash page. */
 import { readFileSync } from "node:fs";
 import type { DesktopPage, DesktopWindow, Permission } from "@quorvel/desktop";
 import {
@@ -37,11 +37,11 @@ const LOGGED_URI_LENGTH = 60;
 export interface CreationOptions {
   readonly pptxSurfaceMode: PptxSurfaceMode;
   readonly xlsxSurfaceMode: XlsxSurfaceMode;
-  /** The origin whose cookies the window must send: that of the local services, or of a development server. */
+  /** The origin to which the window must send cookies: the local services, or a development server. */
   readonly frontendOrigin: string;
 }
 
-/** The channels that `bridges/main-window` speaks on. */
+/** The channels that the bridge script `bridges/main-window` uses. */
 const BRIDGE_CHANNELS = [
   DESKTOP_REQUEST_CHANNEL,
   PPTX_SURFACE_CHANNELS.control,
@@ -49,7 +49,7 @@ const BRIDGE_CHANNELS = [
   XLSX_SURFACE_CHANNELS.control,
 ];
 const PERMISSIONS: readonly Permission[] = ["microphone", "loopback-network", "fullscreen", "clipboard-write"];
-/** The colour of the splash picture's corners, so that nothing flashes before it is painted. */
+/** The colour of the splash picture's corners. It is shown until the picture is drawn. */
 const BACKGROUND = "#FEF5F2";
 const STATE_QUIET_MS = 150;
 
@@ -86,7 +86,7 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
   reportState(record, window);
   window.on("close", (request) => {
     logWindow(`close event (closeActionHandler set=${record.closeActionHandler !== undefined})`);
-    // The window lives until the process ends.
+    // The window exists until the process ends, so the close itself is prevented.
     request.preventDefault();
     if (record.closeActionHandler) record.closeActionHandler();
     else void app.quit();
@@ -97,7 +97,7 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
 }
 
 export interface Splash {
-  /** Resolves when the page's document has arrived, although it isn't drawn yet. */
+  /** Resolves when the page's document has been loaded, but not drawn yet. */
   readonly arrived: Promise<void>;
   readonly shown: Promise<void>;
 }
@@ -153,7 +153,7 @@ function guardNavigation(record: WindowRecord, page: DesktopPage): void {
 
   page.setWindowOpenHandler(({ url, isPopup }) => {
     if (activates(url, "new-window")) return false;
-    // The page opens it blank, and then sends it to the provider that is to authorise something.
+    // The page opens an empty window first, and then loads the provider's page for an authorisation into it.
     if (url === "about:blank" && isPopup) {
       logWindow("allowing OAuth popup (features=popup)");
       return true;

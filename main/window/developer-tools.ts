@@ -1,4 +1,4 @@
-/** The context menu and the key that developers get. */
+/** The context menu and the keyboard shortcut for developers. */
 import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import { runUnobserved } from "../../shared/index.ts";
 import { logLack, type Preferences } from "../base/index.ts";

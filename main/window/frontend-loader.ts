@@ -1,6 +1,6 @@
 /**
- * Loads the conversation page, tries a failed load again, and reloads a crashed or blank page: each within a small
- * budget. What happens when a budget is spent is the observer's decision.
+ * Loads the conversation page, repeats failed loads, and reloads a crashed or blank page. Each of these is only done a
+ * few times. After that, the observer decides.
  */
 import type { DesktopPage, DesktopWindow, LoadError, RendererGone } from "@quorvel/desktop";
 import { type Deferred, deferred, errorCode, errorMessage } from "../../shared/index.ts";
@@ -29,12 +29,15 @@ export class FrontendLoader {
   observer: WindowRecoveryObserver | undefined;
   readonly #domains: MakerDomains;
   #window: LoadingWindow | undefined;
-  /** While it is set, failed loads are tried again. */
+  /** The address that is being loaded. While it is set, failed loads are repeated. */
   #pendingFrontendUrl: string | undefined;
   #lastKnownFrontendUrl: string | undefined;
   #initialLoadRetries = 0;
   #rendererGoneRetries = 0;
-  /** A page that loads but stays blank must not renew its own budget: only the acknowledgement does. */
+  /**
+   * Whether a reload after a crash is running. The number of reloads is only reset when the page reports that it works,
+   * since a page may load but stay blank.
+   */
   #recoveryReloadInFlight = false;
   /** Resolves when the conversation page is shown. */
   #shown: Deferred<void> | undefined;
@@ -51,8 +54,8 @@ export class FrontendLoader {
   }
 
   /**
-   * Ends when the page is there. A load that failed is tried again, and after that the person can do so from the recovery
-   * page; whichever of these brings the page ends this too.
+   * Loads the page. Resolves when it is shown. A failed load is repeated, and the person can then do the same from the
+   * recovery page. It doesn't matter which of these succeeds.
    */
   async loadFrontend(frontendUrl: string): Promise<void> {
     const page = this.#window?.page;
@@ -75,7 +78,7 @@ export class FrontendLoader {
     this.#onShown();
   }
 
-  /** False when the budget is spent, or there is nothing to reload. */
+  /** Reloads the page. False if that was done too often, or if there is nothing to reload. */
   reloadMainWindowForRecovery(reason: string): boolean {
     const pending = this.#pendingFrontendUrl;
     const url = pending ?? this.#page?.url;
@@ -116,11 +119,12 @@ export class FrontendLoader {
 
   async #reload(pending: string | undefined): Promise<void> {
     try {
-      // Loading the present address anew would give the bridge to a site that the page went to by itself.
+      // The present address isn't loaded explicitly: if the page has navigated to another site, that would give the
+      // site access to the bridge.
       await (pending ? this.#page?.load(pending) : this.#page?.reload());
     } catch (error) {
       logWindow(`recovery reload failed: ${errorMessage(error)}`, "WARN");
-      // A process that ends before the document is there takes the load with it, and nothing else tells of its end.
+      // If the page's process ends before the document has loaded, the load is aborted, and there is no other event.
       const isLeftEmpty = errorCode(error) === ABORTED && this.#page?.isLoading === false && !this.#page.isCrashed;
       if (isLeftEmpty) this.#onRendererGone({ reason: "unknown", exitCode: 0 });
     }
@@ -142,7 +146,7 @@ export class FrontendLoader {
     const retry = `retry ${count}/${MAX_INITIAL_LOAD_RETRIES} of ${withoutQueries(pending)} in ${delay}ms`;
     logWindow(`initial load failed (code=${errorNumber}); ${retry}`, "WARN");
     setTimeout(() => {
-      // The services may have moved meanwhile, and the load of their new address is not to be undone.
+      // The services may have a new address by now, whose load must not be interrupted.
       if (this.#pendingFrontendUrl === pending) warnOnFailure(this.#page?.load(pending), "initial-load retry");
     }, delay);
   }
@@ -153,7 +157,7 @@ export class FrontendLoader {
   }
 
   #onLoadFinished(): void {
-    // The recovery page is a file.
+    // The recovery page is a local file, which doesn't count here.
     if (/^https?:/.test(this.#page?.url ?? "")) this.#onShown();
     if (this.#pendingFrontendUrl) logWindow("initial frontend load finished");
     this.#pendingFrontendUrl = undefined;
@@ -178,16 +182,16 @@ export class FrontendLoader {
   }
 }
 
-/** Keeps the person's route after a restart of the services, which may have another port. */
+/** Keeps the page's route after a restart of the services, whose port may have changed. */
 function withRouteOf(shownUrl: string, earlierFrontendUrl: string | undefined, frontendUrl: string): string {
   if (!earlierFrontendUrl || !URL.canParse(shownUrl)) return frontendUrl;
   const { origin, pathname } = new URL(shownUrl);
-  // A callback's code has been spent.
+  // The address of a login callback isn't kept, since its code can only be used once.
   if (origin !== new URL(earlierFrontendUrl).origin || pathname.endsWith("/callback")) return frontendUrl;
   return new URL(frontendUrl).origin + pathname;
 }
 
-/** The page sent the window on, to a place where it may be, before its own load had ended. */
+/** Whether a load was only aborted because the page has navigated to another permitted address. */
 function isExpectedNavigationAbort(error: unknown, currentUrl: string, domains: MakerDomains): boolean {
   return errorCode(error) === ABORTED && /^https?:/.test(currentUrl) && isAllowedNavigationUrl(currentUrl, domains);
 }

@@ -1,10 +1,10 @@
-/** Keeping a window within reach. Without a known work area, every rule lets the rectangle be. */
+/** Keeps windows within the displays. If the work area isn't known, the functions return the rectangle unchanged. */
 import type { Rectangle } from "@quorvel/desktop";
 import { clamp } from "../../shared/index.ts";
 
 export const MIN_WINDOW_WIDTH = 800;
 export const MIN_WINDOW_HEIGHT = 640;
-/** Absorbs the rounding of frames and of fractional display scales. */
+/** The tolerance for rounding errors of window frames and fractional display scales. */
 const OVERSIZE_TOLERANCE_PX = 2;
 const VISIBILITY_OVERLAP_PX = 100;
 

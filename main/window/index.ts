@@ -1,4 +1,4 @@
-/** The main window: its pages, where they may go, and its place on the desktop. */
+/** The main window: its pages, the addresses that they may open, and its position on the desktop. */
 export { isLoopbackHost, isSubdomain, readMakerDomains } from "./allow-list.ts";
 export { offerDeveloperToolsKey } from "./developer-tools.ts";
 export type { WindowRecoveryObserver } from "./frontend-loader.ts";

@@ -7,8 +7,9 @@ import { applyWindowPlacement, saveWindowPlacement, watchDisplays } from "./plac
 import { liveWindow, type MainWindowOptions, type WindowRecord } from "./state.ts";
 
 /**
- * The program's one main window. This is there before the window and after it, and what needs a window does nothing
- * without one. Most methods are the function of the same name in the file of its concern, less its first argument.
+ * The program's main window. The object exists before the window is created and after it is closed, and its methods
+ * then do nothing. Most of them are the function of the same name in the file of its concern, without that function's
+ * first argument.
  */
 export class MainWindow {
   readonly #record: WindowRecord;
@@ -28,7 +29,7 @@ export class MainWindow {
     return window;
   }
 
-  /** Does nothing once the window shows a page. */
+  /** Shows the splash page, unless the window shows a page already. */
   showSplash(pellixDownloadUrl: string | undefined): void {
     const { page } = this.getMainWindow() ?? {};
     if (page && !page.url && !page.isLoading) this.#splash = showSplash(page, this.#record, pellixDownloadUrl);

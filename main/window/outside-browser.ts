@@ -1,4 +1,4 @@
-/** Handing links to a browser outside the program. Nothing here reports an outcome, except to the log. */
+/** Opens links in a browser outside the program. Failures are only logged. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { DesktopSystem } from "@quorvel/desktop";
@@ -10,7 +10,7 @@ interface LinkSurroundings {
   readonly installation: Pick<Installation, "system">;
 }
 
-/** Safari has no such switch. */
+/** Safari has no switch for a private window. */
 const MAC_PRIVATE_SWITCHES = {
   "Google Chrome": "--incognito",
   "Microsoft Edge": "--inprivate",
@@ -95,7 +95,7 @@ async function starts(program: string, args: string[], failure: string, level?: 
 }
 
 /**
- * The address if it is one of the web. Only such an address is put on a command line, where it can't be taken for an
+ * The address if it is a web address. Only such an address is used on a command line, since it can't be taken for an
  * option.
  */
 function webAddress(url: string): string | undefined {

@@ -1,4 +1,7 @@
-/** Runs among a page's own scripts and reports what goes wrong there. It travels as text, so it uses nothing outside itself. */
+/**
+ * Reports errors in a page. The function is converted to text and runs among the page's own scripts, so it can't use
+ * anything outside itself.
+ */
 import type { DesktopGlobals, PageDiagnostic } from "../../shared/desktop/index.ts";
 
 export function watchPage(): void {
@@ -23,7 +26,7 @@ export function watchPage(): void {
 
   const field = (value: unknown, name: string): unknown => Reflect.get(Object(value), name);
 
-  /** Takes a function, so that even a failure to describe the finding stays away from the page. */
+  /** Reports an error. `describe` is a function, so that an exception in it can't affect the page either. */
   function report(describe: () => PageDiagnostic | undefined): void {
     try {
       const record = sent < SEND_LIMIT && describe();
@@ -37,7 +40,7 @@ export function watchPage(): void {
       const payload = { ...record, type: "desktop.web.diagnostic", href: text(location.href) };
       (globalThis as DesktopGlobals).quorvelDesktop?.invoke({ channel: "diagnostics.log", payload }).catch(() => {});
     } catch {
-      // Watching must not change what the page does.
+      // An exception here must not affect the page.
     }
   }
 

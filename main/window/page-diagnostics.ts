@@ -1,4 +1,4 @@
-/** Errors inside the main window's pages, brought into the log. */
+/** Logs errors inside the main window's pages. */
 import type { DesktopPage } from "@quorvel/desktop";
 import type { PageDiagnostic } from "../../shared/desktop/index.ts";
 import { errorMessage, isOneOf } from "../../shared/index.ts";

@@ -1,4 +1,4 @@
-/** The window stays where it was left, between runs and when displays change, but never out of reach. */
+/** Restores the window's position after a restart or a change of displays, and keeps it within the displays. */
 import type { DesktopScreen, Rectangle } from "@quorvel/desktop";
 import { readWindowPlacement } from "../base/index.ts";
 import { clampToWorkArea, describeRect, exceedsWorkArea, isBoundsVisible, sameRect } from "./geometry.ts";
@@ -6,14 +6,17 @@ import { logWindow } from "./log.ts";
 import { liveWindow, type WindowRecord } from "./state.ts";
 import { isWindowActivationSuppressed } from "./window-mode.ts";
 
-/** The bounds of a hidden or minimised window say nothing, so what is stored stays. */
+/** Stores the window's bounds. Those of a hidden or minimised window are ignored. */
 export function saveWindowPlacement(record: WindowRecord): void {
   const window = liveWindow(record);
   if (!window?.isVisible || window.state === "minimized") return;
   record.preferences.write("window-placement", { ...window.normalBounds, isMaximized: window.state === "maximized" });
 }
 
-/** The window was opened where it was left. By now the displays are known, which may be others than then. */
+/**
+ * Corrects the position of a new window. It was opened at the stored position, before the displays were known, which
+ * may have changed since then.
+ */
 export async function applyWindowPlacement(record: WindowRecord): Promise<void> {
   const stored = readWindowPlacement(record.preferences);
   if (!stored) return;
@@ -32,9 +35,9 @@ export async function applyWindowPlacement(record: WindowRecord): Promise<void> 
 }
 
 /**
- * Watches the displays, from the first call on. Undefined without a display service. This needs a page of its own, and
- * so a process of the browser, which keeps just one in reserve: before the window's page has loaded, it would take that
- * page's process.
+ * Watches the displays, from the first call on. Undefined without a display service. This needs a page of its own in
+ * the browser. It must not begin before the window's page has loaded, since it would take the one process that the
+ * browser keeps ready.
  */
 export function watchDisplays(record: WindowRecord): Promise<DesktopScreen | undefined> {
   record.screen ??= openScreen(record).catch(() => undefined);
@@ -53,7 +56,7 @@ async function openScreen(record: WindowRecord): Promise<DesktopScreen> {
   return screen;
 }
 
-/** In every state but the normal one the geometry is the system's. */
+/** Moves the window into the work area. The system places a maximised or full-screen window itself. */
 function reclampToWorkArea(record: WindowRecord, screen: DesktopScreen, reason: string): void {
   const window = liveWindow(record);
   if (window?.state !== "normal" || !window.isVisible) return;

@@ -1,4 +1,4 @@
-/** Window modes for development: a main window that stays hidden, or never takes the keyboard. */
+/** Window modes for development, in which the main window stays hidden or never takes the focus. */
 import { isOneOf } from "../../shared/index.ts";
 import type { Installation } from "../base/index.ts";
 import { logWindow } from "./log.ts";

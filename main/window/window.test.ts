@@ -47,7 +47,10 @@ test.each([
   expect(resolveDesktopWindowMode({ packaged }, { QUORVEL_DESKTOP_WINDOW_MODE: value })).toBe(mode);
 });
 
-/** A loader over a page whose loads end as `page.failure` says; `story` is what page and observer have seen. */
+/**
+ * A loader with a page whose loads have the result `page.failure`. `story` lists the events of the page and the
+ * observer.
+ */
 function scriptedLoader() {
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());

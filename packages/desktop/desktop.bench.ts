@@ -1,4 +1,4 @@
-/** What the platform costs over the bare browser: at start-up, for a call, and for bulk bytes. */
+/** Compares the platform with the browser alone: at the start, for a call, and for large amounts of data. */
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
@@ -17,11 +17,11 @@ import { DesktopApp, type DesktopPage, findBrowser } from "./index.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "./testing/virtual-display.ts";
 
 const ROUNDS = 7;
-/** When the page first painted, in milliseconds since the epoch. */
+/** The time when the page was first painted, in milliseconds since the epoch. */
 const FIRST_PAINT = `new Promise((resolve) => new PerformanceObserver((list) => {
   resolve(performance.timeOrigin + list.getEntries()[0].startTime);
 }).observe({ type: "paint", buffered: true }))`;
-/** Puts the time of the last of so many paints into the title, where it can be read without disturbing the page. */
+/** Writes the time of the last of several paints to the title, where it can be read without affecting the page. */
 const titleAfterPaints = (count: number) => `const paints = []; onmessage = ({ data }) => {
   if (paints.push(data) === ${count}) document.title = Math.round(Math.max(...paints));
 };`;
@@ -36,7 +36,7 @@ writeFileSync(plainPage, PAGE);
 const bridge = { script: { source: 'desktopBridge.expose("bridge", desktopBridge)' }, channels: ["echo"] };
 const newApp = () => new DesktopApp({ name: "bench", userDataFolder: join(folder, "app"), endProcess: () => {} });
 
-/** The browser alone, started straight on a page, until that and its frames have painted. */
+/** The time from starting only the browser on a page until the page and its frames were painted. */
 async function paintInBareBrowser(url: string): Promise<number> {
   const profile = join(folder, "bare");
   prepareProfile(profile);
@@ -57,7 +57,10 @@ async function paintInBareBrowser(url: string): Promise<number> {
   return Number(painted) - start;
 }
 
-/** From starting the browser until the first, and until the last, of a window's page and five views has painted. */
+/**
+ * The time from starting the browser until a window's page and five views were painted, for the first and for the last
+ * of them.
+ */
 async function paintFiveViews(): Promise<{ first: number; last: number }> {
   const app = newApp();
   const start = Date.now();

@@ -1,3 +1,6 @@
-/** The face for programs without a window that look at files or hand them to the system's programs. Starts no browser. */
+/**
+ * The exports for programs without a window that check files or open them with other programs. They don't start a
+ * browser.
+ */
 export { listDrives } from "./system/looks.ts";
 export { openPath } from "./system/opener.ts";

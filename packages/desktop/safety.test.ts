@@ -1,4 +1,4 @@
-/** What a hostile or careless page might try. */
+/** Tests pages that are malicious or have errors. */
 import { once } from "node:events";
 import type { RequestListener } from "node:http";
 import { type AddressInfo, createServer } from "node:net";
@@ -14,7 +14,7 @@ const acceptsCertificate = (address: string) => address.startsWith(vouchedFor);
 const { app, file, open, blank } = useDesktop(() => ({ acceptsCertificate, proxy: "direct" }));
 const byUser = { userGesture: true };
 
-/** Answers with the markup in the query, or redirects. */
+/** Responds with the HTML from the query, or redirects. */
 const echo: RequestListener = (request, response) => {
   const query = new URL(request.url!, "http://server").searchParams;
   const Location = query.get("to");
@@ -229,8 +229,8 @@ describe("a page", () => {
       await window.page.load(showing(origin, where === "own" ? stopper : frame));
       await window.page.evaluate("var seen; void (onmessage = ({ data }) => { seen = data; })");
       await eventually(async () => {
-        // The page itself may have taken the keys meanwhile. It goes on thinking that the frame has the focus then, and
-        // gives it away only after it has asked for it.
+        // The page may have got the keyboard focus meanwhile, but still regards the frame as focused. It can only focus
+        // the frame again after it has requested the focus itself.
         await window.page.evaluate("focus(); void document.querySelector('iframe')?.contentWindow.focus()");
         await user.press("d", { control: true });
         expect(await window.page.evaluate("seen")).toEqual([false, true]);

@@ -1,4 +1,7 @@
-/** The face for programs without a window: encryption under a key that the operating system keeps. Starts no browser. */
+/**
+ * The exports for programs without a window that encrypt data with a key in the system's key store. They don't start a
+ * browser.
+ */
 import { obtainKey } from "./system/key-store.ts";
 import { StringCipher } from "./system/string-cipher.ts";
 

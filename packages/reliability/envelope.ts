@@ -5,7 +5,7 @@ export interface ReliabilityEvent {
   readonly component: string;
   readonly stage: string;
   readonly causeCode: string;
-  /** Whether the event ends its cycle or its failure. */
+  /** Whether the event is the last one of its cycle or failure. */
   readonly terminal: boolean;
   readonly terminalOwner?: "system";
   readonly launchId: string;
@@ -17,7 +17,7 @@ export interface ReliabilityEvent {
 
 export interface ReliabilityEnvelope extends ReliabilityEvent {
   readonly schemaVersion: 1;
-  /** Lets a collector that reads a spool twice count the event once. */
+  /** The id of the event, with which a collector that reads a file twice counts it only once. */
   readonly eventId: string;
   readonly occurredAt: string;
 }

@@ -1,3 +1,3 @@
-/** Records of what went wrong, spooled on disk so that they can be collected even when nothing else was running. */
+/** Writes records of failures to files, so that they can be collected later. */
 export { createReliabilityEnvelope, type ReliabilityEnvelope, type ReliabilityEvent } from "./envelope.ts";
 export { ReliabilityEventSpoolWriter } from "./spool-writer.ts";

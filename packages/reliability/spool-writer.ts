@@ -4,7 +4,7 @@ import type { ReliabilityEnvelope } from "./envelope.ts";
 
 const MAX_SPOOL_BYTES = 1024 * 1024;
 
-/** The one writer of a producer's file, an envelope a line. A full file makes way, and one earlier file is kept. */
+/** Writes a producer's file, with a line for each record. A full file is renamed, and one earlier file is kept. */
 export class ReliabilityEventSpoolWriter {
   readonly path: string;
 
@@ -12,7 +12,9 @@ export class ReliabilityEventSpoolWriter {
     this.path = join(directory, `reliability-${producer}.ndjson`);
   }
 
-  /** Returns whether it was written. It never throws: observing must not change what is observed. */
+  /**
+   * Adds a record. Returns whether it was written. Never throws, since recording an event must not affect the program.
+   */
   append(envelope: ReliabilityEnvelope): boolean {
     try {
       mkdirSync(dirname(this.path), { recursive: true });

@@ -1,4 +1,4 @@
-/** The contract between the supervisor and the programs that start it. The program itself is `main.ts`. */
+/** The contract between the supervisor and the programs that start it. The supervisor's own program is `main.ts`. */
 export {
   type ControlAddress,
   type ControlRequest,

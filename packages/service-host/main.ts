@@ -1,12 +1,12 @@
-/** The service host as a program. `--mode` chooses what it does. */
+/** The service host's program. `--mode` chooses what it does. */
 import { transformProtectedData } from "./data-protection.ts";
 import { readSettings } from "./settings.ts";
 import { stopRunningHost } from "./stop.ts";
 import { supervise } from "./supervisor/supervisor.ts";
 
-// Ctrl+C in a terminal reaches us too, but the quit that it asks for can be refused.
+// Ctrl+C in a terminal is also sent to this process, but the main program can refuse to quit.
 process.on("SIGINT", () => {});
-// A launcher that has died takes the pipes with it.
+// When the launcher has crashed, writing to its pipes fails.
 for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 
 try {

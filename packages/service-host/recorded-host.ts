@@ -1,4 +1,7 @@
-/** The host that the runtime state names. Its pipe tells whether it lives; a process id may have been given anew. */
+/**
+ * The host in the runtime state. Its pipe tells whether it is still running, since its process id may belong to another
+ * process now.
+ */
 import { join } from "node:path";
 import { type ControlRequest, requestNativeServiceHostCommand } from "./contract/control.ts";
 import { readJsonRecord } from "./contract/json-file.ts";
@@ -6,14 +9,14 @@ import { commandLineOf, endProcess, isPidAlive, waitForPidExit } from "./contrac
 import { type Place, RUN_FILES, stateFolder } from "./contract/run-files.ts";
 
 const REQUEST_TIMEOUT_MS = 3000;
-/** A backend leaves by itself when its host has died, unless it is frozen. */
+/** How long to wait for a backend whose host has died. It ends itself, unless it hangs. */
 const ORPHAN_EXIT_TIMEOUT_MS = 3000;
 
 export function runtimeStatePath(place: Place): string {
   return join(stateFolder(place), RUN_FILES.runtimeState);
 }
 
-/** The argument by which a backend is known as its host's own. */
+/** The argument that identifies a backend of this host. */
 export function ownedBy(pipeName: string): string {
   return `--host=${pipeName}`;
 }
@@ -27,7 +30,7 @@ export function readRecordedHost(place: Place) {
     pipeName,
     ask: (command: ControlRequest["command"], reason: string) =>
       requestNativeServiceHostCommand({ ...address, command, reason }),
-    /** Ends the processes that a host has left running. They would keep the ports and the store. */
+    /** Ends the processes that a host has left running, since they use the ports and the database. */
     async endOrphan(): Promise<void> {
       const pid = Number(ApiPid);
       if (!isPidAlive(pid) || !commandLineOf(place.system, pid).includes(ownedBy(pipeName))) return;

@@ -8,7 +8,7 @@ export interface Settings extends Place {
   readonly files: ReturnType<typeof builtFiles>;
   readonly launchId: string | undefined;
   readonly buildVersion: string | undefined;
-  /** The stop script, when that is a process apart from this one. */
+  /** The id of the process that stops the services, if it isn't this one. */
   readonly ownerPid: number;
   /** The backend's environment. */
   readonly backendEnv: NodeJS.ProcessEnv;
@@ -26,7 +26,7 @@ const OPTIONS = {
   "distribution-id": TEXT,
   "owner-pid": TEXT,
   "random-ports": SWITCH,
-  // An installed native host needs these. We learn of the launcher's end from our standard input instead.
+  // An installed native host needs these options. This one notices the launcher's end by its standard input instead.
   "enable-native-runtime": SWITCH,
   "packaged-production": SWITCH,
   "stop-on-launcher-exit": SWITCH,

@@ -15,7 +15,7 @@ export async function stopRunningHost(settings: Settings): Promise<void> {
     const host = readRecordedHost(settings);
     if (!host) return;
     const reply = await host.ask("Stop", "stop-script");
-    // A host that was about to exit may hang up without an answer, and then still takes some time.
+    // A host that was about to exit may close the connection without an answer, and then needs some more time.
     const isRefused = !reply.accepted && reply.response !== undefined;
     const isGone = isPipeGone(reply) || (await waitForPidExit(host.pid, isRefused ? 1000 : EXIT_TIMEOUT_MS));
     if (!isGone) throw new Error(`host pid=${host.pid} did not stop: ${reply.error ?? "still running"}`);

@@ -1,4 +1,7 @@
-/** Ops as models send them: mended, then converted from pixels. The agents' server and the editor's page both load it. */
+/**
+ * Corrects ops from models, and converts their lengths from pixels. Both the agents' server and the editor's page use
+ * this.
+ */
 export { missingFontsNotice, newFonts } from "./named-fonts.ts";
 export { normalizeOpFields } from "./op-fields.ts";
 export type { Canvas } from "./op-lengths.ts";

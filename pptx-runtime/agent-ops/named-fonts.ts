@@ -1,4 +1,4 @@
-/** Fonts that a write names for the first time in a deck. */
+/** Finds the fonts that a write uses for the first time in a deck. */
 import { depthFirst, layoutOf } from "../analysis/index.ts";
 import type { RenderSlide } from "../render/index.ts";
 

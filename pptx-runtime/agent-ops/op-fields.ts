@@ -1,4 +1,7 @@
-/** Agents send ops that are nearly right. What can mean only one thing is mended, and the agent is told; the rest is refused. */
+/**
+ * Corrects ops of agents that are almost valid. If a mistake has only one possible meaning, it is corrected and the
+ * agent is told. Everything else is refused.
+ */
 import { compact, deepCopy, isOneOf, isRecord } from "../../shared/index.ts";
 import type { OpRecord } from "../ops/index.ts";
 import {
@@ -12,7 +15,7 @@ import {
 } from "../ops/portable.ts";
 import { type Fields, type Located, resolveMarks, resolveSpacingAliases, runsOf } from "./op-paragraphs.ts";
 
-/** A record under repair. Every repair changes `fields` in place and adds a hint. */
+/** A record that is being corrected. Each correction changes `fields` in place and adds a hint. */
 interface Repair extends Located {
   readonly hints: string[];
 }
@@ -20,7 +23,7 @@ interface Repair extends Located {
 const FONT_FIELDS = ["fontFamily", "eaFont", "bold", "italic", "underline", "strike", "color"];
 const FORMAT_FIELDS = ["align", "bullet", "bulletChar", "lineSpacingPct", "spaceBeforePt", "spaceAfterPt"];
 
-/** A repaired batch repairs to itself. */
+/** Corrects ops. Correcting the result again changes nothing. */
 export function normalizeOpFields(ops: readonly OpRecord[], hints: string[] = []): OpRecord[] {
   return deepCopy(ops).map((op, index) => {
     const repair = { fields: op, path: `ops[${index}]`, hints };

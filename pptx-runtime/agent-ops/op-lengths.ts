@@ -1,4 +1,4 @@
-/** Finds the lengths in an op, and turns them from canvas pixels into EMU. */
+/** Finds the lengths in an op, and converts them from canvas pixels to EMU. */
 
 import { compact, EMU_PER_PX, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { geometryLooksLikeEmuError, looksLikeEmu, pxToEmu } from "../analysis/index.ts";
@@ -9,11 +9,11 @@ import type { Fields } from "./op-paragraphs.ts";
 export interface Canvas {
   readonly w: number;
   readonly h: number;
-  /** EMU for each pixel. */
+  /** The number of EMU for each pixel. */
   readonly factor: number;
 }
 
-/** The side of the canvas that a length is held against; "min" is the shorter one. */
+/** The side of the canvas to which a length is compared. "min" is the shorter one. */
 type Side = "w" | "h" | "min";
 type Sides = Readonly<Record<string, Side>>;
 
@@ -33,7 +33,7 @@ const EFFECT_HOLDERS = ["shadow", "glow", "reflection", "effects"];
 const DEFAULT_INSETS_EMU = { l: 91440, t: 45720, r: 91440, b: 45720 };
 const MAX_SLIDE_SIDE_PX = 4000;
 
-/** In place. */
+/** Converts all lengths of an op in place. */
 export function convertLengths(op: OpRecord, canvas: Canvas): void {
   if (op.op === "setSlideSize") convertSlideSize(op, canvas);
   else walk(op, op.op, canvas);
@@ -43,7 +43,7 @@ function looksLikeEmuError({ w, h }: Canvas): Error {
   return new GuidedError(geometryLooksLikeEmuError(w, h));
 }
 
-/** Converts a length to EMU. Anything but a number is left for the engine to refuse. */
+/** Converts a length to EMU. Other values aren't changed, and the engine refuses them. */
 function toEmu(value: unknown, side: Side, canvas: Canvas): unknown {
   if (typeof value !== "number") return value;
   if (looksLikeEmu(value, side === "min" ? Math.min(canvas.w, canvas.h) : canvas[side]))
@@ -57,7 +57,7 @@ function lengthsIn(record: Fields, sides: Sides, canvas: Canvas): Fields {
   );
 }
 
-/** The engine knows such a length by its name with "Emu" added. One that is no number is dropped. */
+/** Converts a length whose name in the engine ends with "Emu". It is removed if it isn't a number. */
 function renamedLength({ ...record }: Fields, key: string, side: Side, canvas: Canvas): Fields {
   if (typeof record[key] === "number") record[`${key}Emu`] = toEmu(record[key], side, canvas);
   delete record[key];
@@ -80,7 +80,7 @@ function walk(value: unknown, opName: string, canvas: Canvas): void {
   }
 }
 
-/** The fields that take the place of one; nothing when it is no length. */
+/** The fields that replace one with a length. Undefined if it isn't a length. */
 function convertPlain(key: string, value: unknown, opName: string, canvas: Canvas): Fields | undefined {
   const rule = `${opName}.${key}`;
   if (Array.isArray(value)) {
@@ -126,7 +126,7 @@ function convertBodyProps({ insets, ...props }: Fields, canvas: Canvas): Fields 
   return { ...props, insetsEmu };
 }
 
-/** The new size is in pixels of 96 to the inch, whatever the present canvas. */
+/** Converts a new slide size. It is in pixels of a 96th of an inch, whatever the present size is. */
 function convertSlideSize(op: OpRecord, canvas: Canvas): void {
   for (const key of ["cx", "cy"]) {
     const px = op[key];

@@ -1,4 +1,4 @@
-/** The paragraphs and runs that ops carry: where they lie, which fields they know, and their two names for spacing. */
+/** Finds the paragraphs and runs in ops, checks their fields, and replaces alternative names for spacing. */
 
 import { isRecord, resolveStressMarks } from "../../shared/index.ts";
 import type { OpRecord } from "../ops/index.ts";
@@ -8,7 +8,7 @@ export type Fields = Record<string, unknown>;
 
 export interface Located {
   readonly fields: Fields;
-  /** The place as it is named to agents: `ops[0].paragraphs[1]`. */
+  /** The path in messages to agents, such as `ops[0].paragraphs[1]`. */
   readonly path: string;
 }
 
@@ -54,7 +54,7 @@ const NEW_ELEMENT_FIELDS = [
   "indent",
 ];
 
-/** The name in ops that edit, and in those that create. The unit is the same. */
+/** The names of spacings in ops that edit and in those that create. Their units are the same. */
 const SPACING_ALIASES = [
   ["lineSpacingPct", "lineHeight"],
   ["spaceBeforePt", "spaceBefore"],
@@ -72,7 +72,7 @@ const LIKELY_MEANT = new Map([
 
 export const LITERAL_NEWLINE_NOTICE = "已将文本中的字面 \\n 转换为真实换行。";
 
-/** Models often escape a line break once too often. */
+/** Replaces escaped line breaks by real ones, since models often escape them twice. */
 export function withRealLineBreaks(text: string): string {
   return text.replaceAll("\\n", "\n");
 }
@@ -81,7 +81,7 @@ function createsElement({ op }: OpRecord): boolean {
   return op === "addElement" || op === "addTable";
 }
 
-/** The records that lie `depth` lists deep in a value. */
+/** The records in a value that are nested in `depth` lists. */
 function recordsIn(value: unknown, path: string, depth: number): Located[] {
   if (depth === 0) return isRecord(value) ? [{ fields: value, path }] : [];
   return Array.isArray(value) ? value.flatMap((item, at) => recordsIn(item, `${path}[${at}]`, depth - 1)) : [];
@@ -100,7 +100,7 @@ export function runsOf(op: OpRecord, path: string): Located[] {
   return paragraphsOf(op, path).flatMap(runsOfParagraph);
 }
 
-/** In place. Whether there were any. */
+/** Replaces the marks for highlighted text in an op. Returns whether there were any. */
 export function resolveMarks(op: OpRecord): boolean {
   const paragraphs = paragraphsOf(op, "").map(({ fields }) => fields);
   if (op.op !== "setText") return resolveStressMarks(paragraphs, "new");
@@ -108,7 +108,7 @@ export function resolveMarks(op: OpRecord): boolean {
   return resolveStressMarks(paragraphs, isOnNewPage ? "placed" : "rewritten");
 }
 
-/** In place. */
+/** Replaces alternative names for spacing in an op. */
 export function resolveSpacingAliases(op: OpRecord): void {
   for (const { fields } of paragraphsOf(op, "")) {
     for (const [edit, create] of SPACING_ALIASES) {

@@ -1,4 +1,4 @@
-/** Agents work in canvas pixels, the engine in EMU and points. EMU from an agent is a mistake, and is refused. */
+/** Converts ops from canvas pixels to the engine's EMU and points. EMU from an agent are a mistake, and are refused. */
 
 import { isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { GEOMETRY_PX_ERROR, pxToPt } from "../analysis/index.ts";
@@ -30,7 +30,7 @@ export function normalizeOpUnits(
       "setSlideSize must be the only op in its batch; read the new canvas before applying further edits.",
     );
   }
-  // The repair hands back copies, which every step below changes in place.
+  // The corrected ops are copies, so the following steps can change them in place.
   return normalizeOpFields(ops, hints).map(({ unit: ownUnit, ...op }, index) => {
     const path = `ops[${index}]`;
     if (convertLiteralNewlines(op)) hints.push(`${path}: ${LITERAL_NEWLINE_NOTICE}`);
@@ -43,7 +43,7 @@ export function normalizeOpUnits(
   });
 }
 
-/** `key` is the one under which the record lies. */
+/** Calls `visit` for all records in a value. `key` is the name of the field with the record. */
 function forEachRecord(value: unknown, visit: (record: Fields, key?: string) => void, key?: string): void {
   if (Array.isArray(value)) for (const item of value) forEachRecord(item, visit);
   if (!isPlainRecord(value)) return;
@@ -51,7 +51,7 @@ function forEachRecord(value: unknown, visit: (record: Fields, key?: string) => 
   for (const [name, field] of Object.entries(value)) forEachRecord(field, visit, name);
 }
 
-/** Whether there were any. */
+/** Replaces escaped line breaks in an op. Returns whether there were any. */
 function convertLiteralNewlines(op: OpRecord): boolean {
   const convert = (holder: Fields, key: string) => {
     const text = holder[key];
@@ -63,7 +63,7 @@ function convertLiteralNewlines(op: OpRecord): boolean {
   return runsOf(op, "").filter(({ fields }) => convert(fields, "text")).length > 0;
 }
 
-/** The one EMU field that is put up with: models know it from the file format. */
+/** Accepts insets in EMU, which models know from the file format. This is the only field for which EMU are allowed. */
 function acceptEmuInsets(op: OpRecord, path: string, factor: number, hints: string[]): void {
   if (op.op !== "setTextBodyProps" && op.op !== "addElement") return;
   const name = op.op === "addElement" ? "bodyPr" : "props";
@@ -86,7 +86,10 @@ function refuseEmuNames(record: Fields): void {
   }
 }
 
-/** The engine takes points: as `fontSizePt` in a font patch, and as `fontSize` anywhere else. */
+/**
+ * Converts a font size to points. In the engine, its name is `fontSizePt` in a font patch, and `fontSize` everywhere
+ * else.
+ */
 function convertFontSize(record: Fields, isFontPatch: boolean, factor: number): void {
   const { fontSize, fontSizePt } = record;
   if (typeof fontSize === "number" && typeof fontSizePt === "number") {

@@ -1,2 +1,2 @@
-/** The name under which the editor files every comment. */
+/** The name of the author of all comments from the editor. */
 export const COMMENT_AUTHOR = "Quorvel";

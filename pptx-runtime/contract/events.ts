@@ -13,7 +13,10 @@ import { renderSlidesWireSchemaV1 } from "./render/slide.ts";
 const changedDeck = record({
   slides: renderSlidesWireSchemaV1,
   size: sizeEmu,
-  /** This and the next field let a view that is reused for another document catch up before it writes. */
+  /**
+   * The document's revision and state. With these, a view that is used for another document can update itself before it
+   * writes.
+   */
   revision: nonNegativeInteger.optional(),
   stateId: label.optional(),
 });
@@ -22,7 +25,7 @@ export const SLIDES_EVENT_WIRE_SCHEMA_V1 = {
   onLanguageChanged: args(language),
   onThemeChanged: args(theme),
   onChromePressed: emptyArgs,
-  /** The page saves, and answers with `reportCloseSaveResult`. */
+  /** Requests a save before a close. The page answers with `reportCloseSaveResult`. */
   onCloseSaveRequest: emptyArgs,
   onHistoryChanged: args(historyState),
   onDeckChanged: args(changedDeck),
@@ -41,7 +44,9 @@ export type SlidesEventArgs<Name extends SlidesEvent> = Extract<
   unknown[]
 >;
 
-/** The events as the page subscribes to them. What a subscription returns ends it. */
+/**
+ * The events as functions with which the page subscribes to them. Each returns a function that ends the subscription.
+ */
 export type SlidesApiEvents = {
   [Name in SlidesEvent]: (listener: (...args: SlidesEventArgs<Name>) => void) => () => void;
 };
@@ -55,7 +60,7 @@ export function isSlidesWireEvent(name: string, args: unknown): boolean {
 }
 
 export const slidesPersistenceChangedPayloadWireSchemaV1 = record({
-  /** The revision that a save wrote, or the current one after changes were discarded. */
+  /** The revision that was saved, or the current one if the changes were discarded. */
   sourceRevision: nonNegativeInteger,
   dirty: flag,
 });

@@ -1,4 +1,4 @@
-/** The contract between the slides page and the main process. Pages load it, so nothing of Node is here. */
+/** The contract between the slides page and the main process. Pages load it, so it uses nothing of Node. */
 export type { RenderNode, RenderSlide } from "../render/index.ts";
 export { accepts } from "./accepts.ts";
 export { COMMENT_AUTHOR } from "./comment-author.ts";

@@ -1,4 +1,4 @@
-/** The tables' names and traits as plain data: all that a bridge script needs of them, and so all that it loads. */
+/** The names and properties of the tables as plain data. A bridge script only needs and loads these. */
 import { mapValues } from "../../shared/index.ts";
 import { SLIDES_EVENT_WIRE_SCHEMA_V1 } from "./events.ts";
 import type { MethodEntry, MethodTrait } from "./methods/entry.ts";

@@ -20,7 +20,7 @@ export interface Block extends Placed {
 export interface PageContext {
   /** The paragraphs of texts that hold equations, by the id of their shape. */
   readonly equations: ReadonlyMap<string | null, readonly string[]>;
-  /** The texts of a diagram, each below what it belongs to. */
+  /** The texts of a diagram, each indented below its parent. */
   readonly diagramLines: (diagram: PassthroughElement) => readonly string[];
   readonly isFromRight: boolean;
 }
@@ -43,7 +43,7 @@ export function linesOf(elements: readonly SlideElement[], page: PageContext): s
 
 const BARE_PICTURE = "[Picture]";
 
-/** A row of icons says no more than one. */
+/** Combines consecutive lines for pictures into a single one with their number. */
 function withPicturesCounted(lines: readonly string[]): string[] {
   const told: string[] = [];
   let pictures = 0;

@@ -1,10 +1,10 @@
-/** A chart as its title and the figures that it shows. */
+/** Describes a chart by its title and a table of its numbers. */
 import { fmtDataLabel } from "../../ooxml/charts/portable.ts";
 import { sumOf } from "../../shared/index.ts";
 import type { ChartModel, ChartSeriesModel } from "../file/index.ts";
 import { rowLine } from "./row-line.ts";
 
-/** The number of points that are listed. Nobody needs more, and the file has them in its workbook. */
+/** The maximum number of points to list. The remaining ones are in the file's workbook. */
 const MAX_POINTS = 200;
 
 export function chartLines(chart: ChartModel): string[] {
@@ -33,7 +33,7 @@ function figureLines(chart: ChartModel): string[] {
   ];
 }
 
-/** A table of its own for a series with X values, or with categories that only it has. */
+/** A separate table for a series with X values, or with categories that other series don't have. */
 function ownTable(chart: ChartModel, series: ChartSeriesModel): string[] {
   const { values, xValues, bubbleSizes, categories = chart.categories } = series;
   const firsts = values.map((_, point) => (xValues ? figure(xValues[point]) : (categories[point] ?? "")));
@@ -58,7 +58,7 @@ function tableLines(
   ];
 }
 
-/** The part that a slice is of the whole, where its label shows it. */
+/** The percentage of a slice, if its label shows it. */
 function shareText({ kind }: ChartModel, { values, labelLook }: ChartSeriesModel, point: number): string {
   const whole = sumOf(values.map((value = 0) => Math.abs(value)));
   const value = values[point];

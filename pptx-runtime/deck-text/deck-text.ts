@@ -18,7 +18,9 @@ import { elementLines, linesOf, type PageContext } from "./blocks.ts";
 import { diagramLines } from "./diagram-lines.ts";
 import { equationLines } from "./equation-lines.ts";
 
-/** Fails on a broken file. Pages are numbered by their places, as in the editors' lists. */
+/**
+ * Reads the text of a presentation. Throws for a damaged file. Pages are numbered by their positions, as in the editor.
+ */
 export async function deckText(bytes: Uint8Array): Promise<string> {
   const opened = await openPptx(bytes);
   const { slides } = opened.deck;
@@ -68,7 +70,7 @@ function commentLine({ author, text }: { readonly author: string; readonly text:
   return `[Comment by ${author}: ${text.trim()}]`;
 }
 
-/** The title comes first wherever it stands. What lies beside the page is left out. */
+/** The lines of a page. The title comes first, wherever it is, and elements outside of the page are left out. */
 function pageLines(size: SlideSize, slide: SlideModel, number: number, page: PageContext): string[] {
   const today = new Date();
   const shown = [...(slide.decorations ?? []).filter(hasWords), ...slide.elements]
@@ -79,7 +81,7 @@ function pageLines(size: SlideSize, slide: SlideModel, number: number, page: Pag
   return [...titles.flatMap((title) => elementLines(title, page)), ...linesOf(others, page)];
 }
 
-/** A logo on every page says nothing. */
+/** Tells whether a decoration can have text. Pictures, such as a logo on every page, aren't worth mentioning. */
 function hasWords(decoration: SlideElement): boolean {
   return decoration.type !== "picture";
 }
@@ -101,7 +103,7 @@ function touchesPage({ transform }: SlideElement, page: SlideSize): boolean {
   );
 }
 
-/** Whether most of its paragraphs are read from the right. */
+/** Whether most paragraphs are written from right to left. */
 function isFromRight(elements: readonly SlideElement[]): boolean {
   const paragraphs = elements.flatMap((element) => ("text" in element && element.text?.paragraphs) || []);
   const written = paragraphs.filter(({ runs }) => runs.some(({ text }) => text.trim()));

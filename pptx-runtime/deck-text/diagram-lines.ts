@@ -1,7 +1,7 @@
 import { findStartTag, getAttr, resolveTarget } from "../../ooxml/index.ts";
 import { type DiagramNode, type PackageArchive, type PassthroughElement, readDiagramRoots } from "../file/index.ts";
 
-/** The texts of a diagram, each indented below what it belongs to. */
+/** The texts of a diagram, each indented below its parent. */
 export function diagramLines(archive: PackageArchive, slidePath: string, { anchor }: PassthroughElement): string[] {
   const reference = findStartTag(anchor.originalXml, "dgm:relIds");
   const rel = reference && archive.readRels(slidePath).get(getAttr(anchor.originalXml, "r:dm", reference.start) ?? "");

@@ -1,4 +1,4 @@
-/** The model has only what older programs show in place of an equation: a picture. */
+/** Reads equations from the XML, since the model only has their pictures for older programs. */
 import {
   equationText,
   findElements,
@@ -9,7 +9,7 @@ import {
   type XmlElement,
 } from "../../ooxml/index.ts";
 
-/** The paragraphs of each shape that holds equations, by the id that tells it from others of its page. */
+/** The paragraphs of all shapes with equations, by the id of the shape. */
 export function equationLines(slideXml: string): Map<string, string[]> {
   const found = new Map<string, string[]>();
   if (!findStartTag(slideXml, "a14:m")) return found;

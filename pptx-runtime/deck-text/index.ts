@@ -1,2 +1,4 @@
-/** A presentation as text, for a model to read: what a person sees on its pages, in the order in which they see it. */
+/**
+ * Converts a presentation to text for a model: the visible content of its pages, in the order in which people read it.
+ */
 export { deckText } from "./deck-text.ts";

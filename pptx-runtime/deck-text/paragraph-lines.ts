@@ -1,4 +1,4 @@
-/** The paragraphs of a text, a line each, with the numbers and marks that change what they say. */
+/** Converts the paragraphs of a text to lines, including their numbers and the formats that change their meaning. */
 
 import { loweredText, raisedText } from "../../ooxml/index.ts";
 import type { ParagraphModel, RunModel, TextBodyModel } from "../file/index.ts";
@@ -14,7 +14,9 @@ export function paragraphLines({ paragraphs }: Pick<TextBodyModel, "paragraphs">
   });
 }
 
-/** Neighbours that look alike count as one: editors cut a price in two wherever they like. */
+/**
+ * The text of a paragraph. Adjacent runs with the same format are joined, since editors often split a word or a number.
+ */
 function paragraphText({ runs }: ParagraphModel): string {
   const pieces: { text: string; readonly run: RunModel }[] = [];
   for (const run of runs) {
@@ -27,7 +29,7 @@ function paragraphText({ runs }: ParagraphModel): string {
   return pieces.map(({ text, run }) => marked(text, run)).join("");
 }
 
-/** 10⁶ is not 106, and a price that is struck out doesn't hold. */
+/** Marks text whose format matters: 10⁶ is not 106, and a crossed-out price isn't valid. */
 function marked(text: string, { strike, baseline = 0 }: RunModel): string {
   const placed = baseline === 0 ? text : (baseline > 0 ? raisedText : loweredText)(text);
   return strike && !isBlank(text) ? `~~${placed}~~` : placed;

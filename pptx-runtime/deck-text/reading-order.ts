@@ -1,14 +1,20 @@
-/** The order in which people read what stands on a page. The file has it in the order of drawing. */
+/** Sorts the elements of a page in the order in which people read them. In the file, they are in drawing order. */
 import type { EmuRect } from "../file/index.ts";
 
 export interface Placed {
   readonly box: EmuRect;
 }
 
-/** Frames are larger than what they hold, so they may overlap by this share of each and still stand apart. */
+/**
+ * The part by which two frames can overlap and still count as separate, since frames are often larger than their
+ * content.
+ */
 const SLACK = 0.15;
 
-/** More elements than these are a drawing of some kind, and searching for gaps between them would take long. */
+/**
+ * The maximum number of elements to sort. With more, the page has some kind of drawing, and searching for gaps would
+ * take too long.
+ */
 const MAX_ITEMS = 500;
 
 interface Cut<Item> {
@@ -29,7 +35,7 @@ export function inReadingOrder<Item extends Placed>(items: readonly Item[], from
   const columns = widestCut(items, ({ box }) => [side(box), box.cx]);
   const cut = rows && columns && columns.gap > rows.gap ? columns : (rows ?? columns);
   if (cut) return cut.parts.flatMap((part) => inReadingOrder(part, fromRight));
-  // The largest holds the others, or lies below them.
+  // The largest element contains the others or is behind them, so it comes first.
   const [largest, ...others] = items.toSorted((a, b) => areaOf(b.box) - areaOf(a.box));
   return largest ? [largest, ...inReadingOrder(others, fromRight)] : [];
 }
@@ -52,7 +58,7 @@ function widestCut<Item>(
     };
   });
   spans.sort((a, b) => a.middle[0] - b.middle[0]);
-  // The elements after each position start there at the earliest.
+  // The earliest start of all elements after each position.
   const laterStarts = spans.map(({ start }) => start);
   for (let at = spans.length - 2; at >= 0; at--)
     laterStarts[at] = Math.min(laterStarts[at] ?? 0, laterStarts[at + 1] ?? 0);

@@ -1,4 +1,7 @@
-/** Presentations as files: opened into a document model, edited by rewriting spans of XML, saved byte for byte. */
+/**
+ * Reads presentations into a document model, edits them by changing parts of their XML, and saves everything else byte
+ * for byte.
+ */
 export * from "./charts/index.ts";
 export * from "./deck/index.ts";
 export * from "./diagrams/index.ts";

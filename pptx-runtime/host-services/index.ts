@@ -1,4 +1,4 @@
-/** The host's services for drawing: fonts to measure with, and pictures in a form that pages can show. */
+/** Provides fonts for measuring, and pictures in a form that pages can show. */
 export { decodeInNode, nodePlatform, nodeScratch } from "./canvas/node-canvas.ts";
 export { paintSmall, type SmallPicture } from "./canvas/small-pictures.ts";
 export { type FontRegistryStats, fontRegistryStats, type PrivateFaceInfo } from "./fonts/private-faces.ts";

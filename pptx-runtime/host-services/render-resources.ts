@@ -15,7 +15,9 @@ import {
 import { createSystemFontMetrics, primaryFamily } from "./fonts/system-font-metrics.ts";
 import { createMediaResolver } from "./media/media-resolver.ts";
 
-/** The metrics by font list. All versions of a document share one list of embedded fonts, and so one metrics object. */
+/**
+ * The metrics by the list of embedded fonts. All versions of a document share this list, and so the metrics as well.
+ */
 type MetricsByFontList = WeakMap<readonly EmbeddedFontFace[], TextMetrics>;
 
 const NO_FONTS: readonly EmbeddedFontFace[] = [];
@@ -28,7 +30,7 @@ export class NodeSlidesRenderResources {
   readonly #shaper = new HarfBuzzShaper();
   readonly #metricsByOwner = new Map<string | undefined, MetricsByFontList>();
 
-  /** Waits for the font engine, three seconds at most; text measured before it has loaded is estimated. */
+  /** Waits for the font engine, for up to three seconds. Text that is measured before is only estimated. */
   ready(): Promise<void> {
     return this.#shaper.ready();
   }
@@ -43,7 +45,7 @@ export class NodeSlidesRenderResources {
     return getOrCreate(byFontList, fonts, () => createSystemFontMetrics(fonts, this.#shaper, documentId));
   }
 
-  /** Ahead of `metrics` that will ask for them: a font for Chinese has some 20 MB to read. */
+  /** Reads fonts before `metrics` needs them, since a Chinese font has about 20 MB. */
   async readFonts(styles: Iterable<TextRunStyle>): Promise<void> {
     const takeTurns = turnTaker();
     for (const style of styles) {

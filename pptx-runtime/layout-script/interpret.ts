@@ -1,4 +1,4 @@
-/** Runs a script in a small subset of ECMAScript. It sees what is handed in and the library, and nothing else. */
+/** Runs a script in a small subset of ECMAScript. It can only use the data that it is given and the library. */
 import { Budget } from "./language/budget.ts";
 import { cloneData } from "./language/data.ts";
 import { parseScript } from "./language/parse.ts";
@@ -7,7 +7,7 @@ import { closure, resultOf } from "./language/statements.ts";
 import { Builtin, type Value } from "./language/values.ts";
 import { libraryGlobals } from "./library/globals.ts";
 
-/** A function of the host that scripts can call. Its arguments are copies, and plain data. */
+/** A function of the program that scripts can call. Its arguments are copies that consist of plain data. */
 export type HostFunction = (args: Value[], budget: Budget) => void;
 
 interface ScriptGlobals {
@@ -15,7 +15,7 @@ interface ScriptGlobals {
   readonly functions: Readonly<Record<string, HostFunction>>;
 }
 
-/** A copy of what the script returns. Every failure is thrown, and the script can't catch it. */
+/** Runs a script, and returns a copy of its result. All errors are thrown, and the script can't catch them. */
 export function interpretLayoutScript(code: string, { data, functions }: ScriptGlobals, budget = new Budget()): Value {
   const program = parseScript(code, budget);
   const scope = new Scope();

@@ -52,7 +52,7 @@ export interface ErrorPayload {
 
 const PUBLIC_KINDS = [LivePptxHttpError, LiveMcpSessionError, SlidesWorkspaceError, SchedulerError];
 
-/** The deck is still open with all its edits, so the person can save it elsewhere. */
+/** Explanations for a failed save. The deck is still open with all its edits, so the person can save it elsewhere. */
 const NOT_WRITTEN: Readonly<Record<WriteObstacle, string>> = {
   PERMISSION_DENIED:
     "The file was not written: it is write-protected, or another program holds it. The edits are still there. Ask the user to save the deck under another name (文件 > 另存为), or to lift the protection.",
@@ -64,9 +64,12 @@ const NOT_WRITTEN: Readonly<Record<WriteObstacle, string>> = {
 
 export const CLOSED = { code: "PPTX_DOCUMENT_CLOSED", message: "The bound PPT document is closed" } as const;
 
-/** A request that can't be met says what to send instead. Any other failure loses its code and keeps its message. */
+/**
+ * Describes an error. Requests that can't be met have a code and tell what to send instead. All other errors only have
+ * a message.
+ */
 export function serverErrorPayload(error: unknown): ErrorPayload {
-  // The person has closed it in the middle of the call.
+  // The person has closed the document during the call.
   if (errorCode(error) === "ACCESS_NOT_FOUND") return CLOSED;
   const obstacle = errorCode(error) === "PERSISTENCE_FAILED" ? writeObstacle(error) : undefined;
   const isPublic = error instanceof CodedError && PUBLIC_KINDS.some((kind) => error instanceof kind);

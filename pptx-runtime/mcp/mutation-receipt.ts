@@ -12,7 +12,7 @@ export interface OperationReceipt {
   readonly revisionAfter: number;
   readonly stateId: string;
   readonly transaction?: TxnResult;
-  /** The tool's name and its result, for changes that are no transactions. */
+  /** The name and the result of a tool whose changes aren't a transaction. */
   readonly operation?: string;
   readonly outcome?: object;
 }

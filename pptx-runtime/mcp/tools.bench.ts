@@ -1,4 +1,4 @@
-/** What an agent waits for a tool, over HTTP, in a deck of 200 slides against one of 10. */
+/** Measures how long an agent waits for a tool over HTTP, in decks of 200 and 10 slides. */
 import { printRatio, sideBySide } from "../../scripts/measure.ts";
 import { buildDeck, shapeXml } from "../testing/index.ts";
 import { benchWorkspace } from "../workspace/testing/bench-workspace.ts";

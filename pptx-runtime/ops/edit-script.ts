@@ -8,7 +8,7 @@ export interface EditScript {
   /** The width at which the page showed the slide; boxes are in these pixels. */
   readonly fitWidthPx: number;
   readonly boxes: readonly ScriptBox[];
-  /** Applied after all boxes. */
+  /** The other edits. They are applied after all boxes. */
   readonly edits: readonly ScriptEdit[];
 }
 
@@ -23,12 +23,12 @@ export interface ScriptBox extends ScriptTarget {
   readonly y: number;
   readonly w: number;
   readonly h: number;
-  /** Degrees. */
+  /** The rotation in degrees. */
   readonly rotation: number;
 }
 
 export interface ScriptStyle {
-  /** Points. */
+  /** The font size in points. */
   readonly fontSize?: number;
   readonly color?: string;
   readonly bold?: boolean;

@@ -36,7 +36,10 @@ export function isNonEmptyBytes(value: unknown): value is Uint8Array {
   return value instanceof Uint8Array && value.length > 0;
 }
 
-/** The file format takes whole EMU only, and no negative extent, not even for a line that runs up or to the left. */
+/**
+ * Reads a rectangle in EMU. The file format only allows whole numbers, and no negative size, not even for a line that
+ * runs up or to the left.
+ */
 export function emuRect(op: OpRecord, field: string): EmuRect {
   const rect = op[field];
   const side = (name: keyof EmuRect) => {
@@ -49,13 +52,13 @@ export function emuRect(op: OpRecord, field: string): EmuRect {
   throw refusal(op, `${field}.cx and ${field}.cy must not be negative; use flipElements to mirror an element`);
 }
 
-/** A number that goes into the file as it is. */
+/** Reads a number that is written to the file unchanged. */
 export function withinFormat(op: OpRecord, path: string, value: number): number {
   if (Math.abs(value) <= MAX_INT) return value;
   throw refusal(op, `${path} is ${value}, more than the file format can hold; send a number within ±${MAX_INT}`);
 }
 
-/** A field in the form that `schema` describes. The refusal names the first value that is out of place. */
+/** Reads a field as described by `schema`. The error names the first invalid value. */
 export function readField<T>(op: OpRecord, field: string, schema: z.ZodType<T>): T {
   const result = schema.safeParse(op[field]);
   if (result.success) return result.data;
@@ -64,20 +67,20 @@ export function readField<T>(op: OpRecord, field: string, schema: z.ZodType<T>):
   throw refusal(op, `${field}${steps.join("")} is not valid (${issue?.message})`);
 }
 
-/** The most useful issue for a field with several possible forms: that of the form which the value matched furthest. */
+/** The most useful issue of a field with several possible forms: that of the form which the value matched best. */
 function deepestIssue(issue: z.core.$ZodIssue): z.core.$ZodIssue {
   const inner = issue.code === "invalid_union" ? issue.errors.flat().find(({ path }) => path.length > 0) : undefined;
   return inner ? { ...inner, path: [...issue.path, ...inner.path] } : issue;
 }
 
-/** A text that must not be empty. `expected` completes the refusal's "needs". */
+/** Reads a text that must not be empty. `expected` completes the sentence "needs …" in the error. */
 export function readText(op: OpRecord, field: string, expected = `"${field}"`): string {
   const text = op[field];
   if (!isNonEmptyText(text)) throw needs(op, expected);
   return text;
 }
 
-/** Absent for an empty text, and for whatever is no text. */
+/** Reads an optional text. Undefined for an empty text, and for any value of another type. */
 export function optionalText(value: unknown): string | undefined {
   return isNonEmptyText(value) ? value : undefined;
 }
@@ -100,7 +103,7 @@ export function imageSourceOf(source: unknown): ImageSource | undefined {
   return isNonEmptyText(mediaPath) ? { mediaPath } : undefined;
 }
 
-/** The op's `customGeometry`, once it is known to build. */
+/** The op's `customGeometry`, if a shape can be built from it. */
 export function readCustomGeometry({ customGeometry }: OpRecord): CustomGeometryModel {
   try {
     assertBuilds(customGeometry);

@@ -1,16 +1,16 @@
 import type { OpRecord } from "./op.ts";
 
-/** The message is all that the sender learns, so it says what was wrong and what to send instead. */
+/** An error whose message is all that the sender learns, so it says what was wrong and what to send instead. */
 export class GuidedError extends Error {
   override name = "GuidedError";
 }
 
-/** `op "NAME" needs WHAT.` for a field that is missing or malformed. */
+/** The error `op "NAME" needs WHAT.` for a missing or invalid field. */
 export function needs(op: OpRecord, what: string): GuidedError {
   return new GuidedError(`op "${op.op}" needs ${what}.`);
 }
 
-/** `op "NAME": WHY.` for a request that is understood and can't be carried out. */
+/** The error `op "NAME": WHY.` for a valid request that can't be carried out. */
 export function refusal(op: OpRecord, why: string): GuidedError {
   return new GuidedError(`op "${op.op}": ${why}.`);
 }

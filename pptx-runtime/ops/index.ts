@@ -1,4 +1,7 @@
-/** The one vocabulary of edits: named ops, run in transactions, with the catalogue that agents read. */
+/**
+ * The edits that can be made to a presentation: named ops, which are run in transactions, and their catalogue for
+ * agents.
+ */
 export { CANONICAL_APPLY_TXN_OP_NAMES, opUsage, opVocabulary } from "./catalogue/listings.ts";
 export { GROUP_ORDER, type OpDoc, type OpGroup } from "./catalogue/op-doc.ts";
 export { OP_DOCS } from "./catalogue/op-docs.ts";

@@ -1,4 +1,4 @@
-/** All ops, in the order in which the answer to an unknown name lists them. */
+/** All ops, in the order in which the error for an unknown name lists them. */
 export const OP_NAMES = [
   "deleteElement",
   "setFill",

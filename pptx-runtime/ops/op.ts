@@ -17,7 +17,7 @@ export interface OpTarget {
   readonly el?: unknown;
   /** The path of a master or layout; it takes precedence over `slide`. */
   readonly part?: unknown;
-  /** Stands in for the op's own `group`. */
+  /** The group, if the op itself has no `group`. */
   readonly group?: unknown;
 }
 
@@ -30,7 +30,7 @@ export interface OpContext {
   readonly touchedParts: Set<string>;
   /** The durable ids of the elements that were created under a `clientRef`. */
   readonly clientRefs: Map<string, string>;
-  /** A table or group of which cells or children were edited and not read again yet, since more of them may follow. */
+  /** A table or group with edited cells or children that haven't been read again yet, since more edits may follow. */
   unread?: { readonly slide: SlideModel; readonly element: SlideElement; readonly parts: Set<string> } | undefined;
 }
 
@@ -41,7 +41,7 @@ export interface OpOutcome {
   after?: unknown;
   /** The ids of what the op created, in order. */
   created?: string[];
-  /** Tells the user of an adjustment that the op made. */
+  /** A notice for the user about an adjustment that the op has made. */
   notice?: string;
 }
 
@@ -55,7 +55,7 @@ export type MutationScope = "slide" | "deck" | "global";
 interface OpDefinition<Checked> {
   readonly name: OpName;
   readonly scope: MutationScope;
-  /** The op handles `unread` parts itself. For any other op, these are read first. */
+  /** Whether the op handles `unread` parts itself. For any other op, these are read first. */
   readonly leavesUnread?: boolean;
   /** Resolves the target and reads the fields, or throws. Changes nothing in the deck. */
   validate(op: OpRecord, ctx: OpContext): Checked;
@@ -80,7 +80,7 @@ export function isOpRecord(value: unknown): value is OpRecord {
   return isRecord(value) && typeof value.op === "string";
 }
 
-/** Empty when the op has none. */
+/** An op's target. Empty if it has none. */
 export function targetOf(op: OpRecord): OpTarget {
   return isRecord(op.target) ? op.target : {};
 }

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { ANGLE_UNITS_PER_DEGREE, PERCENT_SCALE, THOUSANDTHS_PER_PERCENT } from "../../shared/index.ts";
 
-/** The greatest value that readers can store for an attribute. As a length it is some sixty metres. */
+/** The maximum value that other programs can read for an attribute. As a length, it is about sixty metres. */
 export const MAX_INT = 2 ** 31 - 1;
 const MAX_TEXT_MARGIN_EMU = 51206400;
 

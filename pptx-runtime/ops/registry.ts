@@ -50,7 +50,7 @@ export const OP_DOCUMENT_MUTATION_SCOPES: ReadonlyMap<string, MutationScope> = n
   [...REGISTRY].map(([name, { scope }]) => [name, scope]),
 );
 
-/** The widest scope for a name that is no op's. */
+/** The scope of an op. Unknown names have the widest one. */
 export function opDocumentMutationScope(name: string): MutationScope {
   return OP_DOCUMENT_MUTATION_SCOPES.get(name) ?? "global";
 }

@@ -19,7 +19,7 @@ import { GuidedError, needs, refusal } from "./guided-error.ts";
 import { type OpContext, type OpRecord, targetOf } from "./op.ts";
 
 export interface SlideTarget {
-  /** -1 for a master or layout. */
+  /** The slide's index, or -1 for a master or layout. */
   readonly index: number;
   readonly slide: SlideModel;
 }
@@ -33,16 +33,16 @@ export interface ElementTarget<Type extends ElementType = ElementType> extends S
 
 export interface ChildTarget extends SlideTarget {
   readonly group: GroupElement;
-  /** The child's id, or the reference as it was sent when the group has no such child. */
+  /** The child's id, or the reference as it was sent if the group has no such child. */
   readonly childId: string;
 }
 
 interface TargetOptions<Type extends ElementType = ElementType> {
-  /** The kinds of top-level element that the op works on; all when absent. */
+  /** The types of top-level elements that the op supports. All if it is missing. */
   readonly types?: readonly Type[];
-  /** The op may edit a master or a layout. */
+  /** Whether the op can edit a master or a layout. */
   readonly allowPart?: boolean;
-  /** The op edits a group's child when it names the group. */
+  /** Whether the op can edit a child of the group that it names. */
   readonly takesGroup?: boolean;
 }
 
@@ -52,7 +52,7 @@ interface TargetOptions<Type extends ElementType = ElementType> {
  */
 let lastFoundAt = -1;
 
-/** The position that an index or a durable slide id names, if there is such a slide. */
+/** The index of the slide to which an index or a durable slide id refers. Undefined if there is none. */
 export function slideIndexOf({ deck }: OpenedPptx, ref: unknown): number | undefined {
   if (typeof ref === "number") return deck.slides[ref] ? ref : undefined;
   if (typeof ref !== "string") return undefined;
@@ -96,7 +96,7 @@ function resolvePart(ctx: OpContext, op: OpRecord, path: string): SlideModel {
   return part;
 }
 
-/** A top-level element by any form of its id. An exact id wins over an earlier element's alias. */
+/** Finds a top-level element by any form of its id. An exact id has priority over the alias of an earlier element. */
 export function findElementByRef({ elements }: SlideModel, ref: string): SlideElement | undefined {
   return elements.find(({ id }) => id === ref) ?? elements.find((element) => matchesElementRef(element, ref));
 }
@@ -139,7 +139,7 @@ function hasType<Type extends ElementType>(el: SlideElement, types?: readonly Ty
   return !types || isOneOf(el.type, types);
 }
 
-/** The distinct ids of the top-level elements that `refs` name, in their order. */
+/** The ids of the top-level elements to which `refs` refer, without duplicates and in their order. */
 export function resolveElementRefs(op: OpRecord, { slide, index }: SlideTarget, refs: readonly unknown[]): string[] {
   const ids = refs.map(String).map((ref) => {
     const element = slide.elements.find((candidate) => matchesElementRef(candidate, ref));
@@ -158,7 +158,7 @@ function refForm(ref: string): string {
   return /^e_\d+$/.test(ref) ? "legacy e_<cNvPr> form" : "raw id form";
 }
 
-/** Moves a group named inside the target to the op, which is a working copy. True when the op then names a group. */
+/** Moves the group from the op's target to the op, which is a working copy. Returns whether the op has a group then. */
 export function hoistTargetGroup(op: OpRecord): boolean {
   const { group } = targetOf(op);
   if ((op.group ?? "") === "" && isNonEmptyText(group)) op.group = group;
@@ -176,7 +176,9 @@ export function resolveGroup(op: OpRecord, { slide, index }: SlideTarget): Group
   return group;
 }
 
-/** The reference itself when it names no child, so that the op reports the miss in its own words. */
+/**
+ * The id of a child. If the group has no such child, the reference is returned, so that the op can report that itself.
+ */
 export function resolveGroupChildId(group: GroupElement, ref: string): string {
   return findChild(group, ref)?.id ?? ref;
 }
@@ -204,12 +206,12 @@ export function resolveElementOrChild<Type extends ElementType = ElementType>(
   return { ...page, group, childId: resolveGroupChildId(group, String(targetOf(op).el ?? "")) };
 }
 
-/** The id by which messages name the target. */
+/** The id of the target in messages. */
 export function targetId(target: ElementTarget | ChildTarget): string {
   return "el" in target ? target.el.id : target.childId;
 }
 
-/** Runs an edit that is written for top-level elements on the target, also when that is a group's child. */
+/** Runs an edit for top-level elements on the target, even if that is a group's child. */
 export function editTarget(
   target: ElementTarget | ChildTarget,
   edit: (slide: SlideModel, id: string) => boolean,
@@ -223,7 +225,7 @@ export function topLevelOf(target: ElementTarget | ChildTarget): SlideElement {
   return "el" in target ? target.el : target.group;
 }
 
-/** Absent for a top-level element. */
+/** The id of the child's group. Undefined for a top-level element. */
 export function groupIdOf(target: ElementTarget | ChildTarget): string | undefined {
   return "group" in target ? target.group.id : undefined;
 }

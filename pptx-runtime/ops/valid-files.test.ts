@@ -1,4 +1,7 @@
-/** Whatever an op is sent, and whoever wrote the deck, what is saved is a file that strict readers take. */
+/**
+ * Checks that the saved file is valid for strict readers, whatever ops were sent, and whichever program has written the
+ * deck.
+ */
 import { expect, test } from "vitest";
 import { CONTENT_TYPES_PATH } from "../../ooxml/index.ts";
 import { isPlainRecord } from "../../shared/index.ts";
@@ -74,7 +77,7 @@ const stops = [0, 1].map((pos) => ({ pos, color: "#112233" }));
 const shadow = { color: "#000000", blurRad: 1, dist: 1, dirDeg: 1, sx: 2, sy: 2, kxDeg: 1, kyDeg: 1 };
 const spacing = { lineSpacingPct: 90, spaceBeforePt: 1, spaceAfterPt: 1 };
 
-/** With the numbers that the examples leave out. */
+/** These ops have the numbers that the examples don't have. */
 const RARER_OPS = [
   on(EL.shape, "setTransform", { box: offset, rotDeg: 1 }),
   on(EL.shape, "setFill", { fill: { stops, path: "circle", fillTo: sides } }),

@@ -3,7 +3,7 @@ import { hasTrait } from "../contract/index.ts";
 import type { Call } from "./call.ts";
 import { invalidArgument, labelOf, SlidesApiRequestError } from "./errors.ts";
 
-/** Throws unless the document's present state allows the call. It waits for nothing, and renders nothing. */
+/** Throws if the document's state doesn't allow the call at this moment. This doesn't wait or render anything. */
 export function admit({ workspace, historyBatches, accessToken, method, context }: Call, args: unknown): void {
   if (!Array.isArray(args)) throw invalidArgument(method, `${labelOf(method)} arguments must be an array`);
 

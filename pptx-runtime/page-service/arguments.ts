@@ -1,4 +1,4 @@
-/** The service's own check of what it is given, and the words in which it says what is wrong. */
+/** Checks the arguments of calls, and describes what is wrong with them. */
 import type { z } from "zod";
 import {
   parseSlidesWireRequest,
@@ -37,7 +37,7 @@ function isAboutAnIndex(issue: z.core.$ZodIssue): boolean {
   return issue.code === "too_small" && issue.origin === "number" && issue.minimum === 0;
 }
 
-/** Standard Base64, with or without its padding. The decoder alone would pass over whatever it doesn't know. */
+/** Decodes standard Base64, with or without padding. The decoder itself would ignore invalid characters. */
 export function decodeBase64(method: SlidesMethod, text: string): Uint8Array {
   const digits = text.slice(0, text.endsWith("==") ? -2 : text.endsWith("=") ? -1 : undefined);
   if (text === "" || text.length % 4 === 1 || /[^A-Za-z0-9+/]/.test(digits)) {

@@ -1,4 +1,7 @@
-/** The records of a call, and of what the service keeps between calls. The document itself belongs to the workspace. */
+/**
+ * The records of a call, and the data that the service keeps between calls. The document itself belongs to the
+ * workspace.
+ */
 
 import type { SlidesArgs, SlidesMethod, SlidesResult } from "../contract/index.ts";
 import type { CopiedElement, SlideBundle } from "../file/index.ts";
@@ -12,15 +15,12 @@ export interface SlidePaste {
   readonly documentId: string;
   readonly afterIndex: number;
   readonly revisionAfter: number;
-  /** The call belongs to a batch, and has no step of the history of its own. */
+  /** Whether the call belongs to a batch, and so isn't a separate step of the history. */
   readonly inBatch: boolean;
 }
 
 export interface Clipboards {
-  /**
-   * The copied slides and elements. There is one clipboard for the process, like the system's: what was copied last can
-   * be pasted in any window.
-   */
+  /** The copied slides and elements. Like the system's clipboard, this is the same for all windows of the process. */
   slide?: { readonly bundles: readonly SlideBundle[]; readonly png?: string };
   elements?: {
     readonly items: readonly CopiedElement[];

@@ -23,7 +23,7 @@ describe.skipIf(decks.length === 0)("every slide of a real presentation and ever
       for (const method of SLIDE_READS) await call(method, index);
       for (const { sourceId } of nodes) for (const method of ELEMENT_READS) await call(method, index, sourceId);
     }
-    // An empty paragraph is read by way of an edit that is thrown away, which would take minutes here.
+    // Empty paragraphs are left out. Reading them requires a temporary edit, which would take minutes here.
     const isFull = (runs: readonly string[]) => runs.some((text) => text !== "");
     for (const { address, paragraphs } of (await call("getSearchableTexts")) ?? [])
       if (paragraphs.every(isFull)) await call("getEditableTexts", [address]);

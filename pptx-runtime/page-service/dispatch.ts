@@ -1,4 +1,4 @@
-/** The road of a call: admitted, its arguments checked, then answered by the platform or by the method's route. */
+/** Handles a call: it is admitted, its arguments are checked, and the platform or the method's route answers it. */
 import { compact } from "../../shared/index.ts";
 import { hasTrait, type MethodWith, type SlidesMethod } from "../contract/index.ts";
 import type { SlidesApiAnswer } from "../workspace/index.ts";
@@ -49,7 +49,7 @@ function route<Method extends DocumentMethod>(call: Call, method: Method, args: 
 
 function askPlatform(call: Call, method: PlatformMethod, args: unknown): Promise<SlidesApiAnswer> | undefined {
   const { platform, accessToken, context } = call;
-  // The check ties the arguments to the method; the compiler sees only two unions.
+  // The check ensures that the arguments belong to the method, which the compiler can't see.
   const request = compact({ accessToken, method, args: checkedArguments(method, args), context }) as PlatformRequest;
   return platform?.invoke(request);
 }

@@ -1,4 +1,4 @@
-/** The caller's document: reading it, rendering no more of it than is asked for, and committing ops to it. */
+/** Reads the caller's document, renders the requested parts of it, and applies ops. */
 import { randomUUID } from "node:crypto";
 import { compact } from "../../shared/index.ts";
 import { normalizeOpUnits } from "../agent-ops/index.ts";
@@ -33,7 +33,7 @@ export function inDeckUnits(call: Call, [page]: readonly RenderSlide[], ops: rea
   return normalizeOpUnits(ops, "px", { w: widthPx, h: heightPx, factor: metricsOf(call).sizeEmu.cx / widthPx });
 }
 
-/** -1 names every slide. */
+/** The indexes of the slides that are meant. -1 means all of them. */
 export function slidesNamed(call: Call, slideIndex: number): number[] {
   return slideIndex < 0 ? Array.from({ length: metricsOf(call).slideCount }, (_, index) => index) : [slideIndex];
 }
@@ -50,14 +50,14 @@ export function read<Method extends SlidesMethod>(
 }
 
 interface CommitOptions {
-  /** The present one, unless the ops were prepared against an earlier. */
+  /** The required revision. By default, this is the present one. */
   readonly expectedRevision?: ExpectedRevision;
   readonly masterViewToken?: string;
   readonly continuesLastStep?: boolean;
   readonly isByModel?: boolean;
 }
 
-/** The ops by which a person gives something a colour. Those picked from the theme are kept as the theme's. */
+/** The ops with which a person chooses a colour. If it is one of the theme, it is stored as a reference. */
 const COLORING: ReadonlySet<string> = new Set<OpName>([
   "addChart",
   "addElement",
@@ -73,7 +73,10 @@ const COLORING: ReadonlySet<string> = new Set<OpName>([
   "setText",
 ]);
 
-/** An agent may write while the ops wait for their turn. That matters only to those of the same slide. */
+/**
+ * The required revision for a person's edit. An agent may write before its turn, which only matters if that changes the
+ * same slide.
+ */
 function plannedRevision(call: Call, ops: readonly OpRecord[]): ExpectedRevision {
   const { revision } = metricsOf(call);
   const [slide, ...others] = new Set(ops.map((op) => targetOf(op).slide));
@@ -81,7 +84,7 @@ function plannedRevision(call: Call, ops: readonly OpRecord[]): ExpectedRevision
   return () => call.workspace.revisionForSlideEdit(call.accessToken, revision, slide, "content");
 }
 
-/** Applies all of the ops or none. Within the caller's history batch, they join it. */
+/** Applies all of the ops or none. In a history batch of the caller, they become part of it. */
 export function mutate(call: Call, ops: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
   const commands = ops.map((op) => (COLORING.has(op.op) ? { ...op, themed: true } : op));
   const { expectedRevision = plannedRevision(call, ops), ...others } = options;
@@ -94,7 +97,7 @@ export async function applied(call: Call, ops: readonly OpRecord[], options?: Co
   return (await mutate(call, ops, options)).transaction.applied;
 }
 
-/** The slide as the ops leave it; null when they were not applied. */
+/** Applies ops to a slide and returns it. Null if they weren't applied. */
 export async function changeSlide(call: Call, index: number, ops: readonly OpRecord[], options?: CommitOptions) {
   return (await applied(call, ops, options)) ? slideAt(call, index) : null;
 }
@@ -103,7 +106,7 @@ export async function changeDeck(call: Call, ops: readonly OpRecord[], options?:
   return (await applied(call, ops, options)) ? allSlides(call) : null;
 }
 
-/** The slide with the element that the ops create, and that element's id. */
+/** Applies ops that create an element. Returns the slide and the element's id. */
 export async function addToSlide(
   call: Call,
   index: number,

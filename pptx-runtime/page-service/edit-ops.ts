@@ -1,4 +1,4 @@
-/** The ops that a page's edits come to. The router's direct edits and gestures build theirs here too. */
+/** Builds the ops for a page's edits. The router uses these functions for direct edits and gestures as well. */
 import { compact } from "../../shared/index.ts";
 import type { SizeEmu, SlidesArg } from "../contract/index.ts";
 import type { OpName, OpRecord } from "../ops/index.ts";
@@ -29,7 +29,7 @@ export function addElementOp(element: SlidesArg<"addElement">, slideSize: SizeEm
   });
 }
 
-/** A page can't know a group's own coordinates, so it gives a member's frame on the slide like any other. */
+/** A page doesn't know a group's own coordinates, so the frame of a group's child is in those of the slide, too. */
 export function editTransformOp(edit: SlidesArg<"editTransform">, slideSize: SizeEmu): OpRecord {
   return elementOp("setTransform", edit, {
     [edit.groupId ? "absBox" : "box"]: frameInEmu(edit, slideSize),

@@ -15,7 +15,7 @@ export class SlidesApiRequestError extends CodedError<RequestErrorCode> {
   }
 }
 
-/** The method as the page knows it. */
+/** The name by which the page calls the method. */
 export function labelOf(method: SlidesMethod): string {
   return `slidesApi.${method}`;
 }
@@ -28,7 +28,7 @@ export function invalidField(method: SlidesMethod, field: string, problem: strin
   return invalidArgument(method, `${labelOf(method)}.${field} ${problem}`);
 }
 
-/** The service was built without something that the method needs. */
+/** The error for a method that needs something which the service wasn't given. */
 export function unavailable(method: SlidesMethod, message: string): SlidesApiRequestError {
   return new SlidesApiRequestError("SLIDES_API_METHOD_NOT_MIGRATED", method, message);
 }

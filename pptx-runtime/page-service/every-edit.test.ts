@@ -1,4 +1,7 @@
-/** Each mutating method on a real deck: it shows in the answer, survives saving and opening, and is one step to undo. */
+/**
+ * Tests each method that changes a real deck: the answer shows the change, it is still there after saving and opening,
+ * and it can be undone in one step.
+ */
 import { expect, test } from "vitest";
 import { hasTrait, methodsWith, type SlidesArgs, type SlidesMethod } from "../contract/index.ts";
 import { comparePackages, NO_DIFFERENCE, newPackageProblems } from "../testing/index.ts";
@@ -20,9 +23,9 @@ import {
 interface Case {
   readonly method: SlidesMethod;
   readonly args: unknown[] | ((prepared: string) => unknown[]);
-  /** Returns an id for the arguments. */
+  /** Prepares the deck. Returns an id for the arguments. */
   readonly prepare?: (view: TestView) => Promise<string | undefined>;
-  /** The element whose node must show `shows` afterwards; without it, the answer must. */
+  /** The element whose node must contain `shows` afterwards. Without it, the answer must. */
   readonly on?: string;
   readonly shows?: object;
 }
@@ -36,7 +39,7 @@ function edit<Method extends SlidesMethod>(
 }
 
 const FIRST = { slideIndex: 0 };
-/** At half the width of the view, so that every length comes back doubled. */
+/** A frame for half the width of the view, so that all lengths in the answer are twice as large. */
 const FRAME = { xPx: 330, yPx: 210, wPx: 50, hPx: 20, fitWidthPx: 640 };
 const PNG = { base64: OTHER_PNG.toString("base64"), ext: "png" };
 const WEB = "https://example.com/a.png";
@@ -63,7 +66,10 @@ const firstRun = (run: object) => ({
 });
 const having = (...items: object[]) => expect.arrayContaining(items.map((item) => expect.objectContaining(item)));
 
-/** For a shape on the slide and for one in a group, whose node is placed from the group's corner at 600, 400. */
+/**
+ * Edits for a shape on the slide and for one in a group. The node of the latter is relative to the group's corner at
+ * 600, 400.
+ */
 function shapeEdits(shape: typeof SHAPE & { groupId?: string }): Case[] {
   const { sourceId: on, ...page } = shape;
   const several = { ...page, sourceIds: [on] };
@@ -306,7 +312,7 @@ const CASES: Case[] = [
   edit("masterDeleteElement", (sourceId) => [{ sourceId }], { prepare: inMaster, shows: { nodes: [] } }),
 ];
 
-/** All that the page can see of the deck, less the ids that last only while it is open. */
+/** Everything that the page can see of the deck, except for ids that are only valid while it is open. */
 async function appearance({ call }: TestView) {
   const slides = (await call("getRenderSlides")) ?? [];
   const reads = ["getNotes", "getComments", "getTransition", "getAnimations", "getSlideLinks"] as const;
@@ -314,7 +320,7 @@ async function appearance({ call }: TestView) {
   const seen = [slides, details, await call("getSections"), await call("getLayouts")];
   const lasting = (key: string, value: unknown) => {
     if (["id", "sourceId", "durableId", "durableAliases"].includes(key)) return undefined;
-    // What is drawn anyway when nothing is said.
+    // This value is the default.
     if (key === "cap" && value === "butt") return undefined;
     return typeof value === "number" ? Number(value.toFixed(3)) : value;
   };

@@ -1,12 +1,15 @@
 import { errorCode } from "../../shared/index.ts";
 import type { CompoundTerminalReceipt, NativeSlidesWorkspace } from "../workspace/index.ts";
 
-/** `snapshotId` is there when the batch changed the document, and leads back to the state before it. */
+/**
+ * The result of a batch. Its `snapshotId` is that of the state before. It is only set if the batch has changed the
+ * document.
+ */
 export type HistoryBatchReceipt = CompoundTerminalReceipt & { readonly snapshotId?: number };
 
 /**
- * The open history batch of each access: edits that become one step of the history. The API service and the router's
- * direct edits share this one record, so an edit joins the batch by whichever road it comes.
+ * The open history batch of each access. Its edits become a single step of the history. The API service and the
+ * router's direct edits share these records, so edits of both kinds join the same batch.
  */
 export class HistoryBatches {
   readonly #workspace: NativeSlidesWorkspace;
@@ -23,8 +26,8 @@ export class HistoryBatches {
   }
 
   /**
-   * False when the access has one open already, or another holds the document. A person who edits beside an agent's run
-   * has then a step for each edit.
+   * Begins a batch. Returns false if the access already has one, or another access holds the document. If a person
+   * edits during an agent's run, each edit is therefore a step of its own.
    */
   async begin(accessToken: string): Promise<boolean> {
     if (this.#compoundIds.has(accessToken)) return false;
@@ -41,8 +44,8 @@ export class HistoryBatches {
   }
 
   /**
-   * Null when none is open. `beforeCommit` runs in the document's turn, and its failure is the caller's. The batch is
-   * over in any case: one that stayed open would lock the document, with nobody left to end it.
+   * Ends the batch. Null if there is none. `beforeCommit` runs in the document's turn, and its errors are passed on.
+   * The batch is closed in any case, since it would lock the document otherwise.
    */
   async end(accessToken: string, beforeCommit?: () => unknown): Promise<HistoryBatchReceipt | null> {
     const compoundId = this.#take(accessToken);
@@ -52,18 +55,18 @@ export class HistoryBatches {
       try {
         await beforeCommit?.();
       } catch (cause) {
-        // Each of the batch's edits has been answered as done, so they are kept all the same.
+        // The page was told that the edits of the batch succeeded, so they are kept in any case.
         refusal = { cause };
       }
     });
-    // This takes a turn of its own, and whoever has the turn may be waiting for the answer.
+    // The cancellation needs its own turn, and the caller may already have it, so this doesn't wait.
     completing.catch(() => this.#cancel(accessToken, compoundId));
     const receipt = await completing;
     if (refusal) throw refusal.cause;
     return receipt;
   }
 
-  /** Takes back an unfinished batch of a page that has gone. Never fails. */
+  /** Undoes an unfinished batch of a page that was closed. Never fails. */
   async release(accessToken: string): Promise<void> {
     const compoundId = this.#take(accessToken);
     if (compoundId) await this.#cancel(accessToken, compoundId);

@@ -1,4 +1,6 @@
-/** The slides API service: a page's calls become reads of the workspace, transactions of ops, or work for the host. */
+/**
+ * The slides API service. It handles a page's calls by reading from the workspace, applying ops, or calling the host.
+ */
 export { addElementOp, deleteElementOp, editTransformOp, shapeAdjustOp } from "./edit-ops.ts";
 export { SlidesApiRequestError } from "./errors.ts";
 export { HistoryBatches, type HistoryBatchReceipt } from "./history-batches.ts";

@@ -5,9 +5,9 @@ import type { MediaResource, SlidesApiAnswer } from "../workspace/index.ts";
 
 /** The router's data on one call. */
 export interface SlidesApiCallContext {
-  /** The calling view's page; unique in the process. */
+  /** The id of the calling view's page, which is unique in the process. */
   readonly viewPageId: number;
-  /** The workspace's view that is bound to that page. */
+  /** The token of the page's view in the workspace. */
   readonly viewToken: string;
   readonly requestId: string;
   /** The sequence number of one-way methods. */
@@ -17,14 +17,14 @@ export interface SlidesApiCallContext {
   /** The view's renderer flush, while one is in progress. */
   readonly flushHandle?: string;
   readonly gestureId?: string;
-  /** The revision of the AI settings that the page holds. */
+  /** The revision of the AI settings that the page has. */
   readonly resourceRevisions?: { readonly aiSettings?: number };
 }
 
-/** `save` is offered to the platform first, which can ask the user where it goes. */
+/** A method that the platform handles. This includes `save`, since the platform may have to ask the user for a file. */
 export type PlatformMethod = MethodWith<"platform"> | "save";
 
-/** The arguments have been checked against the method's schema. */
+/** A request to the platform. Its arguments are valid according to the method's schema. */
 export type PlatformRequest<Method extends PlatformMethod = PlatformMethod> = {
   [Name in Method]: {
     readonly accessToken: string;
@@ -41,9 +41,9 @@ export interface NaturalSize {
 
 export interface FetchedImage {
   readonly bytes: Uint8Array;
-  /** In lower case, without the dot. */
+  /** The extension in lower case, without the dot. */
   readonly ext: string;
-  /** In pixels, when it could be measured. */
+  /** The size in pixels, if it is known. */
   readonly natural?: NaturalSize;
 }
 
@@ -59,22 +59,24 @@ type Nothing = null | undefined;
 
 export interface SlidesApiPlatform {
   invoke(request: PlatformRequest): Promise<SlidesApiAnswer>;
-  /** An address under which this view alone can load the media, for as long as the document holds it. */
+  /** Issues an address for the media. Only this view can load it, as long as the document contains them. */
   issueMediaResource?(resource: EmbeddedMedia, context: SlidesApiCallContext): string;
-  /** The bytes that were admitted under the token for this view. */
+  /** Reads the bytes that were admitted for this view under the token. */
   readStreamedResource?(token: string, kind: "image", context: SlidesApiCallContext): Promise<Uint8Array>;
-  /** Marks the system clipboard as holding our own copy, until something else is copied. */
+  /** Marks the content of the system clipboard as copied here, until something else is copied. */
   markClipboard?(kind: "slide" | "elements"): void;
   /** Lets the person pick a file, or waits until they have recorded one. Undefined if they cancel. */
   pickInsertFile?(kind: PickedKind, context: SlidesApiCallContext): Promise<PickedFile | Nothing>;
   /** Fetches an image from the web. Undefined if the address or its content is refused. */
   fetchRemoteImage?(url: string): Promise<FetchedImage | Nothing>;
-  /** The one-slide presentation issued to this view under each marker, in their order. */
+  /**
+   * Reads the presentations that were issued to this view under the markers, in their order. Each has a single slide.
+   */
   readGeneratedPages?(
     accessToken: string,
     markers: readonly string[],
     context: SlidesApiCallContext,
   ): Promise<readonly Uint8Array[]>;
-  /** Empty for an untitled document. */
+  /** The document's path. Empty for an untitled one. */
   currentDocumentPath?(context: SlidesApiCallContext): string;
 }

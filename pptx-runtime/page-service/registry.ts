@@ -1,4 +1,4 @@
-/** Creates a handler for each public method, around one function that serves them all. */
+/** Creates a handler for each public method, which all call the same function. */
 import { PUBLIC_SLIDES_API_INVOKE_METHODS, type SlidesMethod } from "../contract/index.ts";
 import type { SlidesApiCallContext } from "./platform.ts";
 

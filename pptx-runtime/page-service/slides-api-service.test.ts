@@ -377,7 +377,7 @@ describe("the clipboard", () => {
     expect(await leadsTo()).toEqual(slide(2));
     expect(await leadsTo(await open(await view.saved()))).toEqual(slide(2));
 
-    // With the cut undone, too, the slide is back, and keeps its button when a copy is pasted.
+    // The cut is undone as well, so the slide exists again, and keeps its button if a copy is pasted.
     for (const _ of ["copy", "first", "cut"]) await call("undo");
     await call("pasteSlide", paste("theme"));
     expect(await leadsTo()).toEqual(slide(3));

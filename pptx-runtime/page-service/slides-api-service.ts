@@ -11,10 +11,10 @@ export interface SlidesApiServiceOptions {
   readonly platform?: SlidesApiPlatform;
 }
 
-/** Answers the public slides API for every view of the process. */
+/** Handles the public slides API for all views of the process. */
 export class SlidesApiService {
   readonly handlers: SlidesApiHandlerRegistry;
-  /** The router's direct edits use these too. */
+  /** The open history batches, which the router's direct edits use as well. */
   readonly historyBatches: HistoryBatches;
   readonly #clipboards: Clipboards = { lastSlidePaste: new Map() };
   readonly #typedSteps = new Map<number, TypedSteps>();

@@ -1,4 +1,4 @@
-/** What a call costs in a deck of 200 slides against one of 10, and what checking its answer costs. */
+/** Measures a call in decks of 200 and 10 slides, and the check of its answer. */
 import { printRatio, sideBySide } from "../../scripts/measure.ts";
 import { isSlidesWireResponse } from "../contract/index.ts";
 import { buildDeck, shapeXml } from "../testing/index.ts";
@@ -31,7 +31,7 @@ try {
 
   const slide = Object(await typists.small());
   const { check, stringify } = await sideBySide(2000, {
-    // The very slide would be known from the time before.
+    // The slide is copied, since the check remembers those that it has seen.
     check: () => isSlidesWireResponse("editText", { ...slide }),
     stringify: () => JSON.stringify(slide),
   });

@@ -12,18 +12,21 @@ export function reported(record: AppliedRecord | undefined, field: string): unkn
   return isRecord(record?.after) ? record.after[field] : undefined;
 }
 
-/** A failure may list every element of a slide; too long a text would cost the page the whole answer. */
+/**
+ * Shortens a text for the page. Errors can list all elements of a slide, and the page would refuse an answer that is
+ * too long.
+ */
 export function fittedToWire(text: string): string {
   if (text.length <= MAX_FAILURE_TEXT_LENGTH) return text;
   return `${text.slice(0, MAX_FAILURE_TEXT_LENGTH - 1).replace(/[\uD800-\uDBFF]$/, "")}…`;
 }
 
-/** Why the ops were not applied, a line for each. */
+/** The reasons why the ops weren't applied, with a line for each. */
 export function failureOf({ failures = [] }: TxnResult, otherwise: string): { error: string } {
   return { error: fittedToWire(failures.map(({ error }) => error).join("\n") || otherwise) };
 }
 
-/** The answer to `applyTxn`, but for the slides. */
+/** The answer to `applyTxn` without the slides. */
 export function describeTransaction(transaction: TxnResult): Omit<CanonicalTxnResult, "slides"> {
   const { applied, dryRun, plan = [], records = [] } = transaction;
   const failures = transaction.failures?.length

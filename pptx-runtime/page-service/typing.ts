@@ -1,4 +1,4 @@
-/** A page hands over what is typed at every pause. However often it does, the history has the steps that the typing has. */
+/** Groups typed text into steps of the history. A page sends it at each pause, and tells to which step it belongs. */
 import { errorCode, isOneOf } from "../../shared/index.ts";
 import type { RenderSlide, SlidesArg } from "../contract/index.ts";
 import type { Call } from "./call.ts";
@@ -7,11 +7,11 @@ import { type ElementAddress, elementOp } from "./edit-ops.ts";
 
 interface TypedStep {
   readonly step: number;
-  /** No other edit has come between the texts that the page sent for this step. */
+  /** Whether there was no other edit between the texts of this step. */
   readonly isWhole: boolean;
 }
 
-/** The last steps of a document, as long as all of them are what one view has typed. */
+/** The last steps of a document, if all of them are text that was typed in the same view. */
 export interface TypedSteps {
   readonly documentId: string;
   readonly revisionAfter: number;
@@ -50,8 +50,8 @@ export function asTypedOp(op: "setText" | "setTableCell") {
 }
 
 /**
- * Undoes all of the steps or none. An agent's run may hold one, or the history may have dropped it, but the text can be
- * written back.
+ * Undoes all of the steps or none. An agent's run may prevent that, or a step may no longer be in the history. In this
+ * case, the old text is written again.
  */
 async function undoSteps({ workspace, accessToken, historyBatches }: Call, count: number): Promise<boolean> {
   if (historyBatches.runId(accessToken) !== undefined) return false;

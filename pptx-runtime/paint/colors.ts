@@ -40,7 +40,7 @@ export function colorLuminance(color: string): number | null {
   return rgba ? luma(rgba[0], rgba[1], rgba[2]) : null;
 }
 
-/** The colour `share` of the way from one to another, mixed as light mixes. */
+/** Mixes two colours in linear light. `share` is the part of the second one. */
 export function blendInLinearLight(from: Rgba, to: Rgba, share: number): Rgba {
   const channel = (index: 0 | 1 | 2) => {
     const start = srgbToLinear(from[index] / 255);

@@ -12,7 +12,7 @@ export interface Figure {
 }
 
 const NUMBER_RE = /-?\d*\.?\d+(?:e-?\d+)?/g;
-/** The radii, the angle and the flags of an arc, which stand before its end point. */
+/** Matches the radii, the angle and the flags of an arc, which come before its end point. */
 const ARC_HEAD_RE = /A(?:\s+\S+){5}/g;
 
 export function rectFigure(platform: CanvasPlatform, { w, h }: Size, x = 0, y = 0): Figure {
@@ -32,7 +32,9 @@ export function polygonFigure(platform: CanvasPlatform, points: readonly number[
   return { path, bounds };
 }
 
-/** `bezier`, where given, holds two control points and an end point for each segment after the first of `points`. */
+/**
+ * The figure of a line. `bezier` has two control points and an end point for each segment after the first of `points`.
+ */
 export function lineFigure(platform: CanvasPlatform, points: readonly number[], bezier?: readonly number[]): Figure {
   const path = platform.createPath();
   const [startX = 0, startY = 0] = points;
@@ -54,13 +56,13 @@ export function lineFigure(platform: CanvasPlatform, points: readonly number[], 
   };
 }
 
-/** The bounds take in the box, since an arc bulges past its end points. */
+/** The figure of SVG path data. Its bounds include the box, since an arc can extend beyond its end points. */
 export function svgFigure(platform: CanvasPlatform, pathData: string, { w, h }: Size): Figure {
   const numbers = () => pathData.replace(ARC_HEAD_RE, "").match(NUMBER_RE)?.map(Number) ?? [];
   return { path: platform.createPath(pathData), bounds: () => boundsOfPoints([0, 0, w, h].concat(numbers())) };
 }
 
-/** The closed outline that a shape or a picture's clip states, else the box. */
+/** The closed outline of a shape or of a picture's clip, or else its box. */
 export function buildClipPath(platform: CanvasPlatform, geometry: ShapeGeometry, size: Size): Figure {
   const { pathData, polygonPoints, cornerRadiusPx = 0 } = geometry;
   if (pathData) return svgFigure(platform, pathData, size);

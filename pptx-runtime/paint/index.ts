@@ -1,6 +1,6 @@
 /**
- * A render tree becomes pixels, on any standard 2D context. Everything is painted in render pixels under the
- * context's own transform, and leaves the context as it was found.
+ * Paints a render tree on any standard 2D context. Everything is in render pixels under the context's own transform,
+ * whose state is restored afterwards.
  */
 export { boundsOfPoints, inflated } from "./bounds.ts";
 export { colorLuminance, toCanvasColor } from "./colors.ts";

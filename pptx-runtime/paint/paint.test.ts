@@ -46,7 +46,7 @@ function slideOf(...nodes: RenderNode[]): RenderSlide {
   return { widthPx: 120, heightPx: 100, scale: 1, background: { kind: "none" }, nodes };
 }
 
-/** Twenty by ten: green on the left, blue on the right. */
+/** A picture of 20 by 10 pixels, whose left half is green and whose right half is blue. */
 function flag(): Bitmap {
   const { canvas, ctx } = nodeScratch(20, 10);
   for (const [index, color] of [GREEN, BLUE].entries()) {
@@ -56,7 +56,10 @@ function flag(): Bitmap {
   return canvas;
 }
 
-/** Paints at twice the size, since effects work in device pixels; gives the colour at a point of the slide. */
+/**
+ * Paints at twice the size, since effects are calculated in device pixels. Returns a function for the colour at a point
+ * of the slide.
+ */
 function painted(node: RenderNode, options?: PaintOptions) {
   const { ctx } = nodeScratch(240, 200);
   ctx.scale(2, 2);
@@ -65,7 +68,7 @@ function painted(node: RenderNode, options?: PaintOptions) {
     `#${Buffer.from(ctx.getImageData(2 * x, 2 * y, 1, 1).data.subarray(0, 3)).toString("hex")}`;
 }
 
-/** A paragraph for each colour, seen by its highlight alone, so that no font is needed. */
+/** Text with a paragraph for each colour. Only the paragraphs' highlights are visible, so that no font is needed. */
 function marked(...colors: string[]): TextLayout {
   const run = { text: " ", x: 0, widthPx: 20, fontFamily: "Arial", fontSizePx: 10, color: BLACK, ascentPx: 8 };
   const lines = colors.map((highlight, index) => {
@@ -78,7 +81,7 @@ function marked(...colors: string[]): TextLayout {
   return { lines, insets, anchor: "top", fontScale: 1, contentHeight: 30, wrap: true, autofit: "none" };
 }
 
-/** A bullet whose picture stands on a baseline 20 pixels down. */
+/** Text with a picture bullet, whose baseline is at y = 20. */
 function bulleted(dataUrl: string, texture?: RenderFill): TextLayout {
   const text = marked(BLACK);
   const [line] = text.lines;
@@ -213,7 +216,7 @@ describe("lettering that is bent to a figure", () => {
     expect([at(30, 17), at(70, 47), at(50, 17)]).toEqual([GREEN, BLUE, RED]);
   });
 
-  // Within the left stem, and to the right of the box.
+  // The points are inside the left stem, and to the right of the box.
   test.each([
     ["casts its shadow beyond the figure", { ...plainShadow, offsetX: 8 }, BLUE],
     ["keeps an inner shadow within its letters", { ...plainShadow, offsetX: 4, inner: true }, WHITE],

@@ -12,7 +12,7 @@ export function paintSlide(surface: Surface, slide: RenderSlide, options: PaintO
   for (const node of slide.nodes) paintNode(surface, node, options);
 }
 
-/** The paper and its fill; the shapes of master and layout are nodes. */
+/** Paints a white page and the slide's fill. The shapes of the master and the layout are ordinary nodes. */
 export function paintBackground(surface: Surface, slide: RenderSlide): void {
   const size = { w: slide.widthPx, h: slide.heightPx };
   const page = rectFigure(surface.platform, size);

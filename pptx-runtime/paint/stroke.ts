@@ -8,12 +8,12 @@ import { deviceScale, isolated, type Size, type Surface } from "./surface.ts";
 
 export type Pen = Omit<RenderStroke, "widthPt">;
 
-/** In device pixels: the gaps of a thinner compound line would only make it pale. */
+/** The minimum width of a compound line in device pixels. With less, its gaps would only make it look pale. */
 const MIN_COMPOUND_PX = 2;
 /** How far a mitred corner may protrude, in line widths. */
 const MITER_REACH = 4;
 
-/** A gradient runs across `size`, from the origin of the context. */
+/** Paints the outline of a figure. A gradient covers `size`, from the origin of the context. */
 export function paintStroke(surface: Surface, figure: Figure, pen: Pen | undefined, size: Size): void {
   if (!pen || pen.widthPx <= 0) return;
   const { ctx } = surface;
@@ -38,7 +38,9 @@ function takePen({ ctx }: Surface, pen: Pen, { w, h }: Size): void {
   ctx.setLineDash(pen.dash ?? []);
 }
 
-/** The whole width is stroked and the gaps are cut out of it, so this needs a layer of its own. */
+/**
+ * Strokes a compound line: the whole width first, from which the gaps are then removed. This needs a layer of its own.
+ */
 function strokeCompound(surface: Surface, { path, normal, bounds }: Figure, pen: Pen, size: Size): void {
   const { ctx, platform } = surface;
   const band = (share: number, operation: GlobalCompositeOperation) =>
@@ -59,7 +61,7 @@ function strokeCompound(surface: Surface, { path, normal, bounds }: Figure, pen:
     ctx.translate(normal.x * shift, normal.y * shift);
     band(0.2, "destination-out");
   } else {
-    // The gap lies on the thin line's side of the outline only.
+    // The gap is only on that side of the outline where the thin line is.
     const side = platform.createPath();
     side.addPath(path);
     const { x, y, w, h } = inflated(bounds(), MITER_REACH * pen.widthPx);

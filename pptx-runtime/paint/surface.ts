@@ -11,7 +11,7 @@ export interface Scratch {
 
 /** The functions that the painter would otherwise take from a page's globals. */
 export interface CanvasPlatform {
-  /** `forReading` announces that the pixels will be read back. */
+  /** Creates a canvas. `forReading` tells that its pixels will be read. */
   createScratch(width: number, height: number, forReading?: boolean): Scratch;
   createPath(svgPathData?: string): Path2D;
 }
@@ -28,7 +28,7 @@ export interface Size {
   readonly h: number;
 }
 
-/** Paints without leaving a trace in the state of the context. */
+/** Restores the state of the context after painting. */
 export function isolated(ctx: Context2D, paint: () => void): void {
   ctx.save();
   try {
@@ -38,7 +38,7 @@ export function isolated(ctx: Context2D, paint: () => void): void {
   }
 }
 
-/** Device pixels for each unit of the context's present frame. */
+/** The number of device pixels for each unit of the context's current coordinates. */
 export function deviceScale(ctx: Context2D): number {
   const { a, b, c, d } = ctx.getTransform();
   return Math.sqrt(Math.abs(a * d - b * c));

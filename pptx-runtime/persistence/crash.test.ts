@@ -21,7 +21,7 @@ import {
 
 const DOOMED_PROCESS = new URL("./testing/doomed-process.ts", import.meta.url);
 
-/** Runs a scenario in a real process, and kills that once it has reported. */
+/** Runs a scenario in a separate process, and kills that once it has sent its report. */
 async function runAndKill<Report>(scenario: string, lingerMs = 0) {
   const folder = scratchFolder();
   const doomed = scratchProcess(DOOMED_PROCESS, scenario, folder);
@@ -39,7 +39,7 @@ async function recovered(folder: string) {
   return { ...result, version: deckVersion(result.opened) };
 }
 
-/** As the next start would: past the lock that the dead process left. */
+/** Opens the recovery data like the next start, with the lock of the dead process still there. */
 async function reopen(folder: string, path: string) {
   if (!existsSync(path)) return undefined;
   const ownership = guardIn(folder);
@@ -51,7 +51,8 @@ async function reopen(folder: string, path: string) {
 describe("a killed process", () => {
   it("leaves the old or the new file whole at every step of a save and a Save As, and the edits recoverable", async () => {
     const { report } = await runAndKill<{ kind: string; steps: string[]; folder: string }[]>("halt-at-every-step");
-    // 5 of a blob, 2 of an append, 2 of the manifest, 7 of the file replace and 9 of the coordinator.
+    // These are 5 steps of a blob, 2 of an append, 2 of the manifest, 7 of the file replacement and 9 of the
+    // coordinator.
     expect(new Set(report.map(({ steps }) => steps.at(-1))).size).toBe(25);
 
     const checks = report.map(async ({ kind, steps, folder }) => {
@@ -116,7 +117,7 @@ describe("a disk that refuses", () => {
 
 it("recovers what the whole frames say from a journal cut short anywhere", async () => {
   const test = await readyToSave(scratchFolder(), "save");
-  // A frame can be torn only while it is being written, when the blobs that it supersedes are still there.
+  // A record can only be incomplete while it is being written, when the blobs that it replaces still exist.
   const everyBlob = scratchFolder();
   test.onStep((step) => step === "journal-append" && cp(test.recovery, everyBlob, { recursive: true }));
   await test.save();

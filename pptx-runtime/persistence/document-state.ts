@@ -8,9 +8,9 @@ import { cloneSlide } from "../ops/index.ts";
  */
 export interface DocumentState {
   readonly opened: OpenedPptx;
-  /** The masters and layouts parsed for editing, by part path. A memo of the package, so showing one may add to it. */
+  /** The parsed masters and layouts by path. This is a cache of the package, so showing one can add it here. */
   readonly parsedParts: Map<string, SlideModel>;
-  /** The document differs from the file on disk. */
+  /** Whether the document differs from the file on disk. */
   readonly dirty: boolean;
 }
 
@@ -18,13 +18,14 @@ export function newStateId(revision: number): string {
   return `state:${revision}:${randomUUID()}`;
 }
 
-/** The state as it will be on disk, with pending edits folded into the package. Only edited slides are copied. */
+/** The state as it will be on disk, with pending edits written into the package. Only edited slides are copied. */
 export function persistedState(state: DocumentState): DocumentState {
   const { deck, archive } = state.opened;
   const slides = deck.slides.map((slide) => (slideIsDirty(slide) ? cloneSlide(slide) : slide));
   const opened = { ...state.opened, deck: { ...deck, slides }, archive: archive.clone() };
   commitSaved(opened);
-  // The parsed parts stay shared: a view that enters the masters during the save names their elements' ids.
+  // The parsed parts stay shared, since a view that opens the masters during the save refers to the ids of their
+  // elements.
   return { ...state, opened, dirty: false };
 }
 

@@ -25,7 +25,7 @@ export class PersistenceCoordinatorError extends CodedError<
   | "EXTERNAL_MODIFICATION"
   | "SERIALIZATION_FAILED"
 > {
-  /** The digest of what an unsettled save may have written to the target. */
+  /** The digest of the content that an unfinished save may have written to the target. */
   declare outputHash?: string;
 }
 

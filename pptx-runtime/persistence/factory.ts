@@ -13,7 +13,7 @@ import type { CoordinatorHooks } from "./saving/save-attempt.ts";
 export interface PersistenceFactoryOptions {
   readonly rootDirectory: string;
   readonly legacyRootDirectory?: string;
-  /** The guard from which the workspace has its leases. */
+  /** The guard that issues the workspace's leases. */
   readonly ownership: DocumentOwnershipGuard;
   /** The grant under which a file may be saved, which is stored with the recovery data. */
   readonly saveGrantOf?: (path: string) => SaveGrant | undefined;
@@ -23,7 +23,7 @@ export interface PersistenceFactoryOptions {
   readonly coordinatorHooks?: CoordinatorHooks;
 }
 
-/** Gives every opened document its recovery store and coordinator, behind one save queue that they all share. */
+/** Gives each opened document its recovery store and its coordinator. All of them share a save queue. */
 export class FileWorkspacePersistenceFactory implements WorkspacePersistenceFactory {
   readonly #options: PersistenceFactoryOptions;
   readonly #queue: SaveQueue;
@@ -42,7 +42,7 @@ export class FileWorkspacePersistenceFactory implements WorkspacePersistenceFact
     const queued = <T>(write: () => Promise<T>) => {
       const run = async () => {
         const result = await write();
-        // Within the document's turn of the queue, where no blob is waiting for its record.
+        // This runs in the document's turn of the queue, when no blob is waiting for its record.
         await ended(recovery.collectOrphanBlobs());
         return result;
       };

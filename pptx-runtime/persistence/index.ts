@@ -1,4 +1,4 @@
-/** Keeps open presentations safe on disk: guarded saves, and a journal from which unsaved work comes back. */
+/** Saves open presentations safely, and keeps a journal from which unsaved work can be recovered. */
 export { type DocumentState, newStateId, retainedBytes } from "./document-state.ts";
 export {
   PersistenceCoordinatorError,

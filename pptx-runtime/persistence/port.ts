@@ -1,15 +1,18 @@
-/** The seam between the editing workspace, which owns the open documents, and the side that makes them durable. */
+/** The interface between the editing workspace, which owns the open documents, and their persistence. */
 import type { DiskStamp, OwnershipLease, SaveAsTarget } from "../../machine/index.ts";
 import type { DocumentState } from "./document-state.ts";
 import type { DurabilityPort } from "./recovery/store/store.ts";
 
-/** "commit-uncertain" lasts while a doubtful save is being confirmed; nothing leaves "quarantined". */
+/**
+ * The state of a document's persistence. "commit-uncertain" lasts while the result of a save is being checked, and
+ * "quarantined" is final.
+ */
 export type PersistenceHealth = "healthy" | "commit-uncertain" | "quarantined";
 
-/** The part of the workspace's record of an open document that persistence reads and, unless `readonly`, writes. */
+/** The fields of an open document that persistence uses. It changes those that aren't `readonly`. */
 export interface PersistentDocument {
   readonly documentId: string;
-  /** New for every opening; names the recovery generation. */
+  /** The id of the recovery data, which is new for each opening. */
   readonly recoveryId: string;
   path: string;
   canonicalPathKey: string;
@@ -20,17 +23,17 @@ export interface PersistentDocument {
   savedState: DocumentState;
   revision: number;
   stateId: string;
-  /** The highest appended for the document. */
+  /** The highest sequence number in the document's journal. */
   journalSequence: number;
   persistenceHealth: PersistenceHealth;
-  /** Emptied in place by a discard. */
+  /** The undo stack. Discarding changes empties it in place. */
   readonly undoStack: unknown[];
   readonly redoStack: unknown[];
-  /** The version before an agent's run or a compound operation that is under way, which may yet take it all back. */
+  /** The version before a running agent's run or compound operation, which can still be undone completely. */
   readonly transactionStart?: RecoverySnapshot;
 }
 
-/** One published version of a document. States never change in place, so it stays valid while edits go on. */
+/** A published version of a document. States never change in place, so it stays valid during further edits. */
 export interface RecoverySnapshot {
   readonly revision: number;
   readonly stateId: string;
@@ -39,9 +42,9 @@ export interface RecoverySnapshot {
 
 export interface SaveSnapshot extends RecoverySnapshot {
   readonly documentId: string;
-  /** A file that has disappeared is written anew, where it would otherwise stop a save in place. */
+  /** Whether a missing file is written again. Otherwise, a save in place fails. */
   readonly whateverIsThere?: boolean;
-  /** Keeps another program's version, even if it is written during this save. */
+  /** Whether to keep the version of another program, even if it is written during this save. */
   readonly ifUnchanged?: boolean;
 }
 
@@ -53,11 +56,11 @@ export interface SaveResult {
   readonly sourceRevision: number;
   readonly outputHash: string;
   readonly diskStamp: DiskStamp;
-  /** The replacement was not confirmed at once, but afterwards from the file's content. */
+  /** Whether the result was only confirmed afterwards, from the file's content. */
   readonly recovered: boolean;
 }
 
-/** A document's move from one identity key to another. */
+/** The change of a document's identity key when it moves to another file. */
 export interface PathBindingCommit {
   readonly saveId: string;
   readonly recoveryId: string;
@@ -75,22 +78,25 @@ export interface DiscardResult {
   readonly stateId: string;
 }
 
-/** The persistence of one open document. Whatever writes passes the save queue, and may be refused by it. */
+/** The persistence of an open document. All writes use the save queue, which can refuse them. */
 export interface PersistencePort {
   readonly durability: DurabilityPort;
-  /** Stores unsaved content for crash recovery, unless the document moves on meanwhile. */
+  /** Stores unsaved content for recovery after a crash, unless the document changes meanwhile. */
   checkpoint(snapshot: RecoverySnapshot): Promise<CheckpointResult>;
   save(snapshot: SaveSnapshot): Promise<SaveResult>;
-  /** Takes over the target's lease: it becomes the document's, or is released on every failure but a quarantine. */
+  /**
+   * Saves to another file. The target's lease becomes the document's. If the save fails, the lease is released, except
+   * in a quarantine.
+   */
   saveAs(target: SaveAsTarget, snapshot: SaveSnapshot): Promise<SaveAsResult>;
   listPathBindingCommits(): Promise<PathBindingCommit[]>;
-  /** Goes back to the saved state as a new revision. The caller keeps edits from running meanwhile. */
+  /** Returns to the saved state as a new revision. The caller prevents edits meanwhile. */
   discard(): Promise<DiscardResult>;
-  /** Marks the recovery data of a document without unsaved changes as no longer needed. */
+  /** Marks the recovery data as no longer needed, when a document without unsaved changes is closed. */
   writeCleanClose(): Promise<void>;
 }
 
 export interface WorkspacePersistenceFactory {
-  /** Called once for each opening, after the document's lease was acquired and its bytes were read. */
+  /** Called once for each opening, after the document was locked and its file was read. */
   create(document: PersistentDocument): Promise<PersistencePort>;
 }

@@ -68,7 +68,7 @@ it.each(["save", "save-as"])("completes a %s whichever write first finds the sto
     writes = 0;
     test.onStep((step) => {
       if (!/^(blob|journal|manifest)-/.test(step) || ++writes < fullFrom) return;
-      // As it comes from a write to an open file: without a path.
+      // Errors of writes to an open file have no path.
       throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
     });
     if (kind === "save") await test.port.save(test.edit());
@@ -150,7 +150,7 @@ it("keeps only the newest deck, offers it once nobody holds it, and leaves what 
   expect(await test.review("remove")).toEqual([]);
   await test.holds.dispose();
   expect([await test.review("keep"), await test.review("remove")]).toEqual([[4], [4]]);
-  // In the order in which they were written, since the last to come back is what the person goes on with.
+  // The oldest comes first, since the person continues with the last one.
   const broken = ["a", "c", "b", "d"];
   for (const [written, name] of broken.entries()) {
     const journal = join(test.recovery, name, "journal.log");

@@ -1,7 +1,7 @@
 /**
- * The recovery store is there to protect work, so its failure must never stand between a person and their file. This
- * factory's ports go through the journal while that works, and around it when it does not. They also look after the
- * generation's life: it is held while its document is open, and goes when the document closes cleanly.
+ * Keeps documents usable if the recovery store fails. It is there to protect work, and must never prevent people from
+ * saving. The ports of this factory use the journal while it works, and write without it otherwise. They also lock the
+ * recovery data while their document is open, and delete them when it is closed cleanly.
  */
 
 import {
@@ -36,7 +36,7 @@ import { commitOptionsOf, placeOf } from "./saving/save-in-place.ts";
 import { applyDiscard, nextDiscard, targetAfterAttempt, writeUnjournaled } from "./saving/unjournaled.ts";
 
 interface Options extends PersistenceFactoryOptions, Generations {
-  /** Called for every failure of the store. */
+  /** Called for each failure of the store. */
   readonly onProtectionLost: (cause: unknown) => void;
 }
 
@@ -62,7 +62,7 @@ class ResilientPort implements PersistencePort {
   #journal: PersistencePort | undefined;
   #hold: OwnershipLease | undefined;
   #storeHasFailed = false;
-  /** The remaining recovery data are older than the file. */
+  /** Whether the remaining recovery data are older than the file. */
   #isObsolete = false;
 
   readonly durability: DurabilityPort = {
@@ -76,7 +76,10 @@ class ResilientPort implements PersistencePort {
     private readonly document: PersistentDocument,
   ) {}
 
-  /** Begins a generation where there is none, so protection comes back with the store. */
+  /**
+   * Returns the port with the journal. If there are no recovery data, they are created, so that protection is available
+   * again as soon as the store works.
+   */
   async journal(): Promise<PersistencePort> {
     if (this.#journal) return this.#journal;
     const { options, document } = this;
@@ -97,7 +100,7 @@ class ResilientPort implements PersistencePort {
     return this.#turn.run(async () => {
       const journal = await this.journal();
       return journal.checkpoint(snapshot).catch(async (error) => {
-        // An older checkpoint is better than none, so only a generation that has vanished is begun anew.
+        // An older checkpoint is better than none, so new data are only created if the old ones no longer exist.
         if (this.#blamesStore(error) && !(await hasGeneration(this.options, this.document.recoveryId))) {
           await this.#dropGeneration();
         }
@@ -109,7 +112,8 @@ class ResilientPort implements PersistencePort {
   save(snapshot: SaveSnapshot) {
     return this.#turn.run(async () => {
       const { document } = this;
-      // Only the store's own quarantine is lifted here: after any other, nobody knows what the file holds.
+      // Only a quarantine that the store has caused is ended here. After any other, it is unknown what the file
+      // contains.
       const isStuck = this.#storeHasFailed && document.persistenceHealth !== "healthy";
       const saved = isStuck ? undefined : await this.#unlessStoreFails((journal) => journal.save(snapshot));
       if (saved) return saved;
@@ -145,7 +149,7 @@ class ResilientPort implements PersistencePort {
   writeCleanClose() {
     return this.#turn.run(async () => {
       if (this.document.state.dirty) throw new Error("Dirty recovery cannot be marked clean");
-      // The mark counts where the removal fails or is cut short.
+      // The mark is necessary in case the data can't be deleted completely.
       if (this.#journal) await ended(this.#journal.writeCleanClose());
       await this.#dropGeneration();
       if (this.#hold) await ended(this.options.holds.release(this.#hold));
@@ -172,7 +176,7 @@ class ResilientPort implements PersistencePort {
         });
       });
       if (saved) return saved;
-      // Every failure but a quarantine has released it.
+      // The failed save has released the lease, unless there is a quarantine.
       if (isHandedOn && this.#isHealthy) lease = await ownership.acquire(target.targetKey, RECOVERY_OWNER);
     }
     try {
@@ -193,9 +197,9 @@ class ResilientPort implements PersistencePort {
   }
 
   /**
-   * Keeps the document editable after a failed save. On a full disk, the journal's note of the failure can't be written
-   * either, so nobody would know what the file holds. A file that is still the known one settles that: the person goes
-   * on editing, and saves again once there is room.
+   * Keeps the document editable after a failed save. On a full disk, the failure can't be recorded in the journal
+   * either, so the file's content is uncertain. If it is still the known one, the person can continue, and save again
+   * once there is space.
    */
   async #orStayEditable<T>(writing: Promise<T>): Promise<T> {
     try {

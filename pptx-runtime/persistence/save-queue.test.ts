@@ -4,7 +4,7 @@ import { SaveQueue } from "./index.ts";
 
 const MIB = 1024 * 1024;
 
-/** Tasks are written "A200": session A, 200 MiB. */
+/** Queues tasks. "A200" is a task of session A with 200 MiB. */
 async function enqueueAll(tasks: string) {
   const queue = new SaveQueue();
   const running = new Map<string, () => void>();

@@ -4,7 +4,7 @@ import { SaveQueueError } from "./errors.ts";
 interface SaveQueueLimits {
   readonly maxActiveOperations: number;
   readonly maxActiveBytes: number;
-  /** The limit for waiting tasks of one session. This and the next limit only apply to tasks that have to wait. */
+  /** The maximum size of a session's waiting tasks. This and the next limit only apply to tasks that have to wait. */
   readonly maxPendingBytesPerSession: number;
   readonly maxPendingBytesWorkspace: number;
 }
@@ -18,7 +18,7 @@ const DEFAULT_LIMITS: SaveQueueLimits = {
 
 interface SaveTask<T> {
   readonly sessionId: string;
-  /** The memory that the task keeps alive until it finishes. */
+  /** The memory that the task needs until it has finished. */
   readonly retainedBytes: number;
   readonly run: () => Promise<T>;
 }
@@ -30,21 +30,23 @@ interface SaveQueueSnapshot {
   readonly pendingBytes: number;
 }
 
-/** A task whose `run` hands the outcome to its caller, and so never fails. */
+/** A queued task. Its `run` reports errors to its caller and never fails itself. */
 type Entry = SaveTask<void>;
 
-/** Bounds the persistence work of all open documents; each has at most one task running and one waiting. */
+/** Limits the saves of all open documents. Each document has at most one running task and one waiting. */
 export class SaveQueue {
   readonly #limits: SaveQueueLimits;
   readonly #running = new Map<string, Entry>();
-  /** In arrival order. */
+  /** The waiting tasks in the order of their arrival. */
   readonly #waiting = new Map<string, Entry>();
 
   constructor(limits: Partial<SaveQueueLimits> = {}) {
     this.#limits = { ...DEFAULT_LIMITS, ...compact(limits) };
   }
 
-  /** The outcome of the task's `run`, or a `SaveQueueError` when the task is refused. */
+  /**
+   * Queues a task, and resolves with the result of its `run`. Rejects with a `SaveQueueError` if the task is refused.
+   */
   enqueue<T>(task: SaveTask<T>): Promise<T> {
     return new Promise((resolve, reject) => {
       const run = async () => task.run();
@@ -84,7 +86,7 @@ export class SaveQueue {
     this.#waiting.set(entry.sessionId, entry);
   }
 
-  /** A task above the byte limit runs alone rather than never. */
+  /** Whether a task can start. One that exceeds the memory limit runs when no other does. */
   #canStart({ sessionId, retainedBytes }: Entry): boolean {
     const { maxActiveBytes, maxActiveOperations } = this.#limits;
     if (this.#running.has(sessionId)) return false;
@@ -100,7 +102,7 @@ export class SaveQueue {
     });
   }
 
-  /** Starting a task frees nothing, so one walk finds every task that can start. */
+  /** Starts all tasks that can run. Starting one never makes room for another, so a single pass is enough. */
   #pump(): void {
     for (const entry of this.#waiting.values()) {
       if (!this.#canStart(entry)) continue;

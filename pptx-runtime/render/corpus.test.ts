@@ -5,7 +5,7 @@ import { buildRenderSlide } from "./index.ts";
 
 const decks = corpusDecks();
 
-/** The places that hold what cannot be drawn or sent to a page: `undefined`, or a number that is not finite. */
+/** The paths of all values that can't be drawn or sent to a page: `undefined`, and numbers that aren't finite. */
 function flaws(value: unknown, path: string): string[] {
   if (typeof value === "object" && value) {
     return Object.entries(value).flatMap(([key, field]) => flaws(field, `${path}.${key}`));
@@ -27,7 +27,7 @@ describe.skipIf(decks.length === 0)("real presentations", () => {
         expect(JSON.stringify(slide) === before, `${name} ${slide.path} is unchanged`).toBe(true);
       }
     }
-    // A few are damaged on purpose.
+    // A few decks were damaged on purpose.
     expect(unopened).toBeLessThan(decks.length / 10);
   });
 });

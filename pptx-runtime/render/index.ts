@@ -1,4 +1,7 @@
-/** A parsed slide becomes a render tree: a pure function of the model, a width, text metrics and a media resolver. */
+/**
+ * Builds a render tree from a parsed slide. The result only depends on the model, the width, the text metrics and the
+ * media.
+ */
 export { axisScale, fractionOf, rangeWithZero } from "./charts/index.ts";
 export {
   buildRenderSlide,

@@ -1,4 +1,7 @@
-/** How much of a frame it takes to render a slide of a real presentation, with real fonts and warm caches. */
+/**
+ * Measures which part of a frame's time is needed to render a slide of a real presentation, with real fonts and filled
+ * caches.
+ */
 import { median, percentile, printRatio, sideBySide } from "../../scripts/measure.ts";
 import { openPptx } from "../file/index.ts";
 import { NodeSlidesRenderResources } from "../host-services/index.ts";

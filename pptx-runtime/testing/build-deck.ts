@@ -1,10 +1,12 @@
-/** Small, valid presentations from a readable description. Zipped by a library of its own, not by the code under test. */
+/**
+ * Builds small valid presentations from a readable description. They are zipped by another library than the tested one.
+ */
 import { zipSync } from "fflate";
 import { COLOR_MAP, LAYOUT_SHAPES, MASTER_SHAPES, NAMESPACES, TEXT_STYLES, themeXml } from "./default-parts.ts";
 
 export interface RelDescription {
   readonly id: string;
-  /** The end of a standard type ("image", "chart"), or a whole URI. */
+  /** The end of a standard type, such as "image" or "chart", or a whole URI. */
   readonly type: string;
   readonly target: string;
   readonly external?: boolean;
@@ -12,50 +14,53 @@ export interface RelDescription {
 
 /** A slide, layout or master. */
 interface PageDescription {
-  /** Children of the shape tree. */
+  /** The children of the shape tree. */
   readonly shapes?: string | readonly string[];
-  /** A `p:bg` element. */
+  /** The `p:bg` element. */
   readonly background?: string;
-  /** Attributes of the root element. */
+  /** The attributes of the root element. */
   readonly attributes?: string;
-  /** What follows `p:cSld`: transition, timing, extensions. */
+  /** The elements after `p:cSld`: transition, timing and extensions. */
   readonly after?: string;
-  /** The whole part, in place of all the above. */
+  /** The XML of the whole part, which replaces all of the above. */
   readonly xml?: string;
-  /** Beside "rId1", which ties a slide to its layout and a layout to its master. A master's own are "rId101" and up. */
+  /**
+   * Further relationships. "rId1" connects a slide with its layout and a layout with its master. A master has its own
+   * from "rId101" on.
+   */
   readonly rels?: readonly RelDescription[];
 }
 
 export interface SlideDescription extends PageDescription {
-  /** Index into `layouts`. */
+  /** The index in `layouts`. */
   readonly layout?: number;
 }
 
 export interface LayoutDescription extends PageDescription {
   readonly name?: string;
-  /** Index into `masters`. */
+  /** The index in `masters`. */
   readonly master?: number;
 }
 
 export interface MasterDescription extends PageDescription {
   readonly colorMap?: string;
   readonly textStyles?: string;
-  /** The whole theme part. */
+  /** The XML of the theme part. */
   readonly theme?: string;
 }
 
 export interface DeckDescription {
-  /** A string is a slide's shapes. One empty slide when left out. */
+  /** The slides. A text has the shapes of a slide. By default, there is a single empty slide. */
   readonly slides?: readonly (SlideDescription | string)[];
-  /** One layout with a title and a content placeholder when left out. */
+  /** The layouts. By default, there is one with placeholders for a title and for content. */
   readonly layouts?: readonly LayoutDescription[];
   readonly masters?: readonly MasterDescription[];
   readonly size?: { readonly cx: number; readonly cy: number };
-  /** The last children of `p:presentation`, and its further relationships. */
+  /** The last children of `p:presentation`, and its additional relationships. */
   readonly presentation?: { readonly after?: string; readonly rels?: readonly RelDescription[] };
-  /** Further parts by path, media for one; they replace built parts, and `null` leaves one out. */
+  /** Additional parts by path, such as media. They replace generated parts, and null removes one. */
   readonly parts?: Readonly<Record<string, string | Uint8Array | null>>;
-  /** Content types of further parts, by path. */
+  /** The content types of additional parts by path. */
   readonly contentTypes?: Readonly<Record<string, string>>;
 }
 

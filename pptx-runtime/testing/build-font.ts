@@ -1,19 +1,22 @@
-/** Small TrueType fonts of 1000 units to the em, in which every glyph but the space is a box from the baseline to 700. */
+/**
+ * Builds small TrueType fonts with 1000 units for the em. Except for the space, each glyph is a box from the baseline
+ * to 700.
+ */
 
 export interface FontDescription {
   readonly family: string;
   readonly subfamily?: string;
-  /** The characters that it has; "AV " when left out. */
+  /** The characters of the font. By default, these are "AV ". */
   readonly chars?: string;
-  /** Of every glyph; 500 when left out. A glyph's box keeps 50 from either end. */
+  /** The width of all glyphs, 500 by default. A glyph's box has a margin of 50 on both sides. */
   readonly advance?: number;
-  /** Between the first two characters. */
+  /** The kerning between the first two characters. */
   readonly kerning?: number;
-  /** Makes a variable font whose advances have grown by this much at the weight 700. */
+  /** Makes the font variable. At a weight of 700, its glyphs are wider by this amount. */
   readonly boldGrowth?: number;
-  /** Adds a character map of a legacy format. */
+  /** Whether to add a character map in an old format. */
   readonly legacyCmap?: boolean;
-  /** Further tables, or with `null` tables to leave out. */
+  /** Additional tables. Null removes one. */
   readonly tables?: Readonly<Record<string, Buffer | null>>;
 }
 
@@ -81,7 +84,7 @@ function fontTables(font: FontDescription): [string, Buffer][] {
     .flatMap((tag) => (tables[tag] ? [[tag, tables[tag]]] : []));
 }
 
-/** A browser takes only tables that begin at a multiple of four. */
+/** Browsers require tables to begin at a multiple of four. */
 const padded = (table: Buffer) => join(table, -table.length & 3);
 
 function writeFace(font: FontDescription, start: number): Buffer {
@@ -95,7 +98,7 @@ function writeFace(font: FontDescription, start: number): Buffer {
   return join(shorts(1, 0, tables.length, 0, 0, 0), ...records, ...tables.map(([, data]) => padded(data)));
 }
 
-/** One description makes a font, several make a collection. */
+/** Builds a font, or a collection if there are several descriptions. */
 export function buildFont(first: FontDescription, ...others: FontDescription[]): Uint8Array {
   if (others.length === 0) return new Uint8Array(writeFace(first, 0));
   const fonts = [first, ...others];

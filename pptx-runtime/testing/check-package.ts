@@ -1,4 +1,4 @@
-/** Whether a package hangs together: well-formed parts, and nothing in it that points nowhere. */
+/** Checks whether the parts of a package are well-formed, and whether all references have a target. */
 
 import {
   CONTENT_TYPES_PATH,
@@ -13,14 +13,14 @@ import { PackageArchive } from "../file/index.ts";
 
 const RELATIONSHIP_ATTRIBUTE = /^r:(id|embed|link|pict|dm|lo|qs|cs)$/;
 
-/** What the check needs to know of one XML part. */
+/** The data of an XML part that are needed for the check. */
 interface PartSurvey {
-  /** What strict readers refuse: tags that don't nest, undeclared prefixes and repeated attributes. */
+  /** Errors for which programs refuse a part: tags that don't match, undeclared prefixes and repeated attributes. */
   readonly faults: string[];
   readonly references: [attribute: string, id: string][];
 }
 
-/** Everything amiss in a presentation file, a line each. */
+/** All problems of a presentation file, with a line for each. */
 export async function packageProblems(file: Uint8Array): Promise<string[]> {
   const archive = await PackageArchive.open(file);
   const surveys = [...archive.entries.keys()]
@@ -42,7 +42,7 @@ export async function packageProblems(file: Uint8Array): Promise<string[]> {
   ];
 }
 
-/** The problems of `edited` that `original` did not have; real decks come with some of their own. */
+/** The problems of `edited` that `original` doesn't have, since real decks often have some. */
 export async function newPackageProblems(original: Uint8Array, edited: Uint8Array): Promise<string[]> {
   const problems = await packageProblems(edited);
   const known = new Set(problems.length > 0 ? await packageProblems(original) : []);
@@ -59,7 +59,10 @@ function surveyPart(xml: string): PartSurvey {
   return survey;
 }
 
-/** Runs for every element of every deck that a test saves, and so is a plain recursion rather than a generator. */
+/**
+ * Checks an element. This runs for all elements of all saved decks in tests, so it is a recursion, which is faster than
+ * a generator.
+ */
 function surveyElement(element: XmlElement, inherited: readonly string[], survey: PartSurvey): void {
   const names: string[] = [];
   let prefixes = inherited;
@@ -93,7 +96,7 @@ function* contentTypeProblems(archive: PackageArchive): Generator<string> {
     if (!archive.has(path)) yield `content type for the missing part ${path}`;
   }
   for (const path of archive.entries.keys()) {
-    // The default type of "xml" says nothing, so a presentation's own parts each need an override.
+    // The default type of "xml" is too general, so each part of a presentation needs its own entry.
     const byDefault = defaults.includes(extensionOf(path)) && !/^ppt\/.*\.xml$/.test(path);
     if (!byDefault && !overrides.includes(path) && path !== CONTENT_TYPES_PATH) yield `${path} has no content type`;
   }

@@ -4,18 +4,18 @@ export interface PackageDifference {
   readonly added: string[];
   readonly removed: string[];
   readonly changed: string[];
-  /** The parts that both hold stand in another order. */
+  /** Whether the common parts are in another order. */
   readonly reordered: boolean;
 }
 
 export const NO_DIFFERENCE: PackageDifference = { added: [], removed: [], changed: [], reordered: false };
 
-/** The parts of a file, read by another ZIP reader than the engine's. */
+/** The parts of a file, read by another ZIP library than the program's. */
 export function unzipParts(file: Uint8Array): Map<string, Uint8Array> {
   return new Map(Object.entries(unzipSync(file)).filter(([path]) => !path.endsWith("/")));
 }
 
-/** Compares two files part by part, by uncompressed bytes. */
+/** Compares the uncompressed parts of two files. */
 export function comparePackages(beforeFile: Uint8Array, afterFile: Uint8Array): PackageDifference {
   const before = unzipParts(beforeFile);
   const after = unzipParts(afterFile);

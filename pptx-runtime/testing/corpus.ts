@@ -9,7 +9,7 @@ export interface CorpusDeck {
   readonly bytes: Uint8Array;
 }
 
-/** Real presentations, some of them damaged on purpose; none where the folder is absent, as in a plain clone. */
+/** Real presentations, some of which are damaged on purpose. Empty if the folder is missing, as in a new clone. */
 export function corpusDecks(): CorpusDeck[] {
   if (!existsSync(CORPUS_FOLDER)) return [];
   return readdirSync(CORPUS_FOLDER)

@@ -1,4 +1,4 @@
-/** What a test deck holds where its description says nothing. */
+/** The default content of test decks. */
 import { shapeXml } from "./shapes.ts";
 
 export const NAMESPACES =
@@ -72,7 +72,7 @@ export const LAYOUT_SHAPES = [
   shapeXml({ id: 3, name: "Content", placeholder: 'idx="1"', text: "Content" }),
 ];
 
-/** A red picture of one pixel. */
+/** A red picture with a single pixel. */
 export const TINY_PNG = new Uint8Array(
   Buffer.from(
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP4z8DwHwAFAAH/VscvDQAAAABJRU5ErkJggg==",

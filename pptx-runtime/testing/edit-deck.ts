@@ -1,4 +1,4 @@
-/** Open, edit, save, check: the round that every test of an edit makes. */
+/** Opens a deck, edits it, saves it and checks the result, as all tests of edits do. */
 import { deepStrictEqual } from "node:assert";
 import { type OpenedPptx, openPptx, savePptx } from "../file/index.ts";
 import { buildDeck, type DeckDescription } from "./build-deck.ts";
@@ -7,15 +7,15 @@ import { newPackageProblems } from "./check-package.ts";
 export interface EditedDeck<Result> {
   /** What the edit returned. */
   readonly result: Result;
-  /** The document as the edit left it. */
+  /** The document after the edit. */
   readonly opened: OpenedPptx;
   readonly original: Uint8Array;
   readonly saved: Uint8Array;
-  /** The saved file, opened afresh. */
+  /** The saved file after it was opened again. */
   readonly reopened: OpenedPptx;
 }
 
-/** Throws when the saved package has a problem that the original did not have. */
+/** Edits a deck. Throws if the saved package has a problem that the original doesn't have. */
 export async function editDeck<Result>(
   deck: DeckDescription | Uint8Array,
   edit: (opened: OpenedPptx) => Result | Promise<Result>,

@@ -1,4 +1,4 @@
-/** `editDeck` for the edits of one slide. */
+/** Like `editDeck`, for edits of a single slide. */
 import type { OpenedPptx, SlideModel } from "../file/index.ts";
 import type { DeckDescription } from "./build-deck.ts";
 import { type EditedDeck, editDeck } from "./edit-deck.ts";
@@ -11,9 +11,9 @@ export interface SlideUnderEdit {
 }
 
 interface EditedSlide<Result> extends EditedDeck<Result> {
-  /** As read from the saved file. */
+  /** The slide as read from the saved file. */
   readonly slide: SlideModel;
-  /** The saved part. */
+  /** The XML of the saved slide. */
   readonly xml: string;
 }
 
@@ -23,7 +23,7 @@ export function slideAt({ deck }: OpenedPptx, index = 0): SlideModel {
   return slide;
 }
 
-/** Edits a deck's first slide; a string is the shapes of a deck's only slide. */
+/** Edits the first slide of a deck. If `deck` is a text, it has the shapes of a deck with a single slide. */
 export async function editSlide<Result>(
   deck: DeckDescription | Uint8Array | string,
   edit: (target: SlideUnderEdit) => Result,

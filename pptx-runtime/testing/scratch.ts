@@ -1,4 +1,7 @@
-/** Folders and child processes that last as long as one test. Not on the face, since benchmarks load no Vitest. */
+/**
+ * Creates folders and child processes for the duration of a test. `index.ts` doesn't export this, since benchmarks
+ * don't load Vitest.
+ */
 import { fork } from "node:child_process";
 import { on, once } from "node:events";
 import { mkdtempSync, realpathSync } from "node:fs";
@@ -9,16 +12,16 @@ import { onTestFinished } from "vitest";
 
 export function scratchFolder(): string {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-test-")));
-  // Windows keeps a folder for as long as a virus scanner looks into it.
+  // On Windows, a virus scanner may still have files in the folder open.
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }));
   return folder;
 }
 
 interface ScratchProcess {
   send(message: string): void;
-  /** The next message from the process; fails if it ends first. */
+  /** Resolves with the next message of the process. Rejects if the process ends first. */
   receive(): Promise<unknown>;
-  /** Ends it on the spot, with no chance to clean up. */
+  /** Kills the process, so that it can't clean up. */
   kill(): Promise<void>;
 }
 

@@ -1,6 +1,6 @@
-/** Shape-tree XML for test decks. Texts go in as written, so a test can put any markup in them. */
+/** The XML of shapes for test decks. Texts aren't escaped, so tests can include markup. */
 
-/** x, y, width and height in EMU. */
+/** The x, y, width and height in EMU. */
 export type Box = readonly [x: number, y: number, cx: number, cy: number];
 
 const DEFAULT_BOX: Box = [914400, 914400, 3657600, 914400];
@@ -14,13 +14,13 @@ interface ElementOptions {
 
 export interface ShapeOptions extends ElementOptions {
   readonly preset?: string;
-  /** Attributes of `p:ph`. A placeholder without a `box` inherits its place and geometry. */
+  /** The attributes of `p:ph`. A placeholder without a `box` inherits its position and geometry. */
   readonly placeholder?: string;
-  /** Children of `p:spPr` after the geometry: fill, outline, effects. */
+  /** The children of `p:spPr` after the geometry: fill, outline and effects. */
   readonly properties?: string;
-  /** Plain text, a paragraph a line. */
+  /** Plain text with a line for each paragraph. */
   readonly text?: string;
-  /** `a:p` elements, in place of `text`. */
+  /** The XML of `a:p` elements, which replace `text`. */
   readonly paragraphs?: string;
   readonly bodyPr?: string;
 }
@@ -43,7 +43,7 @@ export function shapeXml(options: ShapeOptions = {}): string {
   return `<p:sp><p:nvSpPr>${cNvPr(options, "Shape")}<p:cNvSpPr/>${nvPr}</p:nvSpPr><p:spPr>${frame}${properties}</p:spPr>${body}</p:sp>`;
 }
 
-/** `embed` is the id of an image relationship of the slide. */
+/** A picture. `embed` is the id of the slide's relationship to the image. */
 export function pictureXml(embed: string, options: ElementOptions = {}): string {
   return (
     `<p:pic><p:nvPicPr>${cNvPr(options, "Picture")}<p:cNvPicPr/><p:nvPr/></p:nvPicPr>` +
@@ -52,7 +52,7 @@ export function pictureXml(embed: string, options: ElementOptions = {}): string 
   );
 }
 
-/** A group whose children are placed in slide coordinates. */
+/** A group. The positions of its children are in the slide's coordinates. */
 export function groupXml(children: readonly string[], options: ElementOptions = {}): string {
   const [x, y, cx, cy] = options.box ?? DEFAULT_BOX;
   return (
@@ -62,7 +62,7 @@ export function groupXml(children: readonly string[], options: ElementOptions = 
   );
 }
 
-/** A table of equal rows and columns with the given cell texts. */
+/** A table with rows and columns of the same size, and these texts in its cells. */
 export function tableXml(rows: readonly (readonly string[])[], options: ElementOptions = {}): string {
   const [, , cx, cy] = options.box ?? DEFAULT_BOX;
   const columns = rows[0]?.length ?? 0;

@@ -21,14 +21,14 @@ const MIN_PT = 1;
 const MAX_PT = 200;
 
 export interface FontSizeRequest {
-  /** The element's id in any form. */
+  /** The element's id in any of its forms. */
   readonly elementId: string;
-  /** The slide's name in the suggested ops: its id if there is one. */
+  /** The slide in the suggested ops: its id, or else its index. */
   readonly slideId?: string;
   readonly slideIndex?: number;
   readonly minFontSizePt?: number;
   readonly maxFontSizePt?: number;
-  /** A frame to try in place of the element's own. */
+  /** A frame that replaces the element's own for the test. */
   readonly box?: EmuRect;
 }
 
@@ -40,7 +40,7 @@ interface FontRange {
 interface Search extends FontRange {
   readonly stepPt: typeof STEP_PT;
   readonly attempts: number;
-  /** The measurement at the text's present size. */
+  /** The measurement with the present font size. */
   readonly current: TextMeasurement;
   readonly scope: "text-frame-only";
   readonly applied: false;
@@ -121,7 +121,7 @@ function fontRange(request: FontSizeRequest, currentPt: number): FontRange {
   );
 }
 
-/** Descending: both bounds, and the half points between them. */
+/** The font sizes in descending order: both limits, and all half points in between. */
 function* candidateSizes({ minFontSizePt: min, maxFontSizePt: max }: FontRange): Iterable<number> {
   yield max;
   for (let size = (Math.ceil(max / STEP_PT) - 1) * STEP_PT; size > min; size -= STEP_PT) yield size;

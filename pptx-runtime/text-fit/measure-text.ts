@@ -1,4 +1,4 @@
-/** Whether a frame's text stays inside it. */
+/** Measures whether the text of a frame fits into it. */
 import type { PxRect } from "../render/index.ts";
 import { positionedTextBounds, type TextNode, visualBounds } from "./text-bounds.ts";
 
@@ -17,9 +17,9 @@ export interface TextMeasurement {
   readonly fontScale: number;
   readonly textBoundsPx: PxRect;
   readonly boxPx: BoxPx;
-  /** The box less its insets. */
+  /** The box without its insets. */
   readonly contentBoxPx: BoxPx;
-  /** Beyond the content box; never negative. */
+  /** The distances by which the text exceeds the content box, which are never negative. */
   readonly overflowPx: Readonly<Record<"left" | "right" | "top" | "bottom", number>>;
 }
 

@@ -15,13 +15,16 @@ import { anchorShift, hasPlainGlyphs, isBlank, isFiniteInk } from "../render/por
 
 export interface VisualBounds {
   readonly ink: PxRect;
-  /** The outlines of its glyphs, a box that it fills exactly, or its box for want of anything better. */
+  /**
+   * How the bounds were determined: by the outlines of glyphs, by a box that the element fills exactly, or by its box
+   * as an estimate.
+   */
   readonly inkKind: "trusted-ink" | "exact-box" | "fallback-box";
   readonly inkEpsilonPx: number;
 }
 
 export interface TextFrameBounds extends PxRect {
-  /** The outlines of the glyphs, or the lines as they were laid out. */
+  /** Whether the bounds are those of the glyphs' outlines, or of the lines in the layout. */
   readonly kind: "ink" | "layout";
   readonly epsilonPx: number;
 }
@@ -35,13 +38,16 @@ export function visualBounds(node: RenderNode): VisualBounds {
   return trustedInk(node) ?? { ink: { x, y, w, h }, inkKind, inkEpsilonPx: 0 };
 }
 
-/** The text's ink where that is known, else its lines. Absent when it is blank, turned or runs right to left. */
+/**
+ * The bounds of the text's glyphs if they are known, or else of its lines. Undefined if it is blank, rotated or runs
+ * right to left.
+ */
 export function positionedTextBounds(node: RenderNode, visual: VisualBounds): PxRect | undefined {
   if (!hasUprightText(node)) return undefined;
   return visual.inkKind === "trusted-ink" ? visual.ink : lineBounds(node, contentBottom);
 }
 
-/** The positioned bounds, where they have an area. */
+/** The bounds of the text, if they have an area. */
 export function measuredTextBounds(node: RenderNode, visual: VisualBounds): PxRect | undefined {
   const bounds = positionedTextBounds(node, visual);
   return bounds && bounds.w > 0 && bounds.h > 0 ? bounds : undefined;
@@ -58,7 +64,9 @@ export function textFrameBounds(node: RenderNode): TextFrameBounds | undefined {
   return { ...lines, y, h: Math.max(0, lines.y + lines.h - y), kind: "layout", epsilonPx: 0 };
 }
 
-/** A font that stands in for a missing one may reach above the line that this had, and its words don't. */
+/**
+ * The top of the words. A font that replaces a missing one may be higher than the original's lines, but not its words.
+ */
 function wordsTop(node: TextNode): number {
   const words = visibleRuns(node.text.lines).filter(({ isBullet }) => !isBullet);
   if (words.length === 0 || !words.every(hasTrustedInk)) return -Infinity;
@@ -81,7 +89,7 @@ export function visibleRuns(lines: readonly TextLine[]): GlyphRun[] {
   return lines.flatMap(({ runs }) => runs.filter(({ text }) => !isBlank(text)));
 }
 
-/** A mark that hangs behind its line takes none of the frame's room. */
+/** The runs without punctuation that hangs beyond the end of its line, which needs no space in the frame. */
 function standingRuns(lines: readonly TextLine[]): GlyphRun[] {
   return visibleRuns(lines).filter(({ hangs }) => !hangs);
 }
@@ -123,7 +131,7 @@ function contentBottom({ box, text }: TextNode, lines: readonly TextLine[]): num
   );
 }
 
-/** The lowest descent, where every line knows its own. */
+/** The lower end of the last line, if it is known for all lines. */
 function descentBottom(node: TextNode, lines: readonly TextLine[]): number {
   const lowest = maxOf(
     lines.map(({ top, inkBottomOffset = Number.NaN }) => top + inkBottomOffset),
@@ -170,7 +178,7 @@ function inParent({ box, text: { insets } }: TextNode, { x0, y0, x1, y1 }: InkBo
   return { x: box.x + insets.l + x0, y: box.y + insets.t + y0, w: x1 - x0, h: y1 - y0 };
 }
 
-/** A shape or a text box. */
+/** Whether a node is a shape or a text box. */
 export function isShapeNode(node: RenderNode): node is ShapeRenderNode {
   return node.type === "shape" || node.type === "text";
 }

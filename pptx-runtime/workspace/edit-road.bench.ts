@@ -1,4 +1,7 @@
-/** What one edit costs in a deck of 200 slides against one of 10: time to the published event, and memory to undo it. */
+/**
+ * Compares the cost of an edit in a deck of 200 slides with that in a deck of 10: the time until the event is
+ * published, and the memory for undoing it.
+ */
 import { setImmediate as nextTask } from "node:timers/promises";
 import { printRatio, sideBySide } from "../../scripts/measure.ts";
 import { sumOf } from "../../shared/index.ts";
@@ -10,7 +13,7 @@ import { FIT_WIDTH, move, retype } from "./testing/edits.ts";
 const FRAME_MS = 1000 / 60;
 const SHAPES_PER_SLIDE = 12;
 const HISTORY_STEPS = 50;
-/** The heap is measured over many documents at once, so that its own noise is small beside them. */
+/** The number of documents. The memory is measured for all of them together, so that random differences matter less. */
 const DOCUMENTS = 6;
 const BOX = { x: 0, y: 0, cx: 914400, cy: 914400 };
 
@@ -82,7 +85,7 @@ function partsInHistory(): number {
   return sumOf(workspace.inspectMemory().map(({ historyBytes }) => historyBytes));
 }
 
-/** The first step is left out: it is the one that keeps the deck as opened apart from the current one. */
+/** The first step isn't counted, since it also keeps the deck's original state. */
 async function kilobytesPerStep(slideCount: number, opAt: (step: number) => OpRecord) {
   const editors = [];
   for (let count = 0; count < DOCUMENTS; count++) editors.push(await editor(slideCount, opAt));

@@ -1,4 +1,4 @@
-/** The editing workspace: every open presentation, and the one road by which people and agents change it. */
+/** The editing workspace. It contains every open presentation, and people and agents can only change one through it. */
 export type { BlockingOperation, ContinueAction } from "./closing/blockers.ts";
 export { type CloseDecision, type CloseFailure, CloseOperationError } from "./closing/close-operation-error.ts";
 export type { Cancelled, CloseStatus } from "./closing/close-reservation.ts";

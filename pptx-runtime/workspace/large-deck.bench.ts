@@ -1,4 +1,4 @@
-/** How long the process is busy at a stretch while a deck of 100 MB is opened, searched, checkpointed and saved. */
+/** Measures for how long the process is blocked while a deck of 100 MB is opened, searched, checkpointed and saved. */
 import { randomBytes } from "node:crypto";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as delay } from "node:timers/promises";
@@ -21,7 +21,7 @@ async function watched<T>(name: string, work: () => Promise<T>): Promise<T> {
   await delay(20);
   histogram.reset();
   const result = await work();
-  // The last stretch counts once its successor has begun.
+  // The last blocked period is only recorded when the next task begins.
   await delay(5);
   histogram.disable();
   getOrCreate(stretches, name, () => []).push(histogram.max / 1e6);

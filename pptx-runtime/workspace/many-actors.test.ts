@@ -1,7 +1,7 @@
 /**
- * People and agents act all at once on two files. After every round, each document, its history, its file and what its
- * views were told are held against a model that knows only the receipts. `QUORVEL_RANDOM_SEED` leads to other choices
- * (the disk's timing is its own anyway), and `QUORVEL_RANDOM_SECONDS` sets the length.
+ * People and agents edit two files at the same time, at random. After every round, each document, its history, its file
+ * and the events of its views are compared with a model that only knows the receipts. `QUORVEL_RANDOM_SEED` changes the
+ * random choices (the order also depends on the disk), and `QUORVEL_RANDOM_SECONDS` sets the duration.
  */
 import { readFile } from "node:fs/promises";
 import { setImmediate as nextTask } from "node:timers/promises";
@@ -50,7 +50,7 @@ async function almostQuit(workspace: NativeSlidesWorkspace): Promise<void> {
   await workspace.cancelQuiesce(handle);
 }
 
-/** Each opening starts from what the one before left in the file. */
+/** At each opening, the document has the content that was saved last. */
 async function checkFile(
   { workspace, openings }: World,
   path: string,
@@ -76,7 +76,7 @@ function checkDocument(workspace: NativeSlidesWorkspace, { token, documentId, mo
   expect(memory).toMatchObject({ undoCount: model.undoStack.length, redoCount: model.redoStack.length });
 }
 
-/** The view's last event stays, as the start of the next round's sequence. */
+/** The view's last event is kept, since the next round continues its numbering. */
 function checkView(workspace: NativeSlidesWorkspace, { token, view, model }: Seat): void {
   const [first, last] = [view?.events[0], view?.events.at(-1)];
   if (!view || !first || !last) return;

@@ -52,9 +52,9 @@ import * as rendererFlush from "./views/renderer-flush.ts";
 import * as views from "./views/views.ts";
 
 /**
- * Owns every open presentation of the process; whoever edits one does it here. Each method is the function of the same
- * name in the module of its concern, less that function's first argument. `session/workspace.ts` says what they share
- * and how they keep out of each other's way.
+ * Contains every open presentation of the process, which is the only way to edit one. Each method is the function of
+ * the same name in the module of its concern, without that function's first argument. `session/workspace.ts` describes
+ * their common data and their order.
  */
 export class NativeSlidesWorkspace {
   readonly #workspace: Workspace;
@@ -103,7 +103,7 @@ export class NativeSlidesWorkspace {
   readonly redo = this.#bind(mutations.redo);
   readonly runOwnedOperation = this.#bind(runOwnedOperation);
 
-  // Agents' runs, compound operations and the way back from them
+  // Agents' runs, compound operations and returning to the state before them
   readonly beginExclusiveRun = this.#bind(runs.beginExclusiveRun);
   readonly commitExclusiveRun = this.#bind(runs.commitExclusiveRun);
   readonly cancelExclusiveRun = this.#bind(runs.cancelExclusiveRun);
@@ -192,7 +192,7 @@ export class NativeSlidesWorkspace {
   readonly previewActiveMaster = this.#bind(masterEditing.previewActiveMaster);
   readonly hasActiveMasterEdit = this.#bind(masterEditing.hasActiveMasterEdit);
 
-  // A page that crashed
+  // Crashed pages
   readonly containRendererCrash = this.#bind(crashContainment.containRendererCrash);
   readonly reattachCrashContainedView = this.#bind(crashContainment.reattachCrashContainedView);
   readonly saveCrashRecovery = this.#bind(crashContainment.saveCrashRecovery);

@@ -1,4 +1,7 @@
-/** From opening a file, through a person's and an agent's edits, a save and a crash, to the recovered deck's close. */
+/**
+ * Tests the whole way of a file: it is opened, edited by a person and an agent, saved, and recovered after a crash.
+ * Then the recovered deck is closed.
+ */
 import { readFile } from "node:fs/promises";
 import { expect, test } from "vitest";
 import { openPptx, savePptx } from "../file/index.ts";
@@ -35,7 +38,7 @@ test.for(corpusDecks())("the whole road, on $name", async ({ bytes }, { skip }) 
   await travel(bytes);
 });
 
-/** What a reader would see, without the ids that are new at every opening. */
+/** The visible content, without the ids that change at every opening. */
 function contentOf(workspace: NativeSlidesWorkspace, token: string) {
   return workspace.querySnapshot(token).outlineSlides.map(({ elements }, index) => ({
     notes: workspace.querySlideState(token, index).notes,
@@ -60,7 +63,7 @@ async function travel(original: Uint8Array): Promise<void> {
     steps.push(content());
   };
 
-  // By hand and by an agent, in turn.
+  // These edits are made by a person and an agent in turn.
   const paragraphs = [{ runs: [{ text: "By hand" }] }];
   await commit(edit({ op: "addElement", target: { slide: 0 }, kind: "textbox", offset: BOX, paragraphs }));
   const [backmost] = snapshot().outlineSlides[0]!.elements;
@@ -76,7 +79,7 @@ async function travel(original: Uint8Array): Promise<void> {
   await workspace.commitExclusiveRun(bot, "run");
   await commit(edit(retype(0, "By hand again", added)));
 
-  // All the way back, and forward again.
+  // All steps are undone, and then redone.
   for (const expected of steps.toReversed().slice(1)) expect(await undo().then(content)).toEqual(expected);
   expect(snapshot().dirty).toBe(false);
   for (const expected of steps.slice(1)) expect(await redo().then(content)).toEqual(expected);

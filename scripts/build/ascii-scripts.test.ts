@@ -4,7 +4,7 @@ import { toAscii } from "./ascii-scripts.ts";
 test.each([
   ['"中文 é"', "中文 é"],
   ["`第1页 😀`", "第1页 😀"],
-  // Escaped needlessly, and after a backslash that stands for itself.
+  // One letter is escaped unnecessarily, and the other one follows an escaped backslash.
   [String.raw`"\é\\中"`, "é\\中"],
   [String.raw`"［中］".replace(/[\［\］]/g, "")`, "中"],
   ['"😀a".match(/^[😀-😂]/u)[0]', "😀"],

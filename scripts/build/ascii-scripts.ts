@@ -1,6 +1,6 @@
 /**
- * Writes every letter beyond ASCII in a program's scripts as its number. A single one makes the engine hold the whole file
- * at twice the size, and take half as long again to parse it. Not for scripts that show people a `String.raw`.
+ * Escapes every non-ASCII letter in a program's scripts. With a single such letter, the engine stores the whole file at
+ * twice the size, and takes 50 % longer to parse it. Must not be used for scripts that show people a `String.raw`.
  */
 import type { Plugin } from "vite";
 
@@ -15,7 +15,7 @@ export function toAscii(code: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: it is where ASCII begins.
   return code.replace(/(\\*)([^\x00-\x7f])/g, (_, slashes: string, letter: string) => {
     const number = letter.charCodeAt(0).toString(16).padStart(4, "0");
-    // A letter that was escaped itself needs that no more.
+    // If the letter itself was escaped, its own backslash is removed.
     return `${slashes.length % 2 ? slashes.slice(1) : slashes}\\u${number}`;
   });
 }

@@ -1,12 +1,13 @@
 /**
- * Modules only declare things when they load, but a bundler can't know that of a call, and keeps what is made by one. Here
- * it learns to drop each constant that nobody uses: mostly records of contracts, of which a bridge script needs a few.
+ * Removes unused constants from modules. Our modules only declare things when they are loaded, but a bundler can't know
+ * whether a call has side effects, and keeps each constant that is created by one. Most of them are schemas of
+ * contracts, of which a bridge script needs only a few.
  */
 import type { Plugin } from "vite";
 
 const OWN_MODULE = /^(?!.*\/node_modules\/).*(?<!\/main)\.ts$/;
 
-/** The kinds of expression that can hold a call, or name what one has made. */
+/** The kinds of expressions that can contain a call, or refer to the result of one. */
 const MADE = new Set(["CallExpression", "NewExpression", "ObjectExpression", "ArrayExpression", "Identifier"]);
 
 export const droppableConstants: Plugin = {

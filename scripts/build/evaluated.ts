@@ -1,4 +1,7 @@
-/** An `*.evaluated.ts` exports plain data. That takes its place here, so that what it is made from needn't be loaded. */
+/**
+ * Replaces each `*.evaluated.ts` by the plain data that it exports, so that the modules that compute the data needn't
+ * be loaded.
+ */
 import { pathToFileURL } from "node:url";
 import type { Plugin } from "vite";
 

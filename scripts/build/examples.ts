@@ -1,4 +1,7 @@
-/** The gallery's examples take a few seconds to make, and are kept for as long as their contents and the fonts stay. */
+/**
+ * Creates the gallery's examples. This takes a few seconds, so they are cached until their contents or the fonts
+ * change.
+ */
 import { fork, spawnSync } from "node:child_process";
 import { createHash, randomUUID } from "node:crypto";
 import { once } from "node:events";
@@ -15,20 +18,20 @@ export const EXAMPLE_SOURCES = sourceFiles("scripts/examples/", /./)
   .map((file) => join(ROOT, file))
   .sort();
 
-/** Pictures that were made without a Chinese font are made again once there is one. */
+/** The installed Chinese fonts. Pictures that were made without one are made again when there is one. */
 function fonts(): string {
   const { stdout } = spawnSync("fc-list", [":lang=zh", "family"], { encoding: "utf8" });
   return (stdout ?? "").split("\n").sort().join("\n");
 }
 
-/** The program does its work without them, so that only a build that nobody watches ends when they fail. */
+/** Creates the examples. The program works without them, so a failure only ends a build in CI. */
 export async function makeExamples(folder: string): Promise<void> {
   const digest = createHash("sha256").update(fonts());
   for (const path of EXAMPLE_SOURCES) digest.update(readFileSync(path));
   const kept = join(KEPT, digest.digest("hex").slice(0, 16));
   let made = kept;
   if (!existsSync(kept)) {
-    // In a process of its own, which takes a core that the bundler leaves idle.
+    // This runs in a separate process, which uses a processor core that the bundler doesn't need.
     const draft = join(KEPT, randomUUID());
     const [code] = await once(fork(join(MAKER, "main.ts"), [draft]), "exit");
     if (code !== 0) {
@@ -36,7 +39,7 @@ export async function makeExamples(folder: string): Promise<void> {
       if (process.env.CI) throw new Error("The gallery's examples could not be made");
       return console.error("The gallery's examples could not be made. Its cases show none.");
     }
-    // It fails where another build was faster.
+    // This fails if another build has finished first.
     await rename(draft, kept).catch(() => {
       made = draft;
     });

@@ -1,17 +1,20 @@
-// Where the build goes, and whether it is still that of the sources. Plain JavaScript: a second start compiles nothing.
+// Determines the folder of the build, and whether the build is up to date. This is plain JavaScript, so that a second
+// start needn't compile anything.
 import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ROOT } from "../run.mjs";
 
-/** `QUORVEL_BUILD=NAME` keeps a build of its own, for working beside a running program. */
+/**
+ * The folder of the build. `QUORVEL_BUILD=NAME` selects another one, so that a build doesn't change a running program.
+ */
 export const BUILD_FOLDER = join(ROOT, [".build", process.env.QUORVEL_BUILD].filter(Boolean).join("-"));
 export const ENTRY = join(BUILD_FOLDER, "main", "entry.js");
 
 const RECORD = join(BUILD_FOLDER, "sources.json");
 
 /**
- * A file's size and when it was written. Nothing else of it counts: a file that is synchronised or scanned changes its
- * attributes by itself.
+ * A file's size and the time when it was written. Its other attributes aren't compared, since synchronisation and virus
+ * scanners change them.
  * @param {string} path
  */
 function versionOf(path) {
@@ -26,7 +29,7 @@ function versionOf(path) {
 export function recordBuild(sources, startedAt) {
   const versions = Array.from(sources, (path) => {
     const version = versionOf(path);
-    // What was written since may not be what the build read.
+    // If the file was changed during the build, the build may have read its earlier content.
     return [path, version && version.writtenAt < startedAt ? version : null];
   });
   writeFileSync(RECORD, JSON.stringify({ root: ROOT, versions }));

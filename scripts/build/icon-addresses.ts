@@ -1,4 +1,4 @@
-/** The picture files that pages ask for by address, and what each is drawn from. */
+/** The picture files that pages request by address, and the drawing for each. */
 import { PRESET_AVATARS } from "../../renderer/conversation/experts/preset-avatars.ts";
 import type { IconName } from "../../renderer/ui-kit/icons/icon-table.ts";
 import {
@@ -50,7 +50,7 @@ const RATIOS = [
   [16, 9],
 ] as const;
 
-/** SVG by address. Addresses that end in another format are turned into it. */
+/** The SVG text by address. If an address has another extension, the picture is converted. */
 export const PICTURES: ReadonlyMap<string, string> = new Map([
   ...Object.entries(GLYPHS).map(([address, name]) => [address, glyph(name)] as const),
   ...RATIOS.map(([w, h]) => [`/icons/creative-poster/${w}_${h}.svg`, frame(w, h)] as const),
@@ -95,7 +95,7 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
     "/images/inspiration-products/default.svg": emptyPicture("image"),
     "/images/ppt-template/template-error.png": emptyPicture("fileError"),
 
-    // Neutral glyphs stand for other firms' marks.
+    // These are neutral symbols instead of other companies' logos.
     "/images/connectors/dingtalk.png": badge("trigger", BLUE),
     "/images/connectors/feishu.png": badge("send", BLUE),
     "/images/connectors/fenlo.png": badge("comments", PURPLE),

@@ -4,7 +4,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { BODY, STAR } from "../../pet/shapes.ts";
 import { ICONS, type IconName } from "../../renderer/ui-kit/icons/icon-table.ts";
 
-/** Readable on light and dark grounds alike: a picture file cannot see the theme. */
+/** A grey that is readable on light and dark backgrounds, since a picture file can't know the theme. */
 const NEUTRAL = "#7A8494";
 
 function svg(width: number, height: number, content: string): string {
@@ -42,7 +42,7 @@ export function badge(name: IconName, color: string): string {
 }
 
 export function avatar(name: IconName, color: string): string {
-  // It has no edge, which would look like a flaw where the picture is small.
+  // There is no outline, since that would look like a flaw in a small picture.
   const light = `${gradient("light", "#fff", color)}<rect width="128" height="128" fill="url(#light)" opacity=".24"/>`;
   return svg(
     128,
@@ -51,7 +51,10 @@ export function avatar(name: IconName, color: string): string {
   );
 }
 
-/** The assistant's face is the pet's, with larger eyes, since it is mostly seen small. */
+/**
+ * The assistant's avatar. It has the face of the desktop pet, with larger eyes, since it is mostly shown in a small
+ * size.
+ */
 export const ASSISTANT = svg(
   128,
   128,
@@ -67,14 +70,14 @@ export function emptyPicture(name: IconName): string {
   return svg(120, 120, ground + placed(name, NEUTRAL, 32, 34, 56, 1.5));
 }
 
-/** An L that holds a spark of light. */
+/** The logo's symbol, the letter L with a spark of light. */
 const MARK_SHAPES = `${gradient("mark", "#3D9BFF", "#1247D6")}<rect width="56" height="56" rx="14" fill="url(#mark)"/>
 <path d="M17 15v19a7 7 0 0 0 7 7h16" fill="none" stroke="#fff" stroke-width="6" stroke-linecap="round"/>
 <path d="M35 12q1.5 8.5 10 10-8.5 1.5-10 10-1.5-8.5-10-10 8.5-1.5 10-10z" fill="#FFD76A"/>`;
 
 export const MARK = svg(56, 56, MARK_SHAPES);
 
-/** The name is drawn in strokes, so that it needs no font. */
+/** The logo. The name is drawn as paths, so that no font is needed. */
 export const LOGO = svg(
   248,
   56,

@@ -14,7 +14,7 @@ async function fileOf(address: string, svg: string): Promise<{ type: string; byt
     : { type: "image/jpeg", bytes: await canvas.encode("jpeg", 92) };
 }
 
-/** Serves the files under /icons, /images and /avatars while developing, and writes them into a build. */
+/** Serves the files under /icons, /images and /avatars during development, and adds them to a build. */
 export function iconFiles(): Plugin {
   return {
     name: "icon-files",
@@ -26,7 +26,7 @@ export function iconFiles(): Plugin {
         fileOf(address, svg).then(({ type, bytes }) => response.setHeader("Content-Type", type).end(bytes), next);
       });
     },
-    /** A page that names none of the folders gets no files. */
+    /** If a page's code doesn't contain any of these folders, no files are added. */
     async generateBundle(_, bundle) {
       const asks = Object.values(bundle).some(
         (output) => output.type === "chunk" && /["'`]\.?\/(icons|images|avatars)\//.test(output.code),

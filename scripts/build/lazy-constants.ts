@@ -1,7 +1,7 @@
 /**
- * A bridge script runs before all else in its page, and needs few of the contracts' records until somebody clicks. So a
- * constant is made when it is first used, if its making is marked as free of side effects: `droppableConstants` marks
- * ours, and Zod its own.
+ * Creates constants when they are first used. A bridge script runs before everything else in its page, and needs only a
+ * few of the contracts' schemas before the first click. This applies to constants whose creation is marked as free of
+ * side effects: `droppableConstants` marks ours, and Zod marks its own.
  */
 import { type Plugin, transformWithOxc } from "vite";
 
@@ -17,7 +17,7 @@ const MADE_ONCE = `function made_once(make) {
 export const lazyConstants: Plugin = {
   name: "lazy-constants",
   renderChunk(code, { fileName }) {
-    // All of the script stands in one function, which is called at once.
+    // The whole script is inside one function, which is called at once.
     const [script] = this.parse(code).body;
     const call = script?.type === "ExpressionStatement" ? script.expression : undefined;
     const body = call?.type === "CallExpression" && call.callee.type === "FunctionExpression" && call.callee.body;
@@ -33,7 +33,8 @@ export const lazyConstants: Plugin = {
       lazy = lazy.slice(0, id.start) + getter + lazy.slice(init.end);
     }
     lazy = lazy.slice(0, body.start + 1) + MADE_ONCE + lazy.slice(body.start + 1);
-    // Only names that are declared nowhere are replaced, as the constants' are now: never a parameter of the same name.
+    // The constants aren't declared any more, and only undeclared names are replaced. So a parameter with the same name
+    // isn't changed.
     return transformWithOxc(lazy, fileName, { define: uses, sourcemap: false });
   },
 };

@@ -1,20 +1,20 @@
-/** What installed packages do at a page's start, or bring along for it, without any use here. */
+/** Removes parts of installed packages that slow down a page's start and aren't used here. */
 import { pathToFileURL } from "node:url";
 import type { Plugin } from "vite";
 
-/** Cells are never hyphenated, nor shaped from font files, so the grid needs neither of these. */
+/** The modules for hyphenation and for reading font files. The grid uses neither. */
 const UNUSED: readonly (readonly [module: RegExp, exports: string])[] = [
   [/\/node_modules\/franc-min\/index\.js$/, 'export const franc = () => "und";'],
   [/\/node_modules\/opentype\.js\//, "export const parse = undefined;"],
   [/\/@univerjs\/engine-render\/lib\/es\/(?!index\.js)/, "export {};"],
 ];
 
-/** Makes three expressions of the whole of Unicode. They can as well be made now. */
+/** A module that builds three regular expressions from all of Unicode. They are computed during the build instead. */
 const CHARACTER_CLASSES = /\/node_modules\/cjk-regex\/lib\/index\.js$/;
 
 /**
- * Pages run no code that is made from text. Zod would find that out by trying, and the browser then parses all of the
- * page's script again to tell where it was.
+ * Zod's settings. Zod tries to run code from a text, which our pages don't allow. The browser then parses the whole
+ * script again, to report the position of that attempt.
  */
 const ZOD_SETTINGS = /\/node_modules\/zod\/v4\/core\/core\.js$/;
 

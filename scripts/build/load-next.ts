@@ -1,6 +1,7 @@
 /**
- * Has the browser fetch and compile the files of this name with the page, which runs them only when it imports them. Their
- * styles come with the page too: fetched at the import, they would fail it where the page is just being left.
+ * Makes the browser download and compile certain files together with the page, which runs them only when it imports
+ * them. Their styles are loaded with the page, too: if they were loaded at the import, that would fail while the page
+ * is being closed.
  */
 import type { Plugin } from "vite";
 

@@ -1,4 +1,4 @@
-/** Builds the main process, its workers, the bridge scripts and the pages, side by side. */
+/** Builds the main process, its workers, the bridge scripts and the pages, all at the same time. */
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
 import { build, type Plugin } from "vite";
@@ -8,7 +8,7 @@ import { EXAMPLE_SOURCES, makeExamples } from "./examples.ts";
 import { BUILD_FOLDER, recordBuild } from "./folder.mjs";
 import { targets } from "./targets.ts";
 
-// The test runner says "test" here, for which the pages' libraries would come in their slow form for development.
+// The test runner sets this to "test", which would select the slow development versions of the pages' libraries.
 process.env.NODE_ENV = "production";
 
 const startedAt = Date.now();
@@ -23,14 +23,14 @@ const noteSources: Plugin = {
   name: "note-sources",
   buildEnd() {
     for (const module of this.getModuleIds()) {
-      // A file that is taken in as text has "?raw" behind it.
+      // The id of a file that is imported as text ends in "?raw".
       const id = module.replace(/\?.*/s, "");
       if (isAbsolute(id) && !id.includes("node_modules") && existsSync(id)) sources.add(id);
     }
   },
 };
 
-// On Windows, a virus scanner or an editor may hold a file for a moment.
+// On Windows, a virus scanner or an editor may lock a file for a moment.
 rmSync(BUILD_FOLDER, { recursive: true, force: true, maxRetries: 10 });
 await Promise.all([
   makeExamples(join(BUILD_FOLDER, "examples")),

@@ -1,4 +1,6 @@
-/** The sockets' packages bring two lists of all media types, but ask their readers only about compression. */
+/**
+ * Removes two lists of all media types from the packages for sockets, which only use them to decide about compression.
+ */
 import type { Plugin } from "vite";
 
 const LISTS = /\/node_modules\/(socket|engine)\.io\/node_modules\/mime-db\/db\.json$/;

@@ -1,4 +1,4 @@
-/** Small posters, one for each template that a poster can begin with. */
+/** Small posters for the gallery, one for each template. */
 const [WIDTH, HEIGHT] = [180, 240];
 const FONT = "'PingFang SC','Microsoft YaHei','Noto Sans SC','Noto Sans CJK SC',sans-serif";
 
@@ -6,7 +6,7 @@ interface Poster {
   readonly ground: string;
   readonly ink: string;
   readonly title: string;
-  /** Where the title's lines end, from the top. */
+  /** The position of the title's end, measured from the top. */
   readonly top: number;
   readonly drawing: string;
 }

@@ -1,9 +1,9 @@
-/** One mountain at sunrise, in each style that a poster can be asked for in, so that people compare styles alone. */
+/** The same picture, a mountain at sunrise, in each style for posters, so that people only compare the styles. */
 
 const SIDE = 160;
 
 function picture(content: string): string {
-  // Twice as many pixels as units, for dense displays.
+  // There are two pixels per unit, for high-resolution displays.
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${2 * SIDE}" height="${2 * SIDE}" viewBox="0 0 ${SIDE} ${SIDE}">${content}</svg>`;
 }
 
@@ -16,7 +16,7 @@ function glow(id: string, color: string, opacity = 1): string {
   return `<radialGradient id="${id}"><stop stop-color="${color}" stop-opacity="${opacity}"/><stop offset="1" stop-color="${color}" stop-opacity="0"/></radialGradient>`;
 }
 
-/** The outline of hills from edge to edge: waves of ever smaller length over each other. */
+/** The outline of hills across the whole width. It is the sum of waves with decreasing lengths. */
 function hills(height: number, roughness: number, phase: number): string {
   const heightAt = (x: number) =>
     [1, 2.3, 5.1, 11.7].reduce((sum, pitch) => sum + Math.sin((x / SIDE) * pitch * 5 + phase * pitch) / pitch, 0);
@@ -62,7 +62,7 @@ const PHOTO = `${sky("#2C4A73", "#8FA3BE", "#F6C79A", "#FBE3C3")}${glow("halo", 
 <circle cx="104" cy="84" r="56" fill="url(#halo)"/><circle cx="104" cy="84" r="7" fill="#FFFDF4"/><g filter="url(#far)"><path d="${hills(84, 9, 1.2)}" fill="#A9A7B4"/><path d="${hills(96, 11, 3.4)}" fill="#7D8499"/></g>
 <path d="M-10 92h180v14H-10z" fill="#FCE6CF" opacity=".55" filter="url(#mist)"/><path d="${hills(110, 9, 5.3)}" fill="#4B5872"/><path d="M-10 112h180v12H-10z" fill="#F3D9C4" opacity=".35" filter="url(#mist)"/><path d="${hills(128, 7, 0.4)}" fill="#27334A"/><path d="${hills(146, 5, 2.2)}" fill="#111926"/>`;
 
-/** Wet colour runs a little, and dries darker at its edge. */
+/** A shape in watercolour, whose edge is slightly blurred and darker. */
 const wash = (shape: string, color: string) =>
   `<path d="${shape}" fill="${color}" fill-opacity=".42" stroke="${color}" stroke-opacity=".5" stroke-width="1.2"/>`;
 const WATERCOLOUR = `<rect width="160" height="160" fill="#FDFBF5"/><filter id="wet" x="-10%" y="-10%" width="120%" height="120%"><feTurbulence type="fractalNoise" baseFrequency=".035" numOctaves="4" seed="8"/><feDisplacementMap in="SourceGraphic" scale="13" xChannelSelector="R" yChannelSelector="G"/></filter>
@@ -101,7 +101,7 @@ const PIXEL_ART = Array.from({ length: CELLS ** 2 }, (_, at) => {
   return `<path d="M${x * CELL} ${y * CELL}h${CELL}v${CELL}h-${CELL}z" fill="${pixelAt(x, y)}"/>`;
 }).join("");
 
-/** The same mountain, in another light from strip to strip. */
+/** The strips of the picture, which show the same mountain in different lights. */
 const STRIPS = [
   ["#F5F6F8", "#E5482D", "#14213D"],
   ["#B3202A", "#F0C36A", "#12474F"],

@@ -1,6 +1,6 @@
 /**
- * Pages only ask the backend, which checks what each route takes and answers. Here the tables of routes come without the
- * records for that, which would cost a page's start more than all else that it brings along.
+ * Replaces the tables of routes for pages by versions without schemas. Only the backend checks requests and responses,
+ * and loading the schemas would take longer than the rest of a page's start.
  */
 import { pathToFileURL } from "node:url";
 import type { Plugin } from "vite";

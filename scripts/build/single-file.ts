@@ -1,6 +1,9 @@
 import type { Plugin } from "vite";
 
-/** A page in one file: each further one would cost its first paint a trip to the main process and back. */
+/**
+ * Puts a page into a single file, since each further file would delay its first paint by another request to the main
+ * process.
+ */
 export function singleFile(): Plugin {
   return {
     name: "single-file",
@@ -9,7 +12,7 @@ export function singleFile(): Plugin {
     generateBundle(_, bundle) {
       const page = bundle["index.html"];
       if (page?.type !== "asset") return;
-      // The stand-in is given as a function, since code may hold "$&" and its like.
+      // The replacement is a function, since the code may contain "$&" or other special patterns.
       const put = (pattern: RegExp, element: (code: string) => string) => (html: string) =>
         html.replace(pattern, (tag, name: string) => {
           const file = bundle[name];

@@ -1,4 +1,4 @@
-/** What is built, each as a configuration of Vite. */
+/** Lists everything that is built, each with its Vite configuration. */
 
 import { basename, dirname, join } from "node:path";
 import react from "@vitejs/plugin-react";
@@ -17,7 +17,7 @@ import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
 import { workerPackages } from "./worker-packages.ts";
 
-/** Each folder holds an `index.html`, if nothing else is said here. */
+/** The pages, with their folders. The entry is the folder's `index.html`, unless another file is given. */
 export const PAGES = {
   splash: "splash",
   slides: "renderer/slides",
@@ -30,7 +30,7 @@ export const PAGES = {
 
 export const PAGE_FILES: Readonly<Record<string, string>> = { workbook: "xlsx-native.html" };
 
-/** These find WebAssembly or optional modules beside their own files, so they stay where they were installed. */
+/** Packages that look for WebAssembly or optional modules beside their own files, so they aren't bundled. */
 const UNBUNDLED = [
   "@homebridge/dbus-native",
   "@napi-rs/canvas",
@@ -40,18 +40,24 @@ const UNBUNDLED = [
   "x11",
 ];
 
-/** The pages run in one kind of browser, and a recent one. */
+/** The version of the browser in which the pages run. */
 const BROWSER = "chrome120";
 
 interface SplitPage {
   readonly first: RegExp;
   readonly next: RegExp;
-  /** Parts of what comes first, and of what comes next, lowest first. The browser parses these side by side. */
+  /**
+   * Separate parts of the `first` chunk (`below`) and of the `next` one (`beside`), in the order of their dependencies.
+   * The browser parses them in parallel.
+   */
   readonly below?: readonly RegExp[];
   readonly beside?: readonly RegExp[];
 }
 
-/** These pages come in pieces: what shows something first, and what the browser fetches and compiles meanwhile. */
+/**
+ * The pages that are split into two parts: the code for the first screen, and the code that the browser downloads and
+ * compiles meanwhile.
+ */
 const SPLIT_PAGES: Readonly<Record<string, SplitPage>> = {
   conversation: {
     below: [/\/node_modules\/react-dom\//, /\/node_modules\/(react-router|zod)\//],
@@ -72,14 +78,14 @@ const SPLIT_PAGES: Readonly<Record<string, SplitPage>> = {
 
 const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: false } as const satisfies InlineConfig;
 
-/** Neither is a fault of ours: how long the build took, and a hint for a compiler that we don't use. */
+/** Warnings that are switched off: the duration of the build, and a directive for a compiler that we don't use. */
 const CHECKS = { bundlerTimings: false, moduleLevelDirective: false };
 
 export function page(name: string, folder: string): InlineConfig {
   const split = SPLIT_PAGES[name];
   const first = split && [...(split.below ?? []), split.first];
   const inOrder = split && first && [...first, ...(split.beside ?? []), split.next];
-  // Each takes along what it needs, unless one before it has that.
+  // Each group includes its dependencies, unless an earlier group has them.
   const groups = inOrder?.map((test, at) => ({
     name: first?.includes(test) ? "first" : "next",
     test,
@@ -88,7 +94,7 @@ export function page(name: string, folder: string): InlineConfig {
   return {
     ...COMMON,
     root: join(ROOT, folder),
-    // The backend answers each of the conversation's routes with the same index.
+    // The backend returns the same page for all routes of the conversation, so its addresses must be absolute.
     base: name === "conversation" ? "/" : "./",
     publicDir: "public",
     plugins: [
@@ -96,12 +102,12 @@ export function page(name: string, folder: string): InlineConfig {
       iconFiles(),
       lighterPackages,
       routeAddresses,
-      // Most of it is the grid, and a few texts in it would make all of that twice as large.
+      // Most of this page is the grid's code. A few Chinese texts would double its size in memory.
       name === "workbook" && asciiScripts,
       name === "splash" && singleFile(),
       split && loadNext("next"),
     ],
-    // So that a worker, too, loads what it seldom needs when it does.
+    // Workers also load rarely used modules only when they need them.
     worker: { format: "es", plugins: () => [workerPackages] },
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
@@ -109,7 +115,7 @@ export function page(name: string, folder: string): InlineConfig {
       target: BROWSER,
       modulePreload: { polyfill: false },
       reportCompressedSize: false,
-      // They are read from the disk.
+      // The chunks are read from the disk, so their size matters less.
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
         input: join(ROOT, folder, PAGE_FILES[name] ?? "index.html"),
@@ -138,7 +144,7 @@ function bridge(entry: string): InlineConfig {
   };
 }
 
-/** Not minified: the platform sends functions to pages as their text. */
+/** Builds programs for Node. They aren't minified, since the platform sends functions to pages as text. */
 export function nodePrograms(folder: string, input: Record<string, string>): InlineConfig {
   return {
     ...COMMON,

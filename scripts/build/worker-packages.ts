@@ -1,7 +1,7 @@
 import { fileURLToPath } from "node:url";
 import type { Plugin } from "vite";
 
-/** For pages it asks the document what a character's name means, and a worker has none. */
+/** The package that decodes the names of characters. For pages, it uses the document, which a worker doesn't have. */
 const NAMED_CHARACTERS = "decode-named-character-reference";
 
 export const workerPackages: Plugin = {

@@ -1,4 +1,4 @@
-/** How a workbook or a document looks from afar, for the cards of the gallery. */
+/** Draws a workbook or a document as a small picture, for the cards of the gallery. */
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import type { OpRecord } from "../../pptx-runtime/ops/index.ts";
 import { previewedGrid } from "../../renderer/previews/workbook/testing/previewed.ts";
@@ -11,11 +11,11 @@ const offsetOf = ([x, y, cx, cy]: Frame) => ({ x, y, cx, cy });
 const [INK, GREY, PAPER, DESK] = ["#1D2738", "#4E5661", "#FFFFFF", "#E9EDF3"];
 const TABLE_TOP = 104;
 const ROW_HEIGHT = 58;
-/** Of the table, above a chart. */
+/** The number of the table's rows that are shown above a chart. */
 const ROWS_SHOWN = 5;
 const LEFT = 40;
 const WIDTH = PAGE.w - 2 * LEFT;
-/** In characters. */
+/** The width of a week's column, in characters. */
 const WEEK_WIDTH = 5;
 
 async function picture(ops: Parameters<typeof paintPages>[1][number]): Promise<Buffer> {
@@ -24,7 +24,7 @@ async function picture(ops: Parameters<typeof paintPages>[1][number]): Promise<B
   return coverOf(page);
 }
 
-/** Its results are those that the program works out. */
+/** Draws a workbook. Its formulas are calculated by the program. */
 export async function workbookCover(
   { title, color, columns, calendar }: WorkbookContent,
   bytes: Uint8Array,
@@ -88,12 +88,12 @@ export async function workbookCover(
   ]);
 }
 
-/** Its beginning, on a sheet of paper. Tables are left out. */
+/** Draws the beginning of a document on a sheet of paper, without its tables. */
 export function documentCover(markdown: string): Promise<Buffer> {
   const lines = markdown
     .split("\n")
     .filter((line) => line.trim() && !line.startsWith("|"))
-    // A heading over a table would stand alone.
+    // A heading before a table is left out, too.
     .filter((line, at, all) => !(line.startsWith("##") && all[at + 1]?.startsWith("##")))
     .slice(0, 14)
     .map((line): Line => {
@@ -111,7 +111,7 @@ export function documentCover(markdown: string): Promise<Buffer> {
   ]);
 }
 
-/** The shapes that the examples are made of, as the ops that an agent would send. */
+/** A line of text in a shape. The functions below create shapes as the ops that an agent would send. */
 type Line = readonly [text: string, size: number, color: string, bold?: "bold"];
 
 interface BoxLook {

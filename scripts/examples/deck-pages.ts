@@ -1,4 +1,4 @@
-/** An example's pages as an agent plans them, composed in their style. */
+/** Builds the pages of an example presentation, from contents like those that an agent plans. */
 
 import { stylePack } from "../../backend/office/slides/style-pack.ts";
 import { designedPages, planDeckStructure } from "../../pptx-runtime/authoring/index.ts";
@@ -9,7 +9,7 @@ import type { SlideStyle } from "../../shared/slide-styles/index.ts";
 import { renderedPages } from "./painting.ts";
 
 type PlannedPage = Parameters<typeof designedPages>[0][number];
-/** What is read first, and what it says. */
+/** A figure or a keyword that is read first, and its explanation. */
 type Lead = readonly [lead: string, said: string];
 
 interface ChartPage {
@@ -23,7 +23,7 @@ interface ChartPage {
 
 type PageContent = { readonly title: string } & (
   | ChartPage
-  /** The head first. */
+  /** The first row is the heading. */
   | { readonly table: readonly [string[], ...string[][]] }
   | { readonly cards: readonly (readonly [name: string, figure: string, text: string])[] }
   | { readonly steps: readonly (readonly [name: string, when: string, text: string])[] }

@@ -1,6 +1,6 @@
 /**
- * `main.ts FOLDER` makes what the gallery's templates show as their results, in a folder for each, and `examples.json`,
- * which says what there is. All of it is made as agents make it: by the program's own engines.
+ * Creates the results that the gallery's templates show. `main.ts FOLDER` writes a folder for each, and an
+ * `examples.json` that lists them. The program's own engines are used, as by agents.
  */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { extname, join } from "node:path";

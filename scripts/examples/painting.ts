@@ -1,4 +1,4 @@
-/** Runs the ops of an agent on a presentation with the program's own engine, and paints its pages. */
+/** Applies an agent's ops to a presentation with the program's own engine, and draws its pages. */
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import { normalizeOpUnits } from "../../pptx-runtime/agent-ops/index.ts";
 import { type OpenedPptx, openPptx } from "../../pptx-runtime/file/index.ts";
@@ -11,15 +11,17 @@ import { nodePlatform, nodeScratch } from "../../pptx-runtime/testing/draw/node-
 export const PAGE = { w: 1280, h: 720 } as const;
 const QUALITY = 84;
 
-/** Twice as wide as on a card. */
+/** The size of a cover, which is twice that on a card. */
 const COVER = { w: 640, h: 360 } as const;
-/** The page's lower edge is cut off. */
+/** The position of the second page on a cover. Its lower edge is cut off. */
 const PEEK = { x: 328, y: 230, w: 288, h: 162 } as const;
 
 const resources = new NodeSlidesRenderResources();
 await resources.ready();
 
-/** A page that the presentation doesn't have yet is added, and looks like the one before it. */
+/**
+ * Draws the pages. If a page doesn't exist in the presentation yet, it is added, with the layout of the page before it.
+ */
 export async function paintPages(deck: Uint8Array, pages: readonly (readonly OpRecord[])[]): Promise<Buffer[]> {
   const opened = await openPptx(deck);
   const { size, slides } = opened.deck;
@@ -52,7 +54,9 @@ export function renderedPages(opened: OpenedPptx): RenderSlide[] {
   });
 }
 
-/** Of a picture as large as a page. Below a presentation's title, one of its pages looks in. */
+/**
+ * Creates a cover from a picture in the size of a page. For a presentation, one of its pages is shown below the title.
+ */
 export async function coverOf(picture: Buffer, page?: Buffer): Promise<Buffer> {
   const canvas = createCanvas(COVER.w, COVER.h);
   const context = canvas.getContext("2d");

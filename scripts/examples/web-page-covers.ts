@@ -2,12 +2,12 @@ import { findBrowser } from "@quorvel/desktop";
 import { chromium } from "playwright-core";
 import { coverOf, PAGE } from "./painting.ts";
 
-/** How web pages look at first, as the browser of this machine draws them. By their templates' ids. */
+/** Draws the first screen of web pages with the installed browser. The keys of both maps are the templates' ids. */
 export async function webPageCovers(pages: ReadonlyMap<string, string>): Promise<Map<string, Buffer>> {
   const browser = await chromium.launch({ executablePath: findBrowser() });
   try {
     const page = await browser.newPage({ viewport: { width: PAGE.w, height: PAGE.h } });
-    // A countdown stands still, so that every build makes the same pictures.
+    // The time is fixed, so that a countdown looks the same in every build.
     await page.clock.setFixedTime(0);
     const covers = new Map<string, Buffer>();
     for (const [id, html] of pages) {

@@ -1,4 +1,4 @@
-/** Makes an example's workbook with the program's own writer. */
+/** Creates an example's workbook with the program's own writer. */
 import {
   columnLabel,
   type WorkbookCellEdit,
@@ -10,12 +10,15 @@ import { area, editOf, payloadOf } from "../../xlsx-runtime/testing/saves.ts";
 
 interface Column {
   readonly head: string;
-  /** In characters. */
+  /** The column's width, in characters. */
   readonly width: number;
   readonly format?: string;
-  /** `#` stands for the cell's row. A column without a formula takes the next of a row's values. */
+  /**
+   * The column's formula, in which `#` is replaced by the cell's row. A column without a formula takes its cells from
+   * the row's values.
+   */
   readonly formula?: string;
-  /** In the last row. `:` stands for the column's cells above it. */
+  /** The formula in the last row, in which `:` is replaced by the range of the column's cells above it. */
   readonly total?: string;
   readonly marks?: "bars" | { readonly below: number };
 }
@@ -25,13 +28,13 @@ export interface WorkbookContent {
   readonly color: string;
   readonly columns: readonly Column[];
   readonly rows: readonly (readonly (string | number)[])[];
-  /** The first column names what is drawn of these. */
+  /** The chart. Its categories are in the first column. */
   readonly chart?: {
     readonly kind: "column" | "line" | "doughnut";
     readonly title: string;
     readonly columns: readonly number[];
   };
-  /** Narrow columns behind the others, and from which to which of them each row has its bar. */
+  /** A calendar of narrow columns behind the others. Each row has a bar from one of them to another. */
   readonly calendar?: {
     readonly heads: readonly string[];
     readonly bars: readonly (readonly [from: number, to: number])[];
@@ -39,7 +42,7 @@ export interface WorkbookContent {
 }
 
 const SHEET = "sheet-1";
-/** The title and a blank row stand above the head. */
+/** The row of the table's head. Above it are the title and an empty row. */
 const HEAD_ROW = 3;
 export const SERIES_COLORS = ["#2F7BEA", "#F2A31B", "#2FA36B", "#8457E0", "#E5534B", "#12A5C6", "#8A94A6"];
 const EDGE = { style: "thin", color: "#DDE2EA" } as const;

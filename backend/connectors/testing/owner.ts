@@ -1,4 +1,4 @@
-/** Starts the program that its arguments name as a connector's, and tells the process of that. */
+/** Starts the program in its arguments as a connector's, and sends its process id to the parent. */
 import { OrphanGuard } from "../orphan-guard.ts";
 import { StdioTransport } from "../stdio-transport.ts";
 

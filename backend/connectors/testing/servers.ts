@@ -1,4 +1,4 @@
-/** The stock server at an address. */
+/** The test server for stock at an address. */
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -12,7 +12,7 @@ import { stockServer } from "./stock-server.ts";
 
 type Handler = (request: IncomingMessage, response: ServerResponse, message?: unknown) => Promise<void>;
 
-/** Returns the port. It closes with the test. */
+/** Starts a server and returns its port. It closes with the test. */
 export async function listening(server: Server): Promise<number> {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   onTestFinished(() => {
@@ -42,7 +42,7 @@ export async function stockSite(kind: "streamable" | "sse") {
     url: `http://127.0.0.1:${port}/mcp`,
     close,
     reopen: open,
-    /** Forgets all sessions, as after a restart. */
+    /** Deletes all sessions, like a restart. */
     forgetSessions() {
       handle = todaysProtocol();
     },

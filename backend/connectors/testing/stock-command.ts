@@ -1,4 +1,4 @@
-/** How a connector starts the stock server. */
+/** The command with which a connector starts the test server for stock. */
 import { join } from "node:path";
 import type { McpConnectorInput } from "../../../shared/conversation/index.ts";
 

@@ -1,4 +1,4 @@
-/** The same as a program, which doesn't end when its input does. */
+/** The test server as a program, which doesn't end when its input closes. */
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { stockServer } from "./stock-server.ts";
 

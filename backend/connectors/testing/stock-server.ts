@@ -1,10 +1,13 @@
-/** A small MCP server that keeps an office's stock. */
+/** A small MCP server for tests, which manages the stock of an office. */
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { z } from "zod";
 
 const text = (said: string) => ({ content: [{ type: "text" as const, text: said }] });
 
-/** `credential` is what its tools can be asked to tell. `extraTools` more do nothing. */
+/**
+ * Creates the server. `credential` is a secret that its tools return if they are asked for it. `extraTools` is the
+ * number of additional tools without a function.
+ */
 export function stockServer({ credential = "", extraTools = 0 } = {}): McpServer {
   const server = new McpServer({ name: "stock", version: "1.0.0" });
   const stock = new Map([["A4 纸", 12]]);

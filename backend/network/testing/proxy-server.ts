@@ -1,19 +1,19 @@
-/** A small real proxy, which notes where it was asked to go. Loads no Vitest. */
+/** A small proxy for tests, which records the requests. It doesn't load Vitest. */
 import { once } from "node:events";
 import { createServer, request as httpRequest, type IncomingMessage } from "node:http";
 import { type AddressInfo, connect } from "node:net";
 
 export interface ProxyServer {
   readonly port: number;
-  /** Method and target of each request, in order. */
+  /** The method and the target of each request, in order. */
   readonly asked: string[];
   close(): Promise<void>;
 }
 
 interface ProxyOptions {
-  /** Whatever is asked for, requests arrive at this port. */
+  /** The port that receives all requests, whatever their target is. */
   readonly targetPort: number;
-  /** `name:password`; others get 407. */
+  /** The login as `name:password`. Other requests get status 407. */
   readonly login?: string;
 }
 

@@ -123,7 +123,7 @@ export class DeckSession implements DocumentSession {
     for (const name of names) this.#shown.add(name);
   }
 
-  /** Opens a presentation, and answers its surface. Of a new one, nothing is known from before. */
+  /** Opens a presentation, and returns its surface. Of a new one, nothing is known from before. */
   async open(
     request: JsonObject,
     isNew: boolean,

@@ -1,7 +1,10 @@
 /** Selects the editor's tools for a model, and shortens their descriptions. */
 import { type AgentToolDef, asObject, asText, isJsonObject, type JsonObject } from "../../../ai-core/index.ts";
 
-/** Tools that only this program calls. A model that forgot one of them would lose its work, or lock the person out. */
+/**
+ * The tools that only this program calls. If a model forgot one of them, its work would be lost or the person couldn't
+ * edit.
+ */
 const NOT_FOR_MODELS = new Set([
   "open_pptx",
   "switch_file",
@@ -10,7 +13,7 @@ const NOT_FOR_MODELS = new Set([
   "commit_ai_run",
   "cancel_ai_run",
   "save_pptx",
-  // This tool is one of a way to make a deck from a template that takes a call for each page.
+  // This tool belongs to another way of making a deck from a template, which needs a call for each page.
   "prepare_slide_shell",
 ]);
 /** The tool that composes a new deck in a style. It comes before all others, and has no use afterwards. */
@@ -41,32 +44,35 @@ const SPECIAL = new Set([
   "restore_ai_snapshot",
   "suggest_font_size",
 ]);
-/** Arguments by which a client identifies itself in each call. The session fills them in more reliably than a model. */
-const OURS_TO_SAY = new Set([
+/**
+ * The arguments with which a client identifies itself in each call. The session adds them, since models make mistakes
+ * there.
+ */
+const SESSION_ARGUMENTS = new Set([
   "requestId",
   "expectedRevision",
   "expectedDocumentId",
   "expectedSlideRevision",
-  // Models only use pixels.
+  // Models always use pixels.
   "unit",
 ]);
-const ABOUT_OURS = /requestId|expectedRevision|expectedDocumentId|expectedSlideRevision|session-meta|AI run\b/;
-/** Schema keywords for limits that no sensible call exceeds. The server's refusal would explain them as well. */
-const IDLE_BOUNDS = new Set(["minLength", "minItems", "minimum", "maximum", "additionalProperties", "$schema"]);
-const FAR_BOUNDS: Readonly<Record<string, number>> = { maxItems: 30, maxLength: 80 };
-/** In characters: longer texts that were said of one tool are not repeated for the next. */
-const WORTH_SAYING_ONCE = 24;
+const ABOUT_SESSION = /requestId|expectedRevision|expectedDocumentId|expectedSlideRevision|session-meta|AI run\b/;
+/** The keywords of schemas for limits that no normal call exceeds. The server's error would explain them as well. */
+const UNNEEDED_LIMITS = new Set(["minLength", "minItems", "minimum", "maximum", "additionalProperties", "$schema"]);
+const GENEROUS_LIMITS: Readonly<Record<string, number>> = { maxItems: 30, maxLength: 80 };
+/** The minimum length of texts that aren't repeated if an earlier tool has the same. */
+const MIN_SHARED_LENGTH = 24;
 
-interface Terse {
+interface ShortenedTool {
   readonly description: string;
-  /** The headings of paragraphs in the server's description that are kept behind ours. */
+  /** The headings of the paragraphs in the server's description that are added to ours. */
   readonly keeps?: readonly string[];
   /** The arguments that our models don't need. */
   readonly hides?: readonly string[];
 }
 
 /** Shorter descriptions for the tools with the longest ones. Models also have the advice in their prompt. */
-const TERSE: Readonly<Record<string, Terse>> = {
+const SHORTENED_TOOLS: Readonly<Record<string, ShortenedTool>> = {
   [COMPOSER]: {
     description: `Make all pages of the new deck in one call. You say what each page says, in blocks; places, sizes and colours follow from the deck's style. The first block of a page is its title: {"kind":"text","role":"title"}.
 Roles: "cover" (title; subtitle: the message in one line; note: who and when). "toc" (numbered bullets), only from ten pages on. "section" (title, subtitle) before a chapter of several pages. "content". "closing" (title: what is to be decided or done; a subtitle or up to three bullets).
@@ -150,15 +156,15 @@ export function countsPages(input: Json, field = ""): boolean {
 }
 
 /**
- * Shortens the tools' descriptions: arguments that the session fills in are left out, and nothing is said twice. Models
- * read all tools together, so what several have in common is only said of the first.
+ * Shortens the tools' descriptions. Arguments that the session adds are left out, and so are repetitions: models read
+ * all tools together, so common explanations are only in the first one.
  */
 export function briefly(tools: readonly AgentToolDef[]): AgentToolDef[] {
   const firstWith = new Map<string, string>();
-  return tools.map(tersely).map(({ name, description = "", inputSchema, ...tool }) => {
+  return tools.map(withShortDescription).map(({ name, description = "", inputSchema, ...tool }) => {
     const isKnown = (text: string) => {
       const first = firstWith.get(text) ?? name;
-      if (text.length > WORTH_SAYING_ONCE) firstWith.set(text, first);
+      if (text.length > MIN_SHARED_LENGTH) firstWith.set(text, first);
       return first !== name;
     };
     const said = withoutKnown(description, isKnown, firstWith);
@@ -166,10 +172,10 @@ export function briefly(tools: readonly AgentToolDef[]): AgentToolDef[] {
   });
 }
 
-function tersely({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
-  const terse = TERSE[tool.name];
-  if (!terse) return { ...tool, inputSchema };
-  const { keeps = [], hides = [] } = terse;
+function withShortDescription({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
+  const shortened = SHORTENED_TOOLS[tool.name];
+  if (!shortened) return { ...tool, inputSchema };
+  const { keeps = [], hides = [] } = shortened;
   const kept = (tool.description ?? "")
     .split("\n\n")
     .filter((text) => keeps.some((heading) => text.startsWith(heading)));
@@ -180,7 +186,7 @@ function tersely({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
     : [];
   return {
     ...tool,
-    description: [terse.description, ...kept].join("\n\n"),
+    description: [shortened.description, ...kept].join("\n\n"),
     inputSchema: { ...schema, properties: Object.fromEntries(properties), required },
   };
 }
@@ -192,19 +198,19 @@ function briefValue(value: Json, isKnown: IsKnown): Json {
   if (Array.isArray(value)) return value.map((item) => briefValue(item, isKnown));
   if (!isJsonObject(value)) return value;
   const { properties, required: _, ...rest } = value;
-  // A record that an earlier tool takes as well is referred to by its name.
+  // If an earlier tool has the same record, it is only mentioned by its name.
   return brief(properties && isKnown(JSON.stringify(properties)) ? rest : value, isKnown);
 }
 
 function brief({ properties, required, description, ...rest }: JsonObject, isKnown: IsKnown): JsonObject {
-  const said = sentencesOf(asText(description)).filter((text) => !ABOUT_OURS.test(text));
+  const said = sentencesOf(asText(description)).filter((text) => !ABOUT_SESSION.test(text));
   const text = said.join(" ");
   const shown: JsonObject = text && !isKnown(text) ? { description: text } : {};
   const fields = Object.entries(rest).filter(([key, value]) => !isIdle(key, value));
   const schema = { ...Object.fromEntries(fields.map(([key, value]) => [key, briefValue(value, isKnown)])), ...shown };
   if (!isJsonObject(properties)) return schema;
-  const named = Array.isArray(required) ? required.filter((key) => !OURS_TO_SAY.has(String(key))) : [];
-  const own = Object.entries(properties).filter(([key]) => !OURS_TO_SAY.has(key));
+  const named = Array.isArray(required) ? required.filter((key) => !SESSION_ARGUMENTS.has(String(key))) : [];
+  const own = Object.entries(properties).filter(([key]) => !SESSION_ARGUMENTS.has(key));
   return {
     ...schema,
     properties: Object.fromEntries(own.map(([key, value]) => [key, briefValue(value, isKnown)])),
@@ -213,16 +219,16 @@ function brief({ properties, required, description, ...rest }: JsonObject, isKno
 }
 
 function isIdle(key: string, value: unknown): boolean {
-  return IDLE_BOUNDS.has(key) || (typeof value === "number" && value >= (FAR_BOUNDS[key] ?? Infinity));
+  return UNNEEDED_LIMITS.has(key) || (typeof value === "number" && value >= (GENEROUS_LIMITS[key] ?? Infinity));
 }
 
-/** Removes sentences that the model knows from earlier tools. Paragraphs stay separate. */
+/** Removes sentences that are already in earlier tools. Paragraphs stay separate. */
 function withoutKnown(description: string, isKnown: IsKnown, firstWith: ReadonlyMap<string, string>): string {
   const others = new Set<string>();
   const paragraphs = description.split("\n\n").map((paragraph) =>
     sentencesOf(paragraph)
       .filter((sentence) => {
-        if (ABOUT_OURS.test(sentence)) return false;
+        if (ABOUT_SESSION.test(sentence)) return false;
         const known = isKnown(sentence);
         if (known) others.add(firstWith.get(sentence) ?? "");
         return !known;

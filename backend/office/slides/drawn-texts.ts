@@ -33,27 +33,27 @@ import {
 import type { PxRect, RenderSlide } from "../../../pptx-runtime/render/index.ts";
 
 /**
- * In shares of the page: how far down a content page has its title, the title's least type size, and the least width of
- * its placeholder.
+ * Relative to the page: the area of a content page in which its title can be, the title's minimum font size, and the
+ * minimum width of its placeholder.
  */
 const TITLE_ZONE = 0.3;
 const MIN_TITLE_SIZE = 0.035;
 const MIN_WIDTH = { content: 0.7, cover: 0.5 };
-/** In shares of the page: the least width and greatest height of a filled band that holds the title itself. */
+/** Relative to the page: the minimum width and the maximum height of a coloured bar that contains the title itself. */
 const BAND = { least: 0.4, highest: 0.15 };
 /** The id of a title that is taken out of its group, since placeholders can't be in groups. */
 const LIFTED_ID = 9003;
 const MARGIN = 0.05;
-/** In shares of the page's height: a title of one or two lines is lower than this. */
+/** The height from which on a title has more than two lines, relative to the page. */
 const TALL = 0.25;
-/** The text below a cover's title: its height in shares of the page, and its type size in shares of the title's. */
+/** The text below a cover's title: its height relative to the page, and its font size relative to the title's. */
 const REMARKS = { height: 0.24, least: 0.07, gap: 0.02, scale: 0.5, id: 9001, types: ["subTitle", "body"] };
 
 /** Matches the number of a chapter, such as "02", "第三章" or "Part One", but not "Partners". */
 const CHAPTER =
   /^(?:0?\d|[一二三四五六七八九十]|第.{1,2}(?:[章节]|部分)|(?:part|chapter)(?:\W*\d+|\s+(?:\S|[ivx]+|one|two|three|four|five|six|seven|eight|nine|ten)))[.、]?$/i;
 const MAX_TEXTS_ON_DIVIDER = 4;
-/** The height of a line, in ems. */
+/** The line height in font sizes. */
 const LINE = 1.4;
 
 const EMPTY_TEXT = `<p:sp><p:nvSpPr><p:cNvPr id="${REMARKS.id}" name="副标题"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm/><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></p:spPr><p:txBody><a:bodyPr wrap="square"><a:normAutofit/></a:bodyPr><a:p/></p:txBody></p:sp>`;
@@ -93,7 +93,7 @@ export function withTextPlaces(
   const width = (isOpening ? MIN_WIDTH.cover : MIN_WIDTH.content) * widthPx;
   const remark = isOpening ? longestBelow(slide, title) : undefined;
   const whole = placed ? title : widened(title, width, widthPx);
-  // Many covers have only one text.
+  // Many covers have only a single text.
   const saysAll = isOpening && !placed && !remark && whole.h >= TALL * heightPx;
   const frame = saysAll ? { ...whole, h: whole.h / 2 } : whole;
   const column = remark ? widened(remark, width, widthPx) : frame;
@@ -124,12 +124,12 @@ export function withTextPlaces(
       return hasRemarks && !remark ? place + asRemarks(EMPTY_TEXT, title) : place;
     }
     if (hasRemarks && remark && id === remark.id) return asRemarks(shape, remark);
-    // The panel behind the number stays.
+    // The shape behind the number is kept.
     if (id === mark?.id) return isPanel ? withoutRuns(shape) : "";
-    // Some programs call every text a title.
+    // Some programs mark all texts as titles.
     return placed ? shape : shape.replace(/<p:ph type="title"[^>]*\/>/, "");
   });
-  // Of several text placeholders, the last one takes the number.
+  // If there are several placeholders for text, the number is in the last one.
   const added = lifted + (mark ? numberPlace(mark, scale) : "");
   return added ? placedXml.replace("</p:spTree>", (end) => added + end) : placedXml;
 }
@@ -174,7 +174,7 @@ function ownTexts(slide: RenderSlide): NodeInfo[] {
   );
 }
 
-/** The room for text below a cover's title, from the column's top down: below a rule, and above the next drawing. */
+/** The area for text below a cover's title: below a line, and above the next element. */
 function roomForRemarks(slide: RenderSlide, { x, y, w }: PxRect): PxRect {
   const { heightPx } = slide;
   const line = { x, y, w, h: REMARKS.least * heightPx };
@@ -195,7 +195,7 @@ function longestBelow(slide: RenderSlide, title: NodeInfo): NodeInfo | undefined
   return bestBy(below, ({ text }) => text.length);
 }
 
-/** Finds the title among a page's text boxes: the largest type, on content pages only at the top. */
+/** Finds the title among a page's text boxes. It has the largest font size, and on content pages it is at the top. */
 function drawnTitle(slide: RenderSlide, isOpening: boolean): NodeInfo | undefined {
   const { widthPx, heightPx } = slide;
   const isLow = ({ h }: NodeInfo) => !isOpening && h <= BAND.highest * heightPx;

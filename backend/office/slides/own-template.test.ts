@@ -96,7 +96,7 @@ test("a cover with a title alone keeps its ground, and opens chapters where nobo
   const [, , content] = grounds;
   expect(grounds).toMatchObject([{ color: "#1B6B45" }, { color: "#1B6B45" }, content, {}]);
   expect(pages[1]).toMatchObject([{ text: "现状", y: 280 }, { text: "去年" }]);
-  // The theme's own accents are seen nowhere.
+  // The theme's own accents aren't used on any page.
   expect(look.marks[0]).toBe("#1B6B45");
 });
 
@@ -138,6 +138,6 @@ test("titles are found in bands and groups, keep clear of the rules beside them,
   );
   const [, , list = []] = await composed(numbered);
   expect(list).toContainEqual(expect.objectContaining({ text: "三个理由", y: 40, textColor: "#203864" }));
-  // A dot whose line is gone.
+  // A dot in front of a text is removed together with the text.
   expect(list.filter(({ w, h }) => w === 20 && h === 20)).toEqual([]);
 });

@@ -90,17 +90,17 @@ const TEXT_PLACEHOLDERS: ReadonlySet<string | undefined> = new Set([...TITLE_TYP
 const OPENING_TEXTS = ["subTitle", "body"];
 
 /**
- * In shares of the page: a larger picture is a background, and elements this close to the top or bottom belong to the
- * header or footer.
+ * Relative to the page: the size from which on a picture is a background, and the distance from the top or bottom
+ * within which elements belong to the header or footer.
  */
 const GROUND = 0.2;
 const MARGIN = 0.15;
-/** In shares of the page: the area of lists, and the greatest size of the mark before a line. */
+/** Relative to the page: the area of lists, and the maximum size of the symbol before a line. */
 const LIST = { side: 0.04, top: 0.2, bottom: 0.85, mark: 0.05 };
 const SIDE_BAR = 0.25;
 /**
- * In px of the canvas: the padding of a panel for content. Rooms below the title whose areas differ by less than
- * `SAME_ROOM` count as equal.
+ * In pixels of the canvas: the padding of a panel for content, and the difference in area up to which two free areas
+ * count as equal.
  */
 const PANEL_PADDING = 16;
 const SAME_ROOM = 50_000;
@@ -191,7 +191,7 @@ function shownSlides(opened: OpenedPptx): RenderSlide[] {
 }
 
 /**
- * Turns text boxes that serve as titles into placeholders, and answers the rendered pages with the changed
+ * Turns text boxes that serve as titles into placeholders, and returns the rendered pages with the changed
  * presentation.
  */
 function withDrawnTexts(opened: OpenedPptx): { opened: OpenedPptx; shown: RenderSlide[] } {
@@ -215,7 +215,7 @@ function withDrawnTexts(opened: OpenedPptx): { opened: OpenedPptx; shown: Render
   return { opened: placed, shown: shown.map(lookAgain) };
 }
 
-/** Adds a page for each role, and answers their paths. */
+/** Adds a page for each role, and returns their paths. */
 function addRolePages(opened: OpenedPptx, shown: readonly RenderSlide[]) {
   const { deck, archive } = opened;
   const usual = usualPage(shown);
@@ -312,7 +312,7 @@ function isLegible(opened: OpenedPptx, path: string, color?: string): boolean {
   );
 }
 
-/** Finds the page with the most room below its title, among those behind the cover whose title has the usual looks. */
+/** Finds the page with the largest free area below its title. Covers and pages with unusual titles are left out. */
 function usualPage(shown: readonly RenderSlide[]): number | undefined {
   const titled = shown.flatMap((slide, index) => {
     const title = titleOf(slide);
@@ -467,12 +467,12 @@ function addFooters(opened: OpenedPptx, slidePath: string): void {
   const at = indexOf(opened, slidePath);
   const layoutXml = opened.archive.readText(slides[at]?.layoutPath ?? "") ?? "";
   const used = slides.flatMap(({ elements }) => elements.map(placeholderOf));
-  // Some layouts have several placeholders of one type.
+  // Some layouts have several placeholders of the same type.
   const places = FOOTERS.flatMap((type) => emptyPlaces(layoutXml, [type]).slice(0, 1));
   const added = appendRawElements(opened, at, places);
   if (!added) return;
   const crossed = crossedFooters(shownSlide(opened, at, CANVAS.width));
-  // A footer that the presentation itself uses stays where its author put it.
+  // A footer that the presentation itself uses is kept where its author has placed it.
   const isUnwanted = (element: SlideElement) => crossed.includes(element.id) && !used.includes(placeholderOf(element));
   dropElements(opened, added.slide, isUnwanted);
 }
@@ -482,7 +482,7 @@ function emptyPlaces(layoutXml: string, types: readonly string[]): string[] {
   return placesOf(layoutXml, types).map((shape) => replaceElements(shape, "p:spPr", () => "<p:spPr/>"));
 }
 
-/** The layout's placeholders of these types, as they are. */
+/** The layout's placeholders of these types, including their position and format. */
 function placesOf(layoutXml: string, types: readonly (string | undefined)[]): string[] {
   const shapes = findElements(layoutXml, "p:sp").map((span) => sliceSpan(layoutXml, span));
   return shapes.filter((shape) => {

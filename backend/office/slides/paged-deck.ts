@@ -1,7 +1,7 @@
 import { parse } from "node:path";
 import { refuse } from "../../base/index.ts";
 
-/** Turns a deck that an agent has written as HTML into a presentation, from what a browser has drawn on its pages. */
+/** Converts the HTML of a deck to a presentation, from the drawing instructions that a browser has recorded. */
 export async function deckOfPages(drawn: File): Promise<File> {
   const pages: unknown = await new Response(drawn).json().catch(() => refuse("INVALID_REQUEST"));
   const [{ buildMeasuredPptx }, { MAX_BLANK_SLIDE_COUNT }] = await Promise.all([

@@ -22,7 +22,7 @@ declare module "../../base/state.ts" {
 }
 
 export class SlidesRefusal extends Error {
-  /** The present handle of the requested surface, which has been rebuilt since. */
+  /** The present handle of the requested surface, if it was rebuilt since. */
   readonly currentSurface: SurfaceHandle | undefined;
 
   constructor({ message, currentSurface }: z.infer<typeof RefusalSchema>["error"]) {
@@ -35,15 +35,15 @@ export class SlidesServer {
   readonly mcpUrl: URL;
   /** Reports which surfaces turns use. A turn's use is reported before its first lease. */
   readonly usage: UsageReports;
-  /** The decks that have only a template's pages so far, by document id, with what compose_deck needs to know of them. */
+  /** The decks that only have a template's pages so far, by document id, with the data for compose_deck. */
   readonly templates = new Map<string, JsonObject>();
   readonly #processToken: string;
 
   constructor({ url, processToken }: EditorServerSettings) {
     this.mcpUrl = new URL("/mcp", url);
     this.#processToken = processToken;
-    // When it hears of a new backend, the server ends the leases of the killed one, whose runs keep the person from
-    // editing.
+    // The report tells the server about a new backend. It then ends the leases of the previous one, which would prevent
+    // the person from editing.
     this.usage = new UsageReports((usage) =>
       this.#post("/task-usage", usage).catch((error) => {
         // A desktop that shows presentations in windows of their own has no surfaces to protect.
@@ -52,7 +52,7 @@ export class SlidesServer {
     );
   }
 
-  /** Takes a lease, and answers its capability. With a surface, the lease is bound to the presentation there. */
+  /** Takes a lease, and returns its capability. With a surface, the lease is bound to the presentation there. */
   async lease(thread: Thread, surface: SurfaceHandle | undefined): Promise<string> {
     const request = {
       allowOpen: true,

@@ -27,7 +27,7 @@ const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", create
 const page = (text: string): Call => ["append_slide", { ops: [textBox(text)], unit: "px" }];
 const textOf = (path = "") => deckText(readFileSync(path));
 
-/** A backend beside the real agent server. A surface is named after the file that it shows. */
+/** Runs a backend with the real agent server. Surfaces have the names of their files. */
 async function withEditor(beforeSave?: () => Promise<void>) {
   const usages: TaskUsageSnapshot[] = [];
   const server = await testServer({
@@ -58,7 +58,7 @@ async function withEditor(beforeSave?: () => Promise<void>) {
         workspace.mutate(token, { command, expectedRevision: workspace.documentMetrics(token).revision }),
     };
   };
-  /** Without saving it. */
+  /** Closes the presentation without saving it. */
   const close = async () => {
     const { workspace, editors } = server;
     let status = await workspace.beginCloseAccess(editors.get("新品.pptx")?.sourceAccessToken ?? "");
@@ -148,7 +148,7 @@ test("a new deck has the looks of a presentation that the person has given, and 
     client.call("addSlideTemplate", { body: { file: new File([content as Uint8Array<ArrayBuffer>], name) } });
   const listed = async () => (await client.call("slideTemplates", {})).templates.map(({ name }) => name);
   const broken = await add("坏的.pptx", "no presentation");
-  // The file managers of some systems leave notes of theirs.
+  // The file managers of some systems create such files.
   writeFileSync(join(dataRoot, "slide-templates", ".DS_Store"), "");
   const report = await openPptx(reportDeck());
   report.archive.writeText("docProps/app.xml", "<Properties><TitlesOfParts>Annual report</TitlesOfParts></Properties>");
@@ -350,7 +350,7 @@ test.each([
   expect(heard).toMatch(/\[System\] 新品\.pptx has been saved under another name.*终稿\.pptx/);
   expect(asked).toMatch(/Nothing was opened.*终稿\.pptx.*open for you/);
   expect(last).toContain('"applied": true');
-  // Only in the project are the agent's edits saved for the person.
+  // An agent's edits are only saved automatically in the project.
   expect(`${await textOf(final)}`.includes("客户")).toBe(folder === "output");
   expect(existsSync(join(projectPath, "output", "新品.pptx"))).toBe(false);
 });
@@ -589,7 +589,7 @@ test("pages of an agent's that the person undoes and makes again are not taken f
   expect(told).toContain('brought back page 3 "计划", which an agent had made, brought back page 4 "客户"');
   expect(told).toContain('It now says on page 4: "先讲结论". Keep');
 
-  // A page of the person's that takes the place and the id of one that was undone.
+  // The person adds a page that gets the position and the id of an undone one.
   await person.undo();
   await person.undo();
   await run(open, ["get_deck_outline", {}]);
@@ -767,7 +767,7 @@ test.each(["save", "discard"] as const)("an answer whose deck goes with a quit t
   closing.resolve();
   const status = await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 60_000 });
   if (status.status !== "decision-required") throw new Error(`The quit is ${status.status}`);
-  // While the person reads the question, the answer has ended and met the close.
+  // The answer ends while the person reads the question, and the save meets the close.
   await sleep(500);
   await workspace.resolveQuiesce(
     handle,

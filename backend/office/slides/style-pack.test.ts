@@ -33,7 +33,7 @@ const TRANSLATIONS: Readonly<Record<string, string>> = {
   开业: "Grand opening",
   "第 ": "Compare three shops by their visitors and their rent before the board decides",
 };
-/** By their places in the plan. */
+/** The indexes of these pages in the plan. */
 const CARD_PAGES = [5, 6, 7];
 interface TextState {
   readonly id: string;
@@ -81,7 +81,7 @@ test.each(SLIDE_STYLES)(
     const bare = (text: string) => text.replace(/[\s|]/g, "");
     const said = snapshot().slides.map((_, page) => bare(texts(page).join("")));
     expect(said).toEqual(PAGES.map(({ title }) => expect.stringContaining(bare(title))));
-    // As the agenda lists that section.
+    // The number is the one in the table of contents.
     expect(said[2]).toContain("02");
     const audits = () => Promise.all(PAGES.map((_, slideIndex) => agent.call("check_layout", { slideIndex })));
     const passed = PAGES.map(() => expect.stringContaining("passed"));

@@ -23,7 +23,7 @@ import type {
 const MASTER_PATH = "ppt/slideMasters/slideMaster1.xml";
 const THEME_PATH = "ppt/theme/theme1.xml";
 const PAGE_LAYOUT_PATH = "ppt/slideLayouts/slideLayout1.xml";
-/** Hundredths of a point in a px, for font sizes. */
+/** The number of hundredths of a point in a pixel, for font sizes. */
 const FONT_UNITS_PER_PX = 75;
 /** The colour map of a dark style, on which text that a person adds is light as well. */
 const DARK_COLOR_MAP = { bg1: "dk1", tx1: "lt1", bg2: "dk2", tx2: "lt2" };
@@ -32,20 +32,20 @@ const DARK_COLOR_MAP = { bg1: "dk1", tx1: "lt1", bg2: "dk2", tx2: "lt2" };
 export const ROLE_PAGES = { cover: 0, content: 1, toc: 2, section: 3, closing: 4 } as const;
 type Role = keyof typeof ROLE_PAGES;
 
-/** In px: the footer below the content, which is as wide as the content and the title. */
+/** The footer below the content in pixels. It is as wide as the content and the title. */
 const FOOTER = { y: 672, height: 28, numberWidth: 120, size: 14 };
 
 interface Slot {
   readonly type: "ctrTitle" | "title" | "subTitle" | "body" | "ftr" | "sldNum";
   readonly place: TextPlace;
   readonly isRight?: boolean;
-  /** The text is a list, in which each paragraph is a point. */
+  /** Whether the text is a list, in which each paragraph is a point. */
   readonly isList?: boolean;
 }
 
 /**
- * In px: a list on a page of its own, with as much space as composed lists have. `levels` are the sizes of lower
- * levels, in shares of the first.
+ * A list on its own page, in pixels. It has the same spacing as composed lists. `levels` has the font sizes of lower
+ * levels, relative to the first one.
  */
 const LIST = { size: 28, indent: 32, spacing: [28, 12, 12], levels: [1, 0.86, 0.78] };
 
@@ -72,7 +72,7 @@ export async function templateDeck(style: SlideStyle): Promise<Uint8Array> {
   ] satisfies (Layout & { path: string | undefined; roles: Role[] })[];
   for (const { path = "", roles, ...layout } of placed) {
     for (const role of roles) {
-      // While the layout has no placeholders, the page gets none that would keep their present positions.
+      // While the layout has no placeholders, the page doesn't get any with their own positions.
       setSlideLayout(opened, ROLE_PAGES[role], path);
       appendRawElements(opened, ROLE_PAGES[role], layout.slots.map(emptySlotXml));
     }

@@ -28,22 +28,22 @@ import type { PxRect, RenderNode, RenderSlide } from "../../../pptx-runtime/rend
 import { clamp } from "../../../shared/index.ts";
 import { ACCENTS } from "../../../shared/slide-styles/index.ts";
 
-/** In shares of the page, like the lengths below. A smaller placeholder is for a subtitle or a source. */
+/** Lengths relative to the page, like those below. A smaller placeholder is for a subtitle or a source. */
 const MIN_PLACE = { w: 0.2, h: 0.25 };
 const MIN_REGION = { w: 0.5, h: 0.4 };
 const LOWEST_CONTENT = 0.92;
 const LOWEST_TITLE = 0.35;
 const TITLE_GAP = { least: 0.03, most: 0.06 };
 const SIDE = { least: 0.05, usual: 0.08, most: 0.13 };
-/** In px of the page: the greatest thickness of a rule, its least length, and its distance from the title's placeholder. */
+/** The maximum thickness of a line in pixels, its minimum length, and its distance from the title's placeholder. */
 const RULE = { most: 6, shortest: 24, gap: 16 };
 export const FOOTERS = ["ftr", "sldNum"];
 const FOOTER_TOP = 0.8;
 const FOOTER_GAP = 0.02;
 const USUAL_END = 0.88;
 /**
- * The number of colours for chart marks, since charts seldom have more series, and the least chroma of a colour that is
- * no grey.
+ * The number of colours for charts, since these rarely have more series, and the minimum chroma of a colour that isn't
+ * grey.
  */
 const [MARKS, VIVID] = [6, 60];
 const SOFT_SHARE = 0.06;
@@ -67,11 +67,11 @@ export function titleOf(slide: RenderSlide) {
   };
 }
 
-/** The room below a page's title that the template's own drawings leave. */
+/** The free area below a page's title. */
 export function roomBelowTitle(slide: RenderSlide): PxRect {
   const { widthPx, heightPx } = slide;
   const title = titleOf(slide);
-  // A narrow title is centred, or has something beside it.
+  // A narrow title is either centred or has something beside it.
   const edge = (distance: number) =>
     distance <= SIDE.most * widthPx ? Math.max(distance, SIDE.least * widthPx) : SIDE.usual * widthPx;
   const x = edge(title?.box.x ?? 0);
@@ -81,8 +81,8 @@ export function roomBelowTitle(slide: RenderSlide): PxRect {
 }
 
 /**
- * Finds rules beside a short title, and answers their positions beside its whole placeholder, since longer titles would
- * run into them. One with a width of 0 has no room there.
+ * Finds the lines next to a short title. Returns their positions next to its whole placeholder, since longer titles
+ * would overlap them. If there is no room for one, its width is 0.
  */
 export function rulesBesideTitle(slide: RenderSlide) {
   const nodes = nodeIndex(slide);

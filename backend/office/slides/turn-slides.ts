@@ -27,7 +27,7 @@ type SlidesRequest = Pick<
 
 type Deck = OpenDocument<DeckSession>;
 
-/** Given in place of a style for a deck of blank pages. */
+/** The value for a deck of blank pages, in place of a style. */
 export const BLANK_DECK = "blank";
 
 interface OpenRequest {
@@ -60,7 +60,7 @@ export class TurnSlides extends TurnDocument<DeckSession> {
     this.#request = request;
   }
 
-  /** The request came from an editor, and is about its presentation alone. */
+  /** Whether the request came from an editor, and only concerns its presentation. */
   get isConfined(): boolean {
     return this.#request.toolVisibilityProfile !== undefined;
   }

@@ -88,7 +88,7 @@ export class WorkbookServer {
     if (error !== undefined) throw new Error(error);
   }
 
-  /** Saves the workbook, and answers the path of the file. */
+  /** Saves the workbook, and returns the path of the file. */
   async save({ capability }: Admission): Promise<string> {
     return SavedSchema.parse(await this.#post("/save", { capability })).path;
   }

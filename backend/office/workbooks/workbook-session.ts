@@ -7,7 +7,7 @@ import type { DocumentSession } from "../turn-document.ts";
 import { type Admission, isWorkbookClosed, type WorkbookServer } from "./workbook-server.ts";
 
 const WRITE = "propose_operations";
-/** The modification time of a file may be behind the clock by one tick of the system's. */
+/** The difference of a file's modification time from the clock, which can be one tick of the system's. */
 const TICK_MS = 20;
 
 export class WorkbookSession implements DocumentSession {
@@ -69,7 +69,7 @@ export class WorkbookSession implements DocumentSession {
       if (isWrite) Object.assign(this, { isEdited: true, editedAt: begunAt });
     };
     try {
-      // Writes get no signal: to stop waiting wouldn't take them back.
+      // Writes can't be cancelled: no longer waiting wouldn't undo them.
       const result = await this.#mcp.call(name, input, isWrite ? undefined : signal);
       noteEdit();
       return result;

@@ -26,21 +26,24 @@ const setCell = { op: "set_cell", sheetId: "s", address: "A1", value: 7 };
 interface Desktop {
   path: string | undefined;
   readonly calls: [string, unknown][];
-  /** What the agent's page was told that it had known. */
+  /** The data about earlier knowledge that the agent's page has received. */
   readonly recalled: unknown[];
-  /** How often it was asked what the agent knows. */
+  /** The number of requests for the agent's knowledge. */
   looks: number;
   hasGone?: boolean;
-  /** The person is being asked what becomes of it. */
+  /** Whether the person is being asked about unsaved changes. */
   isClosing?: boolean;
   saves: number;
-  /** Its page's answers tell what the person has changed. */
+  /** Whether the page reports changes of the person in its answers. */
   tellsChanges?: boolean;
-  /** What the workbook's page answers instead of doing what it is asked. */
+  /** The answer of the workbook's page to all requests. */
   refusal?: { readonly error: { readonly code: string; readonly message: string }; readonly result?: unknown };
 }
 
-/** A backend beside the real agents' server, over a desktop that shows one workbook and writes down what is asked of it. */
+/**
+ * Runs a backend with the real agents' server. The desktop is simulated: it shows a single workbook, and records all
+ * requests.
+ */
 async function withEditor(isSaveable = true) {
   const desktop: Desktop = { path: undefined, calls: [], recalled: [], looks: 0, saves: 0 };
   const usages: TaskUsageSnapshot[] = [];
@@ -121,7 +124,7 @@ test("in the person's own folder, their workbooks are changed only with leave, a
   expect(await openWith(false)).toContain("refused");
   expect(await openWith(true)).toContain("is open");
   expect(desktop.saves).toBe(1);
-  // The person has it open now, and nobody was asked.
+  // The person already has the workbook open, so there is no question.
   await begin([plan(setCell)], {}, id);
   expect(await outputs(id)).toEqual(["propose_operations done"]);
   expect(desktop.saves).toBe(1);
@@ -259,7 +262,7 @@ test.each([
   expect(heard).toMatch(/done\n\[System\] 预算\.xlsx has been saved under another name.*终稿\.xlsx/);
   expect(asked).toMatch(/Nothing was opened.*终稿\.xlsx.*open for you/);
   expect([last, desktop.saves]).toEqual(["propose_operations done", saves]);
-  // It was blank.
+  // The new file was blank, so it was deleted.
   expect(existsSync(join(projectPath, "output", "预算.xlsx"))).toBe(false);
 });
 

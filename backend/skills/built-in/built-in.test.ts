@@ -5,14 +5,14 @@ import { person } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
 import { BUILT_IN_SKILLS } from "./index.ts";
 
-/** The blocks of JSON in one of a skill's files, which agents are told to use. */
+/** The JSON examples in a file of a skill, which agents are told to use. */
 async function samples(name: string, path: string): Promise<unknown[]> {
   const skill = BUILT_IN_SKILLS.find((one) => one.name === name);
   const text = String(await skill?.files.read(path));
   return Array.from(text.matchAll(/```json\n(.*?)```/gs), ([, json = ""]) => JSON.parse(json));
 }
 
-/** An agent with a new deck, as wide as the program shows one. */
+/** An agent with a new deck of the usual size. */
 async function withNewDeck() {
   const server = await testServer({
     async openPptxCopy(path) {

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { scratchFolder } from "../../../pptx-runtime/testing/scratch.ts";
 
-/** A folder that holds these files, for as long as the test lasts. */
+/** Creates a folder with these files, which is deleted after the test. */
 export function folderWith(files: Record<string, string> = {}): string {
   const folder = scratchFolder();
   for (const [name, text] of Object.entries(files)) {

@@ -1,24 +1,27 @@
-/** Carries activations out in the main window, and holds one back while its page can't take it. */
+/** Carries out activations in the main window. An activation waits while the window's page can't handle it. */
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import type { DesktopActivation } from "../../base/index.ts";
 import type { MainWindow } from "../../window/index.ts";
 import { logMain } from "../log.ts";
 
-/** A launch may be reported in two ways, but a login code can only be used once. */
+/**
+ * How long a repeated activation is ignored. A launch may be reported in two ways, but a login code can only be used
+ * once.
+ */
 const ACTIVATION_DEDUP_MS = 5000;
 
 interface ActivationTarget extends Pick<MainWindow, "send" | "bringToFront"> {
   /** Loads a route of the conversation page. */
   loadRoute(routeAndQuery: string): Promise<void>;
   flashTaskbar(): void;
-  /** The person has gone to that thread. */
+  /** Called when an activation has shown a thread. */
   onThread?(threadId: string): void;
 }
 
 export class Activations {
   readonly #target: ActivationTarget;
-  /** A later one replaces an earlier one. */
+  /** The activation that is waiting. A later one replaces it. */
   #pendingActivation: DesktopActivation | undefined;
   readonly #unheardEvents: DesktopEvent[] = [];
   #frontendReady = false;
@@ -29,12 +32,12 @@ export class Activations {
     this.#target = target;
   }
 
-  /** Whether the conversation page is in the window, and its services are not being restarted. */
+  /** Whether the window shows the conversation page, and its services aren't being restarted. */
   get frontendReady(): boolean {
     return this.#frontendReady;
   }
 
-  /** `what` names it in the log, by the road that it came. */
+  /** Carries out an activation. `what` names it in the log, by the way in which it arrived. */
   dispatchActivation(activation: DesktopActivation, what = "activation"): void {
     if (activation.kind === "none") return;
     if (this.#canTake(activation)) {
@@ -49,7 +52,9 @@ export class Activations {
     );
   }
 
-  /** Sends an event after a load, once the page listens: it subscribes only after it has drawn. */
+  /**
+   * Sends an event after a page was loaded. The page only listens once it has been drawn, so the event waits for that.
+   */
   sendWhenListening(event: DesktopEvent): void {
     if (this.#rendererListenersReady) this.#target.send(event);
     else this.#unheardEvents.push(event);
@@ -64,7 +69,7 @@ export class Activations {
     this.#frontendReady = false;
   }
 
-  /** A restart of the services that failed, or was called off, has left the page as it was. */
+  /** Called when the services run again. A restart that failed or was cancelled hasn't changed the page. */
   onServicesHealthy(): void {
     if (!this.#frontendReady && this.#rendererListenersReady) this.onFrontendLoaded();
   }
@@ -75,7 +80,7 @@ export class Activations {
     this.#replayPendingActivation();
   }
 
-  /** The window has set out for another document, whose listeners are yet to come. */
+  /** Called when the window begins to load another document, which doesn't listen to events yet. */
   onNavigation(): void {
     this.#rendererListenersReady = false;
   }

@@ -1,4 +1,6 @@
-/** One launch's request to open presentations. It may arrive in two ways, and its id makes it count once. */
+/**
+ * A launch's request to open presentations. It may arrive in two ways, and its id ensures that it is handled only once.
+ */
 import { randomUUID } from "node:crypto";
 import { isOneOf, isPlainRecord } from "../../../shared/index.ts";
 import { MAX_DOCUMENTS_A_LAUNCH } from "../../base/index.ts";
@@ -26,7 +28,7 @@ export function createEnvelope(
   return { version: 2, id, createdAt: Date.now(), kind: "open-document", paths, source: "argv" };
 }
 
-/** The loose reading, for what a second launch hands over with the lock. */
+/** Reads the data that a second launch sends with its request for the lock. This accepts incomplete envelopes. */
 export function readPptxActivationData(data: unknown): Pick<OpenDocumentActivation, "id" | "paths"> | undefined {
   if (!isPlainRecord(data) || data.version !== 2 || data.kind !== "open-document") return undefined;
   const { id, paths } = data;
@@ -34,7 +36,7 @@ export function readPptxActivationData(data: unknown): Pick<OpenDocumentActivati
   return isList && typeof id === "string" ? { id, paths } : undefined;
 }
 
-/** The strict reading, for what goes into the spool and comes out of it. */
+/** Validates an envelope strictly, before it is written to the spool and after it is read. */
 export function parseEnvelope(value: unknown, now = Date.now()): OpenDocumentActivation | undefined {
   const request = readPptxActivationData(value);
   if (!request || !isPlainRecord(value)) return undefined;

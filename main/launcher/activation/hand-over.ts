@@ -1,6 +1,7 @@
 /**
- * The lock's own message may get lost, as when the running instance is elevated, or reach one that is quitting. So a
- * further launch also leaves what it asks for in two files, for whoever runs next.
+ * Passes a launch's request to the running instance by way of two files. The message that is sent with the request for
+ * the lock can get lost, as when the running instance is elevated, or reach an instance that is quitting. The next
+ * instance reads the files, too.
  */
 import type { AppPaths } from "@quorvel/desktop";
 import type { OpenDocumentActivation } from "./envelope.ts";

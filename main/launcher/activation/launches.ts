@@ -1,7 +1,4 @@
-/**
- * Takes the requests of further launches to the running instance, however they arrive: by the command line, the lock,
- * or two files.
- */
+/** Receives the requests of further launches, which arrive by the command line, the lock or two files. */
 import type { Launch } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog, decksAmong, isSchemeUri, parseActivationUri } from "../../base/index.ts";
@@ -19,8 +16,8 @@ const MAX_REMEMBERED_IDS = 1024;
 const LOGGED_URI_LENGTH = 80;
 
 /**
- * Takes this launch's own request. Its workbooks open once their host has started or failed, for which the others
- * needn't wait.
+ * Handles this launch's own request. Its workbooks are opened once their host has started or failed, and nothing else
+ * waits for that.
  */
 export function takeOwnLaunch(launcher: Launcher): void {
   void launcher.decks.add(decksAmong(launcher.args, process.cwd()));
@@ -47,13 +44,13 @@ export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }
   }
   new RelayFile(installation.system, app.paths).clear();
   queuePptxDocuments(launcher, paths, id);
-  // The start raises the window that it makes.
+  // At the start there is no window yet, and the new one will be brought to the front anyway.
   if (launcher.mainWindow.getMainWindow()) launcher.mainWindow.bringToFront();
   else logMain("second-instance: main window unavailable/destroyed, deferring bring-to-front", "WARN");
   launcher.activations.dispatchActivation(parseActivationUri(uri ?? ""));
 }
 
-/** During a quit both files are left alone: they belong to the relaunched program, or to a later look. */
+/** Watches the two files. During a quit they are left alone, for the relaunched program or for a later check. */
 export function watchLaunchFiles(launcher: Launcher): void {
   const relayFile = new RelayFile(launcher.installation.system, launcher.app.paths);
   let lastComplaint = "";

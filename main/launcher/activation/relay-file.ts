@@ -3,12 +3,12 @@ import { join } from "node:path";
 import type { AppPaths } from "@quorvel/desktop";
 import { orElse, runUnobserved } from "../../../shared/index.ts";
 
-/** Holds the latest further launch's address; or nothing, which is a knock that only asks for the window. */
+/** The file with the address of the latest further launch. An empty file only requests that the window is shown. */
 export class RelayFile {
   readonly #path: string;
   #lastRelayMtime = 0;
 
-  /** The address may hold a login code, and only on Windows is the temporary folder the user's own. */
+  /** The address may contain a login code. The temporary folder belongs to the user alone only on Windows. */
   constructor(system: NodeJS.Platform, paths: Pick<AppPaths, "temp" | "userData">) {
     this.#path = join(system === "win32" ? paths.temp : paths.userData, "quorvel-toast-activation.txt");
   }
@@ -22,7 +22,7 @@ export class RelayFile {
   }
 
   /**
-   * Reads what was written since the last call. The text is empty for a mere signal. A file that can't be deleted is
+   * Reads what was written since the last call. An empty text only requests the window. A file that can't be deleted is
    * only read once.
    */
   take(): string | undefined {

@@ -1,7 +1,7 @@
 /**
- * The open-document spool: a private folder with a file for each envelope, which goes from `.tmp` over `.ready` and
- * `.claimed` to `.done`. Several processes use it at once, and only exclusive creation and renaming keep them apart;
- * an envelope is handed on at most once.
+ * The spool of documents to open: a private folder with a file for each envelope, whose extension changes from `.tmp`
+ * to `.ready`, `.claimed` and `.done`. Several processes use it at once. Files are only created exclusively and
+ * renamed, so an envelope is delivered at most once.
  */
 import { randomUUID } from "node:crypto";
 import * as fs from "node:fs";
@@ -12,7 +12,7 @@ import { ENVELOPE_ID, MAX_AGE_MS, type OpenDocumentActivation, parseEnvelope } f
 
 interface Claim {
   readonly envelope: OpenDocumentActivation;
-  /** Marks it as handed on. */
+  /** Marks the envelope as delivered. */
   finish(): void;
 }
 
@@ -27,7 +27,7 @@ const KEPT_BY_COUNT = [
 ] as const;
 const NEW_PRIVATE_FILE = { flag: "wx", mode: 0o600, flush: true };
 
-/** Absent on systems without user ids, which have neither modes nor a way to flush a folder. */
+/** The user's id. Undefined on Windows, which has neither file modes nor a way to flush a folder. */
 const userId = process.getuid?.();
 
 export function spoolFolder(userDataFolder: string): string {
@@ -77,7 +77,7 @@ function claim(root: string, name: string): Claim | undefined {
   }
   const finish = () => {
     removeIfSafe(claimed);
-    // A tombstone that is there already says the same.
+    // If the file exists already, the envelope is marked as done.
     runUnobserved(() => fs.writeFileSync(done, String(Date.now()), NEW_PRIVATE_FILE));
     flushFolder(root);
   };
@@ -97,7 +97,10 @@ function ensurePrivateRoot(root: string): void {
   if ((status.mode & 0o777) !== 0o700) fs.chmodSync(root, 0o700);
 }
 
-/** The status of a small plain file of this user's alone. Anything else counts as absent, and is left where it is. */
+/**
+ * The status of a small regular file that belongs to this user alone. Undefined for anything else, which is never
+ * deleted.
+ */
 function safeRegular(path: string): fs.Stats | undefined {
   const status = orElse(() => fs.lstatSync(path), undefined);
   const isOwn = status?.nlink === 1 && (userId === undefined || status.uid === userId);

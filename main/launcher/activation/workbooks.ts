@@ -1,4 +1,7 @@
-/** Workbooks that the system hands over. They open in windows of their own, where the program has such; else it says so. */
+/**
+ * Opens workbooks that the system has passed to the program, in windows of their own. If that isn't possible, the user
+ * is told.
+ */
 import { CodedError, errorMessage } from "../../../shared/index.ts";
 import { documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "../../base/index.ts";
 import { logMain } from "../log.ts";
@@ -44,7 +47,7 @@ export async function openXlsxDocument(launcher: Launcher, path: string): Promis
     const message = errorMessage(error);
     if (/^XLSX_OPEN_[A-Z_]+$/.test(message)) return reportXlsxOpenFailure(launcher, message);
     logMain(`XLSX open failed: ${message}`, "WARN");
-    // Refusals with a code of their own say why in words for people.
+    // Errors with a code have a message that is written for the user.
     reportXlsxOpenFailure(launcher, "XLSX_OPEN_FAILED", error instanceof CodedError ? message : undefined);
   }
 }

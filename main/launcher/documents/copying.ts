@@ -1,10 +1,10 @@
-/** A thread's files lie where nobody looks for them, so the person takes a copy to a place of their own. */
+/** Copies a thread's file to a place that the person chooses, since people don't look into the threads' folders. */
 import { copyFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { Launcher } from "../state.ts";
 import { fileOfThread } from "./recent.ts";
 
-/** Returns false when the person cancels the picker. */
+/** Saves a copy. False if the person cancels the picker. */
 export async function saveCopy({ app, mainWindow }: Launcher, named: string): Promise<boolean> {
   const path = await fileOfThread(named);
   if (path === undefined) throw new Error("文件已被移动或删除。");

@@ -1,4 +1,4 @@
-/** Reads what a document begins with, on a thread of its own: a large file would keep every editor waiting. */
+/** Reads the beginning of a document in a worker thread, since a large file would delay all editors. */
 import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { parentPort } from "node:worker_threads";
@@ -25,7 +25,7 @@ async function firstSlide(bytes: Uint8Array): Promise<DocumentCover | null> {
 
 parentPort?.on("message", async (path: string) => {
   const read = (bytes: Uint8Array) => (/\.pptx$/i.test(path) ? firstSlide(bytes) : firstCells(bytes, basename(path)));
-  // A broken file is listed all the same, and says what is wrong when it is opened.
+  // A broken document is listed, too. Its error is shown when it is opened.
   const cover = await readFile(path)
     .then(read)
     .catch(() => null);

@@ -5,7 +5,7 @@ import { firstCells } from "./first-cells.ts";
 const row = (texts: readonly string[], attributes = "") =>
   `<row ${attributes}>${texts.map((text) => `<c t="inlineStr"><is><t>${text}</t></is></c>`).join("")}</row>`;
 
-/** Without the empty cells that fill the picture. */
+/** The texts of the cells, without the empty cells that fill the thumbnail. */
 async function textsOf(bytes: Uint8Array, name: string): Promise<string[][] | undefined> {
   const cover = await firstCells(bytes, name);
   if (!cover || !("cells" in cover)) return undefined;
@@ -45,7 +45,7 @@ test("it shows numbers, dates and results as the opened sheet does", async () =>
 });
 
 test("it reads a text that is called a workbook, and a page, as the editor does", async () => {
-  // "单号" in the Chinese encoding that many programs export in.
+  // "单号" in GB18030, the Chinese encoding in which many programs export.
   const title = Buffer.from("b5a5bac5", "hex");
   const text = Buffer.concat([title, Buffer.from(`\t2026-01-05\n${"7\t8\n".repeat(500)}`)]);
   expect((await textsOf(text, "导出.xls"))?.slice(0, 2)).toEqual([

@@ -15,7 +15,10 @@ function shownLines(first: number, count: number, isHidden: (line: number) => bo
   return lines.filter((line) => !isHidden(line)).slice(0, count);
 }
 
-/** People hide what not everyone who looks on should see, such as the numbers of bank accounts. */
+/**
+ * Returns the first cells. Hidden ones are left out, since people hide what others shouldn't see, such as the numbers
+ * of bank accounts.
+ */
 export async function firstCells(bytes: Uint8Array, name: string): Promise<DocumentCover | null> {
   const book = await openWorkbookBytes(bytes, name, { maxLines: READ.endRow + 1 });
   const { sheets, activeTab = 0 } = book.file;
@@ -35,7 +38,7 @@ export async function firstCells(bytes: Uint8Array, name: string): Promise<Docum
   const found = cells.filter(({ row, column, text }) => text !== "" && !isRowHidden(row) && !isColumnHidden(column));
   if (found.length === 0) return null;
   const texts = new Map(found.map(({ row, column, text }) => [cellKey(row, column), text.slice(0, MAX_TEXT)]));
-  // Empty lines before the first cells say nothing.
+  // Empty rows and columns before the first cells are left out.
   const columns = shownLines(Math.min(...found.map(({ column }) => column)), COLUMNS, isColumnHidden);
   const shownRows = shownLines(Math.min(...found.map(({ row }) => row)), ROWS, isRowHidden);
   return { cells: shownRows.map((row) => columns.map((column) => texts.get(cellKey(row, column)) ?? "")) };

@@ -1,4 +1,4 @@
-/** Documents of the person's own, which belong to no thread. Each gets an editor, which the page then finds. */
+/** Opens the person's own documents, which belong to no thread. The page finds the new editor by itself. */
 import { readFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";

@@ -1,4 +1,6 @@
-/** The documents that were opened last. Their list tells the page the paths of those in threads only, which it knows anyway. */
+/**
+ * The documents that were opened last. The page is only told the paths of documents in threads, which it knows anyway.
+ */
 import { createHash } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
@@ -19,8 +21,8 @@ async function recentPaths({ app, slides }: Launcher): Promise<string[]> {
 }
 
 /**
- * The thread whose project contains a file, by its real path. Conversations in a folder of the person's own don't
- * count.
+ * The thread whose project contains a file, by the file's real path. Threads that work in a folder of the person's own
+ * are left out.
  */
 export async function threadOfFile(path: string): Promise<string | undefined> {
   const projects = await realpath(join(resolveLumaroUserDataRoot(), "projects")).catch(() => undefined);
@@ -56,10 +58,10 @@ export async function listRecent(launcher: Launcher): Promise<DesktopData<"docum
   return documents.flat().sort((one, other) => other.modifiedAt - one.modifiedAt);
 }
 
-/** Returns false when the file has gone, or isn't a recent one. */
+/** Opens a recent document. False if the file is missing or isn't a recent one. */
 export async function openRecent(launcher: Launcher, named: DesktopPayload<"documents.openRecent">): Promise<boolean> {
   const path = await findRecent(launcher, named);
-  // However long its server takes: this one is wanted.
+  // This waits even for a slow network drive, since the person has asked for the file.
   if (path === undefined || !(await stat(path).catch(() => undefined))) return false;
   await openDocument(launcher, path);
   return true;

@@ -1,10 +1,10 @@
-/** Unsaved work of an earlier run is opened where its person goes on with it. */
+/** Opens unsaved work of an earlier run where its person can continue it. */
 import type { Launcher } from "../state.ts";
 import { threadOfFile } from "./recent.ts";
 
 /**
- * Has the page open the file beside its conversation, whose agents and panel would otherwise take up the one on disk.
- * Returns whether it has a conversation.
+ * Has the page open the file beside its thread, since the thread's agents would otherwise use the version on disk.
+ * Returns whether the file has a thread.
  */
 export async function showInThread({ activations }: Launcher, path: string): Promise<boolean> {
   const threadId = await threadOfFile(path);
@@ -12,7 +12,10 @@ export async function showInThread({ activations }: Launcher, path: string): Pro
   return threadId !== undefined;
 }
 
-/** The page then doesn't fetch somebody back who has gone elsewhere meanwhile. */
+/**
+ * Opens recovered work among the person's own documents. The page is told before and after, so that it doesn't bring
+ * back a person who has gone to another page meanwhile.
+ */
 export async function openAmongOwn(
   { activations }: Launcher,
   kind: "pptx" | "xlsx",

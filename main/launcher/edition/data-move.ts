@@ -1,6 +1,7 @@
 /**
- * The Vespin edition's older data moves from `.quorvel` into `.lumaro`, once. Files are only renamed, never copied,
- * replaced or deleted; what would collide goes to a backup folder. An interrupted move resumes at the next launch.
+ * Moves the older data of the Vespin edition from `.quorvel` to `.lumaro`, once. Files are only renamed, never copied,
+ * replaced or deleted. Those that exist in both places are moved to a backup folder. An interrupted move continues at
+ * the next launch.
  */
 import { mkdirSync, mkdtempSync, readdirSync, rmdirSync } from "node:fs";
 import { dirname, join } from "node:path";
@@ -33,7 +34,7 @@ export function migrateVespinUserData(
 ): DataMoveResult | null {
   if (system !== "win32" || editionId(env, packagedId) !== "vespin") return null;
   const target = join(homeFolder(env), ".lumaro");
-  // A root that was chosen elsewhere is never touched.
+  // If the person has chosen another data root, nothing is moved.
   if (target !== resolveLumaroUserDataRoot(env, packagedId)) return null;
   mkdirSync(target, { recursive: true });
   return migrateLegacyUserData(join(homeFolder(env), ".quorvel"), target);
@@ -63,7 +64,10 @@ function assertMovable(source: string, target: string): void {
   if (examine(join(target, BACKUP_DIR))?.isDirectory() === false) throw new Error("用户数据迁移备份路径不是目录");
 }
 
-/** A colliding folder goes to the backup whole, so that databases which were written apart are never mixed. */
+/**
+ * Plans the move. A folder that exists in both places is moved to the backup as a whole, so that databases with
+ * different histories are never mixed.
+ */
 function plan(source: string, target: string): MoveMarker {
   const families = new Set(readdirSync(target).map(fileFamily));
   const backupNames = readdirSync(source).filter(
@@ -79,7 +83,7 @@ function plan(source: string, target: string): MoveMarker {
   return marker;
 }
 
-/** A database goes with its journals, and a file of settings with its secrets. */
+/** The files that are moved together: a database with its journals, and a file of settings with its secrets. */
 function fileFamily(name: string): string {
   return name
     .toLowerCase()
@@ -104,7 +108,7 @@ function carryOut(marker: MoveMarker): DataMoveResult {
   return result;
 }
 
-/** Returns the number of files moved. */
+/** Moves the files, and returns their number. */
 function move(from: string, to: string): number {
   const [moving, existing] = [examine(from), examine(to)];
   if (!moving) throw new Error(`待迁移文件已改变，请重试：${from}`);

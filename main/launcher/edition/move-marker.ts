@@ -1,4 +1,7 @@
-/** The marker of the data move. It is written before the first file moves, so that a retry decides nothing anew. */
+/**
+ * The record of a data move. It is written before the first file is moved, so that a repeated move follows the same
+ * plan.
+ */
 import { randomUUID } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";

@@ -1,4 +1,7 @@
-/** The Orlet edition can't start without its carrier's assistant, and then tells where to get it. */
+/**
+ * The Orlet edition can't start without its carrier's assistant. If that is missing, the splash page tells where to get
+ * it.
+ */
 import type { DesktopApp } from "@quorvel/desktop";
 import { type BridgeResult, failure, ok } from "../../../shared/desktop/index.ts";
 import { appendLog, type Installation, readSetting } from "../../base/index.ts";
@@ -9,7 +12,7 @@ export function pellixDownloadUrl(installation: Installation): string | undefine
   return readSetting(installation, "QUORVEL_PELLIX_DOWNLOAD_URL");
 }
 
-/** The address is the main process's own, and never comes from a page. */
+/** Opens the assistant's download page. The address is set by the main process, never by a page. */
 export async function handlePellixOpenWebsite(
   app: DesktopApp,
   installation: Installation,

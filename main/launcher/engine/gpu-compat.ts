@@ -59,7 +59,9 @@ export class GpuCompatibility {
     }
   }
 
-  /** Why this crash doesn't lead to the next tier. One that could have is remembered. */
+  /**
+   * The reason why this crash doesn't lead to the next tier. Undefined if it does. Crashes that count are remembered.
+   */
   #objectionTo(next: number, now: number): string | undefined {
     if (this.#hasRequestedRestart) return "restart already requested, skipping restart";
     if (this.#pinnedTier) {
@@ -71,7 +73,7 @@ export class GpuCompatibility {
     return isFirst ? "first crash in window, allowing the web engine to recover" : undefined;
   }
 
-  /** Anything at the path keeps its machine on the ladder. */
+  /** Reads the current tier. Any file at the path, even an invalid one, counts as tier 1 at least. */
   #readFlagTier(): Tier {
     try {
       return JSON.parse(readFileSync(this.#flagPath, "utf8")).tier === 2 ? 2 : 1;

@@ -1,6 +1,6 @@
 /**
- * Migrates the data that a backend needs at its very first start. The services wait for this, so everything large is
- * left for later.
+ * Migrates the data that a backend needs at its very first start. The services wait for this, so large data is migrated
+ * later.
  */
 import { join } from "node:path";
 import { attempt } from "../log.ts";
@@ -10,7 +10,7 @@ import type { Roots } from "./roots.ts";
 import { copyRedisDumpIfEmpty, removeStaleAofDir } from "./store.ts";
 import { carryTree, summarize } from "./trees.ts";
 
-/** Returns what was done, if anything was. */
+/** Migrates the data. Returns a description for the log, or undefined if nothing was migrated. */
 export async function prepareMacosLegacyDataForStartup(roots: Roots): Promise<string | undefined> {
   const { legacyRoot, dataRoot } = roots;
   const steps = {

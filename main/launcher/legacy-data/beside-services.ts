@@ -1,4 +1,4 @@
-/** The skills and the tree of data. They can be large, so they come while the services start and run. */
+/** Migrates the skills and other large folders while the services start and run. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { isMarked, writeMarker } from "./markers.ts";
@@ -17,7 +17,10 @@ const SYNCED_SUBTREES = ["skills", ".quorvel/skills", "data"];
 const SYNC_CURSOR_FILE = "macos-legacy-sync-cursor.json";
 const MAX_MIGRATION_ERRORS = 20;
 
-/** Returns what was copied. Until a pass has gone without a failure, each start makes another. */
+/**
+ * Migrates the data and returns a description for the log. It is repeated at each start until it has succeeded without
+ * a failure.
+ */
 export function migrateMacosLegacyDataInBackground(
   { legacyRoot, dataRoot, runtimeRoot }: Roots,
   onProgress: (progress: MirrorProgress) => void,

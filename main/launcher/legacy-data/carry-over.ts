@@ -1,6 +1,6 @@
 /**
- * The releases for macOS up to 1.1.1 kept people's data elsewhere. At every start it is carried into the data root, as
- * far as it hasn't been. The older folder stays.
+ * Migrates the data of releases for macOS up to 1.1.1, which was stored elsewhere. Each start copies what hasn't been
+ * copied yet. The older folder is kept.
  */
 import { existsSync } from "node:fs";
 import { Worker } from "node:worker_threads";
@@ -11,7 +11,7 @@ import type { Launcher } from "../state.ts";
 import type { MirrorProgress } from "./beside-services.ts";
 import { legacyRoots } from "./roots.ts";
 
-/** Resolves when the services may start. The rest comes in the meantime. */
+/** Migrates the data. Resolves when the services may start, while the rest is still being copied. */
 export async function carryLegacyDataOver({ installation, startupState }: Launcher): Promise<void> {
   if (!existsSync(legacyRoots().legacyRoot)) return;
   const prepared = deferred();

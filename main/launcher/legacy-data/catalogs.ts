@@ -1,6 +1,7 @@
 /**
- * The older agents, teams and experts join those of the data root, which win where both have one. A backend writes a
- * catalog where none is, and an empty one would hide the older agents for good, so this comes before its start.
+ * Merges the older agents, teams and experts into those of the data root, which take precedence. This must happen
+ * before the backend first starts: it creates empty catalogues if there are none, and these would hide the older agents
+ * for good.
  */
 import { existsSync } from "node:fs";
 import { basename, join } from "node:path";
@@ -22,7 +23,10 @@ const PLACEHOLDERS: Readonly<Record<string, string>> = {
   "quorvel-catalog.json": "breeds",
 };
 
-/** Copies the older catalogues, once for each state of them. Otherwise entries that have been deleted would come back. */
+/**
+ * Copies the older catalogues, once for each version of them. Otherwise entries that the person has deleted would come
+ * back.
+ */
 export function copyLegacyUserCatalogs({ legacyRoot, dataRoot }: Roots): Tally {
   const survey = fingerprintSubtrees(legacyRoot, [CATALOGS, USERS]);
   if (!survey || isMarked(dataRoot, CATALOG_MARKER_FILE, survey.sourceFingerprint)) return { written: 0, failures: [] };

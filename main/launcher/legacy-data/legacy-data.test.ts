@@ -91,7 +91,7 @@ test("before the first start the store, the secrets and the catalogs are there, 
   });
   expect(contents(legacyRoot)).toMatchObject({ "redis/appendonly.aof.archived-TIME": "leases" });
 
-  // What the person and the services do with it then stays.
+  // Later changes by the person or the services must be kept.
   rmSync(join(dataRoot, "user-catalogs/u.json"));
   writeFileSync(join(dataRoot, "redis-prod/dump.rdb"), "smaller");
   writeFileSync(join(dataRoot, "secrets/key"), "renewed");

@@ -1,4 +1,6 @@
-/** A thread of its own, since tens of thousands of files would hold up whatever else is starting. */
+/**
+ * Copies the data in a worker thread, since tens of thousands of files would delay everything else that is starting.
+ */
 import { parentPort } from "node:worker_threads";
 import { attempt, logMain } from "../log.ts";
 import { prepareMacosLegacyDataForStartup } from "./before-services.ts";

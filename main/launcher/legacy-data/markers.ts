@@ -1,10 +1,10 @@
-/** Remembers completed migrations by the data's fingerprint, in a file beside the data, so that they aren't repeated. */
+/** Remembers completed migrations in files beside the data, by the data's fingerprint, so that they aren't repeated. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { readJsonRecord } from "@quorvel/service-host";
 import { orElse } from "../../../shared/index.ts";
 
-/** The files' names, and what the time is called in each. */
+/** The names of the marker files, and the name of the time in each. */
 const MARKERS = {
   "macos-legacy-store-carried.json": "carriedAt",
   "macos-legacy-catalogs-migrated.json": "migratedAt",

@@ -1,4 +1,4 @@
-/** Brings files to the data root that it lacks, or has in an older version. Nothing newer is replaced. */
+/** Copies files that the data root lacks, or has in an older version. A newer file is never replaced. */
 import { existsSync, type Stats, statSync } from "node:fs";
 import { atomicCopy, sha256OfFile } from "./whole-files.ts";
 
@@ -12,7 +12,7 @@ export function mirrorFile(source: string, target: string): boolean {
   const database = source.replace(JOURNAL, "");
   if (database !== source && existsSync(database) && !isCopy(statSync(database), statSync(target.replace(JOURNAL, ""))))
     return false;
-  // An older release that ran again has touched files without changing them.
+  // An older release that was run again may have changed the file's time without changing its content.
   if (current?.size === older.size && sha256OfFile(source) === sha256OfFile(target)) return false;
   return atomicCopy(source, target);
 }

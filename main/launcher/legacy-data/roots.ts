@@ -6,7 +6,7 @@ export interface Roots {
   /** The data folder of releases up to 1.1.1. */
   readonly legacyRoot: string;
   readonly dataRoot: string;
-  /** Holds the skills. */
+  /** The folder with the skills. */
   readonly runtimeRoot: string;
 }
 

@@ -1,4 +1,4 @@
-/** The older key-value store held conversations and scheduled tasks. A backend can take them over from its files. */
+/** Migrates the older key-value store of conversations and scheduled tasks, whose files a backend can import. */
 import { existsSync, mkdirSync, renameSync, rmdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { readJsonRecord } from "@quorvel/service-host";
@@ -32,12 +32,12 @@ export function copyRedisDumpIfEmpty({ legacyRoot, dataRoot }: Roots): string | 
   const target = join(dataRoot, "redis-prod");
   const older = statSync(join(source, SNAPSHOT), { throwIfNoEntry: false });
   if (!older) return undefined;
-  // A store that was never used is small.
+  // A smaller snapshot belongs to a store that was never used, and is replaced.
   const current = statSync(join(target, SNAPSHOT), { throwIfNoEntry: false });
   if (current && current.size >= older.size) return undefined;
   const fingerprint = sha256OfFile(join(source, SNAPSHOT));
   if (importedSnapshots(dataRoot).includes(fingerprint)) return undefined;
-  // A migrated store may have become smaller, since the person has deleted data.
+  // After a migration, the store may be smaller because the person has deleted data.
   if (current && isMarked(dataRoot, STORE_MARKER, fingerprint)) return undefined;
 
   const incoming = join(target, "incoming");
@@ -46,7 +46,7 @@ export function copyRedisDumpIfEmpty({ legacyRoot, dataRoot }: Roots): string | 
   atomicCopy(join(source, SNAPSHOT), join(incoming, SNAPSHOT));
   const { failures } = carryTree(join(source, LOG_FOLDER), join(incoming, LOG_FOLDER), atomicCopy);
   if (failures[0]) throw new Error(failures[0]);
-  // The snapshot last: until it is in its place, each start begins anew.
+  // The snapshot is moved last. Until it is there, each start repeats the whole migration.
   for (const name of [LOG_FOLDER, SNAPSHOT]) {
     const place = join(target, name);
     if (!existsSync(join(incoming, name))) continue;
@@ -58,7 +58,7 @@ export function copyRedisDumpIfEmpty({ legacyRoot, dataRoot }: Roots): string | 
   return "redis dump.rdb";
 }
 
-/** Fingerprints of those that the backend has in its database already. */
+/** The fingerprints of the snapshots that the backend has already imported into its database. */
 function importedSnapshots(dataRoot: string): unknown[] {
   const record = readJsonRecord(join(dataRoot, "data", ".migration", "redis-to-sqlite-v1.done"));
   return [record?.rdbFingerprint, record?.rdbFingerprints].flat();

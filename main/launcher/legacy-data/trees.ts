@@ -1,4 +1,4 @@
-/** Walks through the older folders. Links are not followed: one could lead anywhere. */
+/** Copies the older folders. Links aren't followed, since they could lead anywhere. */
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
@@ -6,28 +6,28 @@ import { errorCode, errorMessage, orElse } from "../../../shared/index.ts";
 import { logMain } from "../log.ts";
 
 /**
- * The backend's database, its journals, and the record of what has been taken over into it. Older ones in their places
- * would undo that, or pretend it.
+ * The backend's database, its journals, and the record of what was imported into it. They are never replaced by older
+ * ones, which would lose or repeat the import.
  */
 const LIVE_DATABASE = /^(storage\.sqlite(-wal|-shm|-journal)?|redis-to-sqlite-v1\.done)$/;
 
 /** The results of one or more copies. */
 export interface Tally {
   written: number;
-  /** Why files or folders were left out. */
+  /** The reasons why files or folders weren't copied. */
   readonly failures: string[];
 }
 
-/** Returns whether it wrote the target. */
+/** Copies a file. Returns whether it has written the target. */
 export type CarryFile = (source: string, target: string) => boolean;
 
 interface Survey {
-  /** Changes with any file's path, size or time. */
+  /** A fingerprint that changes with any file's path, size or time. */
   readonly sourceFingerprint: string;
   readonly fileCount: number;
 }
 
-/** Whatever fails is noted, and the others are carried all the same. */
+/** Copies a folder. A failure is noted, and the other files are still copied. */
 export function carryTree(
   source: string,
   target: string,
@@ -38,7 +38,7 @@ export function carryTree(
   noteFailure(tally, () => {
     const entries = readdirSync(source, { withFileTypes: true });
     mkdirSync(target, { recursive: true, mode: 0o700 });
-    // In alphabetical order, a database comes before its journals.
+    // Sorted alphabetically, a database comes before its journals.
     for (const entry of entries.sort((one, other) => (one.name < other.name ? -1 : 1))) {
       const [from, to] = [join(source, entry.name), join(target, entry.name)];
       if (entry.isDirectory()) carryTree(from, to, carryFile, tally);
@@ -58,7 +58,7 @@ function noteFailure({ failures }: Tally, work: () => void): void {
   try {
     work();
   } catch (error) {
-    // The services need what is left of a full disk.
+    // On a full disk the copying ends, since the services need the remaining space.
     if (errorCode(error) === "ENOSPC") throw error;
     failures.push(errorMessage(error));
   }

@@ -1,4 +1,4 @@
-/** Files come into their places whole, so that what broke off is never taken for data. */
+/** Writes files so that they only appear when they are complete. A partial file could otherwise be taken for data. */
 import { createHash } from "node:crypto";
 import {
   closeSync,
@@ -16,7 +16,10 @@ import { MIB } from "../../../shared/index.ts";
 const LARGE_FILE_THRESHOLD_BYTES = 8 * MIB;
 const COPY_CHUNK_BYTES = 4 * MIB;
 
-/** The copy has its source's time, which tells later whether either has changed. Returns true: it has written. */
+/**
+ * Copies a file with its time, which later shows whether either file has changed. Returns true, as a `CarryFile` that
+ * has written.
+ */
 export function atomicCopy(source: string, target: string): true {
   replace(target, (temporary) => {
     const { size, mtimeMs, mtime, mode } = statSync(source);
@@ -35,7 +38,7 @@ export function atomicWrite(target: string, text: string): void {
 }
 
 function replace(target: string, write: (temporary: string) => void): void {
-  // The same name at each attempt: what a crash has left is used up by the next one.
+  // The temporary name is always the same, so the next attempt overwrites a file that a crash has left.
   const temporary = `${target}.incoming`;
   try {
     write(temporary);
@@ -46,7 +49,7 @@ function replace(target: string, write: (temporary: string) => void): void {
   }
 }
 
-/** A quit waits for the copy of a whole file, but ends this one between two chunks. */
+/** Copies a file in chunks, so that a quit only has to wait for one chunk. */
 function copyInChunks(source: string, target: string, mode: number): void {
   const copy = openSync(target, "w", mode);
   try {

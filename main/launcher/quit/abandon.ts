@@ -1,11 +1,14 @@
-/** The browser has died, or the system ends us. Nobody is asked: unsaved work goes to the recovery store, and the process ends. */
+/**
+ * Ends the program after the browser has crashed, or when the system ends the session. Nobody is asked: unsaved work is
+ * saved to the recovery store.
+ */
 import { ended } from "../../../shared/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { tearDown } from "./teardown.ts";
 
 export function abandon(launcher: Launcher, reason = "the browser has ended"): void {
-  // A browser that never started is a failure of the start.
+  // If the browser never started, the start-up handles that.
   if (!launcher.app.isReady) return;
   logMain(reason, "ERROR");
   launcher.watchdog?.markUpgrading();
@@ -13,7 +16,7 @@ export function abandon(launcher: Launcher, reason = "the browser has ended"): v
 }
 
 async function leave(launcher: Launcher, runningQuit: Promise<void> | undefined): Promise<void> {
-  // A quit that was asking the user has lost its question, and gives the documents back first.
+  // If a quit was asking the user, its question has closed, and the quit makes the documents editable again first.
   await runningQuit;
   await attempt("keeping unsaved work", () => launcher.slides?.host.abandon(), "ERROR");
   await attempt("closing the workbooks", () => launcher.workbooks?.host.abandon(), "ERROR");

@@ -7,14 +7,16 @@ import { CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE } from "../settings.ts";
 import type { Launcher } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
 
-/** Arguments that only apply to a single launch. */
+/** The arguments that only apply to a single launch, and aren't passed to the next. */
 const FLEETING = [GPU_COMPAT_RESET, CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE];
 
 export function requestedLifecycleIntent({ osShutdownOnly, pendingTerminalEffect }: Launcher): LifecycleIntent {
   return osShutdownOnly ? "os-shutdown" : (pendingTerminalEffect?.kind ?? "quit");
 }
 
-/** The relaunch is armed only at the quit's end, so one that is refused leaves none behind. */
+/**
+ * Requests a restart. The relaunch is only registered at the end of the quit, so that a refused quit doesn't cause one.
+ */
 export function requestRestartExit(launcher: Launcher): void {
   const { osShutdownOnly, quitting, pendingTerminalEffect } = launcher;
   const isTaken = isUpdateTransactionActive(launcher) || pendingTerminalEffect?.kind === "install-update";
@@ -35,23 +37,26 @@ export function enterOsShutdownOnly(launcher: Launcher): void {
   logMain("OS session end detected; suppressing restart/update side effects", "WARN");
 }
 
-/** The lock is held to the last, so a launch during a quit can only be served by starting again afterwards. */
+/**
+ * Makes the program start again after this quit, because another launch has asked for it. The lock is held until the
+ * exit, so the other launch can't run itself.
+ */
 export function queueReopen(launcher: Launcher): void {
   launcher.relaunchAfterQuit = true;
   logMain("reopen requested during shutdown; relaunch queued");
-  // The exit may be under way already, and still takes this in.
+  // The exit may have begun already, but a relaunch can still be registered.
   if (!launcher.app.isReady) armRelaunch(launcher);
 }
 
 export function armRelaunch({ app, args, pendingTerminalEffect, relaunchAfterQuit }: Launcher): void {
-  // An address has been carried out.
+  // The program's own addresses have been handled already.
   const lasting = args.filter((arg) => !isSchemeUri(arg) && !FLEETING.includes(arg));
   if (pendingTerminalEffect?.kind === "restart") {
     logMain("restart armed after PPT workspace shutdown commit", "WARN");
     app.relaunch(lasting);
   } else if (relaunchAfterQuit) {
     logMain("shutdown complete; relaunching after queued reopen request");
-    // The other launch has left its documents in the spool, and this launch's own mustn't open again.
+    // The documents of the other launch are in the spool, and those of this launch must not be opened again.
     app.relaunch(lasting.filter((arg) => !/\.(pptx|xlsx)$/i.test(arg)));
   }
 }

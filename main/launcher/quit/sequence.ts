@@ -1,4 +1,6 @@
-/** The one orderly way out. Until the slides workspace has closed it can be refused, and the program then goes on. */
+/**
+ * Runs a quit in order. Until the slides workspace has closed, the quit can be refused, and the program then continues.
+ */
 import type { MessageBoxOptions } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { deferredUpdateEffect, spawnDeferredUpdateExecutor, type UpdateExecutorLaunch } from "../../services/index.ts";
@@ -15,10 +17,10 @@ const UPDATE_CANCELLED = {
   message: "演示文稿未能安全关闭，本次更新已取消。请保存并关闭演示文稿后重试更新。",
 } as const;
 
-/** The last step of a refused quit, which usually tells the person. */
+/** The last step of a refused quit. It usually tells the person the reason. */
 type Refusal = () => unknown;
 
-/** A request during a quit is dropped: the running one alone decides. */
+/** Begins a quit. A request during a running quit is ignored. */
 export function beginQuit(launcher: Launcher): void {
   if (launcher.quitting) return;
   const quitting: Promise<void> = Promise.resolve()
@@ -29,10 +31,10 @@ export function beginQuit(launcher: Launcher): void {
       return resume(launcher);
     })
     .then((refusal) => {
-      // The browser's death has taken over meanwhile.
+      // The browser has crashed meanwhile, and that is handled elsewhere.
       if (launcher.quitting !== quitting) return;
       launcher.quitting = undefined;
-      // The launches that came meanwhile are now this instance's to serve.
+      // The program continues, so it handles the launches that came meanwhile itself.
       launcher.relaunchAfterQuit = false;
       void attempt("quit notice", refusal);
     });
@@ -49,9 +51,9 @@ async function quit(launcher: Launcher): Promise<Refusal> {
     logMain(`quit blocked by backend recovery: ${errorMessage(error)}`, "ERROR");
     const notice = { title: "暂时无法退出", message: "后台任务尚未结束，请稍后再次尝试退出。" };
     const box = launcher.osShutdownOnly ? undefined : notice;
-    // Half closed, they can't be given back: what this quit holds is for the next one.
+    // The workbooks are partly closed and can't be reopened, so the next quit continues from here.
     if (workbooks?.quit.cleanupPending) return tell(launcher, box);
-    // An update has made the documents ready for a quit that now doesn't come.
+    // An update had prepared the documents for this quit, which was refused.
     if (!isUpdateTransactionActive(launcher)) await attempt("reopening", () => launcher.slides?.gate.cancelPrepared());
     return resume(launcher, box);
   }
@@ -102,7 +104,8 @@ async function quit(launcher: Launcher): Promise<Refusal> {
 async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> {
   const { workbooks, slides, osShutdownOnly } = launcher;
   try {
-    // There is no time for a question. Unsaved changes are offered when the workbook is opened again.
+    // While the system shuts down, there is no time for a question. Unsaved changes are offered when the workbook is
+    // opened again.
     await (osShutdownOnly ? workbooks?.host.abandon() : workbooks?.quit.stop(await decideOnWorkbooks(launcher)));
     workbooks?.surfaces.dispose();
     launcher.workbooks = undefined;
@@ -119,7 +122,7 @@ async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> 
   }
 }
 
-/** Several that are not saved are one question. A single one asks by itself, with its name. */
+/** Asks about unsaved workbooks. Several are covered by one question. A single workbook asks itself, with its name. */
 async function decideOnWorkbooks({ app, mainWindow, slides, workbooks }: Launcher) {
   if (slides?.gate.workbookDecision) return slides.gate.workbookDecision;
   const names = (await workbooks?.host.unsavedNames()) ?? [];
@@ -130,7 +133,7 @@ async function decideOnWorkbooks({ app, mainWindow, slides, workbooks }: Launche
   return decision;
 }
 
-/** The executor installs once this process has ended. */
+/** Starts the update's executor, which installs the update once this process has ended. */
 async function startUpdate(launcher: Launcher, isCommitted = false): Promise<void> {
   const update = pendingUpdate(launcher);
   if (isCommitted) {
@@ -147,10 +150,10 @@ function pendingUpdate({ pendingTerminalEffect: effect }: Launcher): UpdateExecu
 
 function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
   launcher.pendingTerminalEffect = undefined;
-  // Workbooks that had closed already get a new host.
+  // If the workbooks had closed already, their host is started again.
   if (launcher.workbooks) launcher.workbooks.quit.cancelQuiesce();
   else if (!launcher.osShutdownOnly) void launcher.restartWorkbooks?.();
-  // An update that is being prepared holds the watchdog for itself.
+  // While an update is being prepared, the watchdog stays paused.
   if (!launcher.osShutdownOnly && !isUpdateTransactionActive(launcher)) launcher.watchdog?.clearUpgrading();
   return tell(launcher, box);
 }
@@ -159,7 +162,10 @@ function tell({ app, mainWindow }: Launcher, box?: MessageBoxOptions): Refusal {
   return () => box && app.dialogs.showMessageBox({ type: "error", ...box }, mainWindow.getMainWindow());
 }
 
-/** The editors are half closed and must not be used, so the only way is on. */
+/**
+ * Shows a failure after which the editors are partly closed and can't be used any more. The person can only continue
+ * the quit.
+ */
 function insistOnQuit(
   { app, mainWindow }: Launcher,
   box: Partial<MessageBoxOptions>,

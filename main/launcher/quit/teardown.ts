@@ -1,4 +1,4 @@
-/** The steps past the point of no return. Each runs whether or not the one before it failed. */
+/** The steps of a quit after the point of no return. Each runs even if the one before it failed. */
 import { type ServiceHostHandle, stopManagedServices, stopManagedServicesDetached } from "../../services/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
@@ -20,8 +20,8 @@ export async function tearDown(launcher: Launcher, exitCode: number): Promise<ne
 }
 
 /**
- * Stops the services, without waiting for their ports: the lock is held until the exit, and the next instance waits for
- * the marker instead.
+ * Stops the services without waiting for their ports. The lock is held until the exit, and the next instance waits for
+ * the shutdown marker.
  */
 async function stopServices(handle: ServiceHostHandle): Promise<void> {
   if (handle.profile === "powershell" && handle.installation.system === "win32") {

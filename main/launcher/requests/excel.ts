@@ -1,4 +1,4 @@
-/** The Excel add-in, and Excel itself. What does the work is loaded when it is first asked for. */
+/** Handles requests about Excel and its add-in. The modules that do the work are loaded at the first request. */
 import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
 import { appendLog } from "../../base/index.ts";
 import type { Launcher } from "../state.ts";

@@ -1,4 +1,7 @@
-/** The table of desktop requests. It is served before the window exists, so the splash page can ask at once. */
+/**
+ * The handlers of the desktop requests. They are registered before the window exists, so that the splash page can use
+ * them at once.
+ */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
@@ -27,7 +30,7 @@ export function serveRequests(launcher: Launcher): void {
       return ok();
     },
     async "login.requestCode"() {
-      // This is imported late: it loads a part of the backend's contract, for which the first paint shouldn't wait.
+      // This is imported late: it loads a part of the backend's contract, which would delay the first paint.
       const { requestLoginCode } = await import("./login-code.ts");
       return ok(await requestLoginCode(launcher.urls?.apiUrl));
     },

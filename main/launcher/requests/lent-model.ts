@@ -1,4 +1,4 @@
-/** The conversations' model, for the slides editor's panel while that has none of its own. */
+/** Lends the conversations' model to the panel of the slides editor, for as long as the panel has none of its own. */
 import { ROUTES, routeBody, routePath } from "../../../shared/conversation/index.ts";
 import type { ModelLender } from "../../slides/host/index.ts";
 import type { Launcher } from "../state.ts";

@@ -1,4 +1,4 @@
-/** Calls to the local API that the desktop vouches for: only this process holds the capability. */
+/** Sends requests to the local API on the desktop's behalf. Only this process has the capability for them. */
 import { Readable } from "node:stream";
 import { DESKTOP_CAPABILITY_HEADER } from "../../../shared/conversation/index.ts";
 import { openService, requestService } from "../../services/index.ts";
@@ -23,7 +23,7 @@ export async function callLocalApi(apiUrl: string | undefined, call: LocalApiCal
   });
 }
 
-/** Sends a form, and answers as soon as the answer begins. */
+/** Sends a form. Resolves as soon as the response begins. */
 export async function streamLocalApi(
   apiUrl: string | undefined,
   { path, form, signal }: { readonly path: string; readonly form: BodyInit | undefined; readonly signal: AbortSignal },

@@ -1,4 +1,4 @@
-/** The page is let in because the desktop vouches for it. */
+/** Requests a login code for the page, which the backend gives to the desktop without a password. */
 import { LOGIN_CODE_ROUTE } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { callLocalApi } from "./local-api.ts";

@@ -1,4 +1,4 @@
-/** Requests to the local API that only the desktop may send: about the Excel add-in, and pictures of sites. */
+/** Sends requests that only the desktop may send to the local API: about the Excel add-in, and thumbnails of sites. */
 import { isRecord } from "../../../shared/index.ts";
 import { callLocalApi } from "./local-api.ts";
 
@@ -11,7 +11,7 @@ export interface OfficeAddinCall {
   readonly timeoutMs?: number;
 }
 
-/** Sends a request, and answers its record, or an empty one if there is none. */
+/** Sends a request and returns its record, which is empty if there is none. */
 export async function requestOfficeAddin(
   apiUrl: string | undefined,
   path: string,

@@ -10,10 +10,10 @@ const SCHEME = "quorvel-site";
 const POLICY = "sandbox allow-scripts; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";
 const NO_SCROLLBARS = "<style>::-webkit-scrollbar { display: none }</style>";
 const DRAWING_MS = 20_000;
-/** Charts and texts come in with an animation, of which a page tells nothing. */
+/** How long charts and texts take to appear. A page doesn't tell when its animations have ended. */
 const ANIMATIONS_MS = 1200;
 
-/** The page's HTML goes in as the snapshot, and a picture of it goes on to the backend. */
+/** Draws the page from its HTML, and sends the picture to the backend. */
 export async function requestSiteThumbnail(
   { app, urls }: Pick<Launcher, "app" | "urls">,
   { appId, userId, sessionId, snapshot, ...given }: DesktopPayload<"sites.localThumbnail">,
@@ -32,7 +32,7 @@ export async function requestSiteThumbnail(
   return requestOfficeAddin(urls?.apiUrl, `/api/sites/${appId}/local-thumbnail`, { headers, body, timeoutMs: 10_000 });
 }
 
-/** A picture of a web page that an agent has made. It is drawn where nobody sees it, and reaches nothing from there. */
+/** Draws a web page that an agent has made. The page is hidden and has no access to the network. */
 async function drawSite(app: DesktopApp, html: string): Promise<Uint8Array> {
   const session = app.session(`${SCHEME}-${randomUUID()}`);
   const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
@@ -43,7 +43,7 @@ async function drawSite(app: DesktopApp, html: string): Promise<Uint8Array> {
       : { action: "answer", response: new Response(null, { status: 204 }) },
   );
   const page = await app.createOffscreenPage({ session, size: SITE_COVER_SIZE });
-  // The page's policy prevents requests, but not navigation to an address that contains what the person entered.
+  // The page's security policy prevents requests, but not navigation to an address that contains the person's input.
   page.on("will-navigate", (navigation) => navigation.preventDefault());
   async function draw() {
     await page.load(`${SCHEME}://page/`);

@@ -1,4 +1,7 @@
-/** The person picks a folder for conversations to work in. Only the desktop tells the backend of one, never a page. */
+/**
+ * Lets the person choose the folder in which a thread works. Only the desktop sends this folder to the backend, never a
+ * page.
+ */
 import { ApiFailureSchema, ROUTES } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import type { Launcher } from "../state.ts";

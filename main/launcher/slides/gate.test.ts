@@ -17,7 +17,7 @@ const BUSY = {
   ],
 } as const;
 
-/** The real port, over a host that answers with `results` in turn; the person presses the buttons in `presses`. */
+/** The real port with a host that returns `results` in turn. The person presses the buttons in `presses`. */
 function scripted(
   results: readonly object[],
   presses: string[] = [],

@@ -1,6 +1,6 @@
 /**
- * Prepares the presentations for the end of the process: each is saved or knowingly discarded, and nothing is running
- * on it.
+ * Prepares the presentations for the end of the process: each is saved or deliberately discarded, and no work is
+ * running on any.
  */
 import { ended, errorMessage } from "../../../shared/index.ts";
 import type { DeferredUpdateEffect } from "../../services/index.ts";
@@ -19,7 +19,7 @@ type OpenResult = Extract<AttemptResult, { kind: "blocked" | "decision-required"
 
 type ShutdownOutcome =
   | { readonly ok: true; readonly isUpdateCommitted: boolean }
-  /** Unless editing can resume, the permit stays held, and the next shutdown takes up where this one stopped. */
+  /** Unless editing can resume, the permit is kept, and the next shutdown continues from there. */
   | { readonly ok: false; readonly message: string; readonly isResumable: boolean };
 
 interface Prepared {
@@ -28,7 +28,7 @@ interface Prepared {
   /** The handle of an update executor that waits for the shutdown. */
   armedUpdate?: string | undefined;
   isUpdateCommitted?: boolean;
-  /** Set while giving the documents back has begun and not succeeded. */
+  /** Whether an attempt to make the documents editable again has begun and not succeeded yet. */
   isRollingBack?: boolean;
 }
 
@@ -53,7 +53,10 @@ export class SlidesGate {
     this.#names = names;
   }
 
-  /** True when a permit is held afterwards. Never fails; a caller that comes meanwhile shares the outcome. */
+  /**
+   * Prepares the presentations. Returns whether there is a permit afterwards. Never fails. Simultaneous calls share one
+   * attempt.
+   */
   async drivePptxLifecycle(intent: LifecycleIntent): Promise<boolean> {
     if (this.#prepared && !this.#prepared.isRollingBack) return true;
     this.#running ??= this.#run(intent).finally(() => {
@@ -62,7 +65,9 @@ export class SlidesGate {
     return this.#running;
   }
 
-  /** Releases the documents. If that fails, the permit is kept, and the next attempt begins with this step. */
+  /**
+   * Makes the documents editable again. If that fails, the permit is kept, and the next attempt begins with this step.
+   */
   async cancelPrepared(): Promise<void> {
     if (!this.#prepared) return;
     this.#prepared.isRollingBack = true;
@@ -70,7 +75,7 @@ export class SlidesGate {
     this.#prepared = undefined;
   }
 
-  /** Closes the workspace for good, with the permit that is held. Only then may the update's executor install. */
+  /** Closes the workspace for good, using the permit. Only then may the update's executor install. */
   async shutDown(update?: DeferredUpdateEffect): Promise<ShutdownOutcome> {
     if (!this.#prepared) throw new Error("The slides gate holds no permit");
     const prepared = this.#prepared;
@@ -103,7 +108,7 @@ export class SlidesGate {
       await this.cancelPrepared();
       result = await this.#port.begin(intent);
       while (result.kind === "blocked" || result.kind === "decision-required") {
-        // While the system ends the session, nobody is there to ask.
+        // While the system ends the session, the person can't be asked.
         const next: AttemptResult | undefined =
           intent === "os-shutdown" ? undefined : await this.#consult(result, intent);
         result = next ?? (await this.#port.cancel(result.attemptId));

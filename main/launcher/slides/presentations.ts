@@ -1,4 +1,4 @@
-/** Opens presentations, in the main window beside the conversation, or each in a window of its own. */
+/** Opens presentations: in the main window beside the conversation, or each in a window of its own. */
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import type { LiveMcpOptions, SlidesBesideConversation, SurfaceAdmission } from "../../slides/host/index.ts";
 import { PptxSurfaces } from "../../slides/surface/index.ts";
@@ -55,13 +55,14 @@ export function inMainWindow(launcher: Launcher, slides: SlidesBesideConversatio
 export function inWindows(slides: SlidesBesideConversation): Presentations {
   return {
     admission: new WindowAdmission(),
-    // A window is no surface; but with this given, every client needs a capability.
+    // There are no surfaces if each presentation has its own window. The option is still needed: it makes every client
+    // need a capability.
     agentHooks: { resolveSurfaceAccessToken: () => undefined },
     isReady: () => true,
     open: slides.openWindow,
     openRecovered: async (path) => void (await slides.openWindow(path)),
     pickAndOpen: async () => ({ status: await slides.pickAndOpen() }),
-    // The host's shutdown has closed all that editor windows hold.
+    // The host's shutdown has closed the editor windows already.
     dispose() {},
   };
 }

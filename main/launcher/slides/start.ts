@@ -1,4 +1,4 @@
-/** The slides host joins the launcher. Its engine comes later: the conversation page doesn't wait for it. */
+/** Creates the slides host. Its engine is loaded later, so that the conversation page doesn't wait for it. */
 import { basename } from "node:path";
 import { CodedError, ended, errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
@@ -34,7 +34,7 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
   };
   await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });
 
-  // The presentations of this launch open as soon as the page is there.
+  // The engine is loaded early, since this launch will open presentations as soon as the page is there.
   if (!launcher.decks.isIdle) void host.prepare();
 
   const fixture = process.env.QUORVEL_PPTX_WALKING_SKELETON_FIXTURE;
@@ -45,11 +45,13 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
   );
 }
 
-/** The person has opened the file elsewhere, and would see nothing happen. */
+/**
+ * Reports a file that couldn't be shown. The person has opened it elsewhere, and would otherwise see nothing happen.
+ */
 function reportUnopened({ app, mainWindow, quitting }: Launcher, path: string, error: unknown): void {
   logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN");
   if (quitting) return;
-  // Refusals with a code of their own say why in words for people.
+  // Errors with a code have a message that is written for the user.
   const message = error instanceof CodedError ? error.message : "文件可能已被移动、已损坏，或正被其他程序使用。";
   const box = { type: "warning", title: `无法打开“${basename(path)}”`, message, buttons: ["确定"] } as const;
   void ended(app.dialogs.showMessageBox(box, mainWindow.getMainWindow()));

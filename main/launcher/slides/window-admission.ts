@@ -1,6 +1,6 @@
 import type { SurfaceAdmission } from "../../slides/host/index.ts";
 
-/** Stands in a quit where the surfaces' manager would, when every deck has a window of its own. */
+/** Replaces the surface manager in a quit if each presentation has a window of its own. */
 export class WindowAdmission implements SurfaceAdmission {
   #state: "accepting" | "quiescing" | "closed" = "accepting";
 

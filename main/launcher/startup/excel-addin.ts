@@ -1,4 +1,4 @@
-/** An installer can start the program to make the Excel add-in known to Excel. */
+/** Registers the Excel add-in if an installer has started the program for that. */
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog, type LogLevel } from "../../base/index.ts";
 import { requestOfficeAddin } from "../requests/office-addin.ts";

@@ -1,4 +1,7 @@
-/** A start that failed is recorded, given a code, and shown: on the splash page, or without a window in a box. */
+/**
+ * Handles a failed start: records it, finds its code, and shows it on the splash page or, without a window, in a
+ * message box.
+ */
 import type { DesktopApp } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { complain, type Installation, showWithoutWindow, writeCrashReport } from "../../base/index.ts";
@@ -21,11 +24,11 @@ const PELLIX_GUIDANCE = { code: ORLET_PELLIX_NOT_INSTALLED, message: "未检测�
 export async function handleStartupFailure(launcher: Launcher, thrown: unknown): Promise<void> {
   const { app, installation, mainWindow } = launcher;
   const error = thrown instanceof Error ? thrown : new Error(String(thrown));
-  // A quit stops the services, and what fails then is the person's own wish.
+  // A quit stops the services, so failures during it are expected.
   if (launcher.quitting) return logMain(`startup aborted by user quit: ${error.message}`);
   const hasWindow = mainWindow.getMainWindow() !== undefined;
   if (!hasWindow && mainWindow.wasCreated) {
-    // The quit or the abandoning that follows a destroyed window is on its way.
+    // A destroyed window has already begun a quit.
     return logMain(`startup aborted by destroyed-window race: ${error.message}`, "WARN");
   }
 
@@ -48,11 +51,14 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   const showBox = () => app.dialogs.showMessageBox({ type: "error", title: "Lumaro 启动失败", message: text });
   const shown = app.start().then(showBox);
   await attempt("startup error dialog", () => shown.catch(() => showWithoutWindow(app, message)), "ERROR");
-  // The program exits at once. Otherwise the next start would be refused by an instance without a window.
+  // The program exits at once. Otherwise an instance without a window would refuse the next start.
   await app.exit(1);
 }
 
-/** A launch that can't even learn whether it is the first. Another one may have the browser. */
+/**
+ * Handles the failure of a launch that can't find out whether it is the first. Another instance may be using the
+ * browser.
+ */
 export async function failBeforeLock(app: DesktopApp, installation: Installation, error: unknown): Promise<void> {
   logMain(`startup failed: ${errorMessage(error)}`, "ERROR");
   const code = classifyStartupFailure(buildStartupDiagnosticText(error, installation));

@@ -1,6 +1,6 @@
 /**
- * The service host of a start. What it runs takes longest to be ready and needs nothing of the launcher, so it is
- * started before the rest of that has been loaded.
+ * Starts the service host. The services take longest to start and need nothing of the launcher, so they start before
+ * the rest of it is loaded.
  */
 import { randomBytes, randomUUID } from "node:crypto";
 import { ended } from "../../../shared/index.ts";
@@ -20,7 +20,7 @@ import { logMain } from "../log.ts";
 import { createPptxSurfaceBootstrap } from "../settings.ts";
 import { type LaunchFacts, launchIdentity } from "../state.ts";
 
-/** The way in which this launch starts its services, the first time and at every restart. */
+/** How this launch starts its services, both the first time and at every restart. */
 export interface ServicePlan {
   readonly options: StartOptions & Required<Pick<StartOptions, "pptxSurfaceBootstrap">>;
   readonly serviceReadyTimeoutMs: number;
@@ -28,18 +28,21 @@ export interface ServicePlan {
 
 export interface FirstHost {
   readonly plan: ServicePlan;
-  /** Absent where something has to be done before it may start. */
+  /** The host. Undefined if something else has to be done before it may start. */
   readonly handle: Promise<ServiceHostHandle> | undefined;
 }
 
-/** Longer than the host's own worst case, so that its failure shows with its own code and not as a time-out. */
+/**
+ * The maximum time for the services to start. It is longer than the host's own limits, so that a failure is reported
+ * with the host's code and not as a time-out.
+ */
 const NATIVE_SERVICE_READY_TIMEOUT_MS = 480_000;
 const LEGACY_SERVICE_READY_TIMEOUT_MS = 420_000;
 
-/** Starts the services. A failure is handled by the start-up, which has a page to show it. */
+/** Starts the services. The start-up handles a failure, since it has a page to show it. */
 export async function startFirstHost(facts: LaunchFacts): Promise<FirstHost> {
   process.env.QUORVEL_DESKTOP_CAPABILITY_TOKEN ||= randomBytes(32).toString("base64");
-  // A development starter runs the backend itself, with the ports of its own environment.
+  // In development mode, the backend is started separately, with the ports from its own environment.
   if (!facts.development) await chooseAgentPorts();
   const plan = planServices(facts);
   const handle = facts.development || mayMoveData(facts) ? undefined : startManagedServices(plan.options);
@@ -47,7 +50,7 @@ export async function startFirstHost(facts: LaunchFacts): Promise<FirstHost> {
   return { plan, handle };
 }
 
-/** Data of earlier releases is carried over while no services run. */
+/** Whether this launch may have to migrate data of earlier releases. No services may run meanwhile. */
 function mayMoveData({ installation }: LaunchFacts): boolean {
   return installation.system === "darwin" || editionId(process.env, readPackagedDistributionId()) === "vespin";
 }
@@ -56,7 +59,7 @@ function planServices(facts: LaunchFacts): ServicePlan {
   const { installation, development } = facts;
   const { profile, source } = resolveServiceHostProfile(installation, facts.args);
   if (!development) logMain(`service_host_profile=${profile} source=${source}`);
-  // A development starter runs the backend itself, and shares one nonce between the two.
+  // In development mode, the backend is started separately. Both processes get the same nonce from the environment.
   const nonce = development && process.env.QUORVEL_PPTX_SURFACE_NONCE;
   const xlsxNonce = (development && process.env.QUORVEL_XLSX_SURFACE_NONCE) || randomUUID();
   return {

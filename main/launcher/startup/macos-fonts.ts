@@ -1,4 +1,7 @@
-/** A viewer that knows only the system's fonts would otherwise warn of missing ones in every exported presentation. */
+/**
+ * Makes the program's fonts available to other programs. Otherwise a viewer would warn of missing fonts in every
+ * exported presentation.
+ */
 import { constants, existsSync } from "node:fs";
 import { copyFile, mkdir, readdir, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";

@@ -6,7 +6,7 @@ import { resolveLumaroUserDataRoot } from "../../base/index.ts";
 import { attempt } from "../log.ts";
 import type { Launcher } from "../state.ts";
 
-/** Tells the person once that the conversations' database was damaged, and what has become of it. */
+/** Tells the person once that the conversations' database was damaged, and what was done about it. */
 export function reportMendedStore({ app, mainWindow }: Launcher): Promise<void> {
   return attempt("report of the mended store", async () => {
     const path = join(resolveLumaroUserDataRoot(), "backend", STORE_NOTICE_FILE);

@@ -1,4 +1,4 @@
-/** Starts the program, from the main window to READY. An error that this throws is a failed start. */
+/** Starts the program, from the main window to the state READY. Any error that this throws is a failed start. */
 import { ended } from "../../../shared/index.ts";
 import { appendLog, parseActivationUri } from "../../base/index.ts";
 import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
@@ -37,14 +37,14 @@ export async function startUp(
   const moved = development ? null : migrateVespinUserData(installation.system);
   if (moved) appendLog(`[vespin-user-data-migration] completed: ${JSON.stringify(moved)}`, "INFO", "main");
 
-  // The services start beside the browser. If they fail, that is met once there is a page to show it.
+  // The services start at the same time as the browser. A failure is handled later, when there is a page to show it.
   const servicesStarted = bringUpServices(launcher, firstHost);
   let areServicesUp = false;
   const servicesUp = servicesStarted.then(() => {
     areServicesUp = true;
   });
   void ended(servicesUp);
-  // This starts a process, for which this thread only has time while the browser starts.
+  // The subscription starts a process, and this thread only has time for that while the browser starts.
   launcher.app.system.power.on("shutdown", () => enterOsShutdownOnly(launcher));
   launcher.app.system.power.on("session-end", () => {
     enterOsShutdownOnly(launcher);
@@ -139,7 +139,7 @@ async function openMainWindow(launcher: Launcher): Promise<void> {
     launcher.activations.onNavigation();
     launcher.recovery.connection.onNavigation();
   });
-  // Started by an installer or at login, the program may have been refused the foreground.
+  // The system may have kept the window in the background, if an installer or the login has started the program.
   mainWindow.bringToFront();
   watchLaunchFiles(launcher);
 }

@@ -1,4 +1,4 @@
-/** The local services are started, found and waited for. */
+/** Starts the local services, finds their addresses and waits until they respond. */
 import { setTimeout as pause } from "node:timers/promises";
 import { ended, errorMessage } from "../../../shared/index.ts";
 import { appendLog } from "../../base/index.ts";
@@ -53,7 +53,7 @@ export async function bringUpServices(launcher: Launcher, firstHost: Promise<Fir
   }
 }
 
-/** A host that was killed from outside, as security software does, gets two more chances. */
+/** Starts the host, and repeats that twice if it was killed from outside, as security software does. */
 async function startHost(launcher: Launcher, plan: ServicePlan, first: FirstHost["handle"]): Promise<ServiceUrls> {
   const { installation, startupState } = launcher;
   if (installation.system === "darwin") {
@@ -65,12 +65,12 @@ async function startHost(launcher: Launcher, plan: ServicePlan, first: FirstHost
     const started = attempt === 1 ? first : undefined;
     if (!started) await launcher.quitting;
     const handle = await (started ?? startManagedServices(plan.options));
-    // A host that was killed at once is dead by now, and its death is looked into below.
+    // If the host was killed at once, the code below handles that.
     launcher.startupCaptureOwned = true;
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
-    // Loading the editors' hosts blocks this thread, which has little to do until the services and the browser are there.
-    // Should it fail, the start-up meets that when it gets to them.
+    // Loading the editors' hosts blocks this thread, which has little to do until the services and the browser are
+    // ready. A failure is handled later, when the start-up needs them.
     void ended(import("../slides/start.ts").then(() => import("../workbooks/start.ts")));
     startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });
     try {

@@ -1,4 +1,7 @@
-/** The watchdog's restart: a stuck API is rebuilt under its live host where that can be; else everything starts anew. */
+/**
+ * Restarts the services for the watchdog. If possible, only the unresponsive API is restarted, under its running host.
+ * Otherwise everything is.
+ */
 import {
   apiRoute,
   childHasExited,
@@ -43,11 +46,11 @@ export async function restartServices(
     reload(urls) {
       const hasMoved = urls.frontendUrl !== launcher.urls?.frontendUrl;
       adoptUrls(launcher, urls);
-      // The services are back, and need watching however long the page takes.
+      // The services run again and are watched from now on, even while the page is still loading.
       void attempt("bringing the page back after a restart", async () => {
         const fate = hasMoved ? "lost" : await awaitPage();
         if (fate === "overtaken") return;
-        // Loading a page that lives would take what is being written in it.
+        // Reloading a working page would lose the text that is being typed there.
         if (fate === "lost") await launcher.mainWindow.loadFrontend(urls.frontendUrl);
         launcher.activations.onFrontendLoaded();
         void launcher.decks.drain();
@@ -58,7 +61,7 @@ export async function restartServices(
   logMain(`watchdog restart ready: frontend=${frontendUrl} api=${apiUrl}`);
 }
 
-/** False when everything must be restarted. */
+/** Restarts only the API. False if everything must be restarted. */
 async function recoverInPlace(launcher: Launcher, plan: ServicePlan, signal: AbortSignal): Promise<boolean> {
   const { serviceChild: handle, urls } = launcher;
   if (handle?.profile !== "native" || childHasExited(handle.child) || !urls) return false;

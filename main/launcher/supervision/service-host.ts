@@ -1,4 +1,4 @@
-/** Interprets a service host's output and its end. */
+/** Interprets the output and the end of a service host. */
 import { orElse } from "../../../shared/index.ts";
 import {
   captureIncidentSnapshot,
@@ -12,7 +12,7 @@ import type { Launcher } from "../state.ts";
 
 const CUTOVER_PROGRESS = "[cutover:progress]";
 
-/** Makes a host the one that a quit stops. */
+/** Makes a host the one that is stopped by a quit. */
 export function adoptServiceHost(launcher: Launcher, handle: ServiceHostHandle): void {
   launcher.serviceChild = handle;
   const { child } = handle;
@@ -20,14 +20,14 @@ export function adoptServiceHost(launcher: Launcher, handle: ServiceHostHandle):
     const death = examineHostDeath(handle);
     const details = `signal=${signal}, uptime=${death.uptimeSec}s, profile=${handle.profile}`;
     logMain(`service host exited with code ${code}, ${details}; ${describeExitCode(code, signal)}`, "WARN");
-    // A logoff ends the host just as a kill from outside does.
+    // A logoff ends the host in the same way as a kill from outside.
     if (death.isExternal && !launcher.quitting && !launcher.osShutdownOnly && !launcher.startupCaptureOwned) {
       logMain(`service host death classified: ${death.deathKind}`, "ERROR");
       void captureIncidentSnapshot({ ...death, installation: launcher.installation, phase: "runtime" });
     }
     if (launcher.serviceChild === handle) launcher.watchdog?.notifyServiceHostExited(code ?? 0);
   };
-  // The first one has run for a while by now.
+  // The first host has been running for a while, and may have exited already.
   if (childHasExited(child)) onExit(child.exitCode, child.signalCode);
   else child.once("exit", onExit);
 }

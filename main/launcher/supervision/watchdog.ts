@@ -1,4 +1,7 @@
-/** The running program's services are watched, restarted and at last given up; and sleep is not taken for a failure. */
+/**
+ * Watches the services of the running program, restarts them, and gives up in the end. Time in which the computer slept
+ * doesn't count as a failure.
+ */
 import { BackendWatchdog, createLowDiskWatch, isUnresponsiveRestart } from "../../services/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";

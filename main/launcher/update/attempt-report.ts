@@ -8,7 +8,7 @@ import type { Launcher } from "../state.ts";
 
 const TITLE = "上次版本更新未完成";
 
-/** Tells the person once that the last update failed, unless they have that version by now. */
+/** Tells the person once that the last update failed, unless that version is installed by now. */
 export function consumePendingUpdateAttempt({ app, development, installation, mainWindow }: Launcher): Promise<void> {
   return attempt("update attempt report", async () => {
     const record = development ? undefined : readPendingUpdateAttempt();

@@ -32,7 +32,7 @@ function updateInstallerContext(launcher: Launcher): UpdateInstallerContext {
   };
 }
 
-/** Presentations are saved, and an older version can't read what only the recovery store holds. */
+/** Prepares the presentations. They are saved to their files, since an older version can't read the recovery store. */
 async function preparePptxUpdate(launcher: Launcher, targetVersion: string): Promise<boolean> {
   const { slides } = launcher;
   if (!slides) return true;
@@ -46,7 +46,7 @@ async function preparePptxUpdate(launcher: Launcher, targetVersion: string): Pro
   return false;
 }
 
-/** Unless a quit has begun meanwhile, to which they belong now. */
+/** Makes the documents editable again, unless a quit has begun meanwhile. */
 async function reopenDocuments({ quitting, slides }: Launcher): Promise<void> {
   if (!quitting) await slides?.gate.cancelPrepared();
 }

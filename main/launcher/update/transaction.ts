@@ -22,11 +22,11 @@ export function beginUpdateTransaction(launcher: Launcher, reason: string): bool
 export function abortUpdateTransaction(launcher: Launcher, failure: UpdateFailure): void {
   if (!isUpdateTransactionActive(launcher)) return;
   launcher.update?.abort(failure);
-  // A quit that has begun meanwhile holds the watchdog too.
+  // If a quit has begun meanwhile, the watchdog stays paused for that.
   if (!launcher.quitting && !launcher.osShutdownOnly) launcher.watchdog?.clearUpgrading();
 }
 
-/** Quits for an update. Without a launch, nothing is started after the exit. */
+/** Quits for an update. Without `launch`, nothing is started after the exit. */
 export function requestUpdateExit(launcher: Launcher, launch?: UpdateExecutorLaunch): boolean {
   if (isEnding(launcher)) return false;
   launcher.pendingTerminalEffect = launch && { kind: "install-update", launch };

@@ -1,4 +1,4 @@
-/** The workbook host joins the launcher. Should it fail, everything else goes on without workbooks. */
+/** Starts the workbook host. If that fails, the program runs without workbooks. */
 import { errorMessage } from "../../../shared/index.ts";
 import { type ThreadBound, XlsxNativeHost, XlsxQuitLifecycle } from "../../workbooks/host/index.ts";
 import { XlsxSurfaces } from "../../workbooks/surface/index.ts";
@@ -15,7 +15,7 @@ export async function startWorkbooks(launcher: Launcher, services: StartedServic
     const workbooks = createWorkbooks(launcher, services, xlsxSurfaceMode);
     launcher.workbooks = workbooks;
     workbooks.host.start();
-    // People can go on without their agents, as when another program has the port.
+    // Workbooks can be used without agents, as when another program uses the port.
     await attempt("workbook agents' server", () => workbooks.host.startLiveMcp(workbooks.surfaces.agentHooks), "ERROR");
     if (xlsxSurfaceMode === "independent-window") {
       await workbooks.surfaces.openUntitled();

@@ -1,4 +1,4 @@
-/** Waiting for a host to say where the services are. */
+/** Waits until a host reports the addresses of the services. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { clamp, deferred, withDeadline } from "../../../shared/index.ts";
 import { nativeHostExitedError, readNativeStartupFailure } from "../native/diagnostics.ts";
@@ -11,7 +11,7 @@ const POLL_MS = 500;
 
 export type ServiceUrls = Pick<RuntimeState, "frontendUrl" | "apiUrl">;
 
-/** Fails as soon as the host dies or gives up. */
+/** Waits for the addresses. Throws as soon as the host has ended or reports a failure. */
 export async function resolveServiceUrls(
   handle: ServiceHostHandle,
   { timeoutMs = 180_000, signal }: { readonly timeoutMs?: number; readonly signal?: AbortSignal } = {},
@@ -56,7 +56,10 @@ function diagnosticsOf({ installation, launchStartedAt }: ServiceHostHandle, exp
   return readNativeStartupFailure(installation, { expectedInstanceId, notBeforeMs: launchStartedAt });
 }
 
-/** Our supervisor prints a line after each write, so the start need not sit out the poll. */
+/**
+ * Waits for the next output of the host, or until the time is over. The supervisor prints a line whenever it has
+ * written the state file.
+ */
 async function waitForNews({ child }: ServiceHostHandle, ms: number, signal?: AbortSignal): Promise<void> {
   const news = deferred();
   const wake = () => news.resolve();

@@ -8,7 +8,7 @@ import type { ServiceHostHandle, ServiceHostProfile } from "./handle.ts";
 
 interface HostCommand {
   readonly launcher: string;
-  /** Empty for the native host. */
+  /** The path of the script. Empty for the native host. */
   readonly script: string;
   readonly args: readonly string[];
   readonly cwd: string;
@@ -24,7 +24,7 @@ export function resolveScriptName(site: Site, profile: ServiceHostProfile, conte
 
 export function stopCommand({ installation, child }: ServiceHostHandle, detached = false): HostCommand {
   const { system, root, buildFolder } = installation;
-  // A detached process has no console on Windows. PowerShell ends at once without one, but Node doesn't need it.
+  // On Windows a detached process has no console. PowerShell would exit at once, but Node doesn't need a console.
   if (detached && system === "win32") {
     const args = [builtFiles(buildFolder).supervisor, "--mode", "stop", "--project-root", root];
     return { launcher: process.execPath, script: "", args, cwd: root };

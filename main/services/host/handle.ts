@@ -3,16 +3,19 @@ import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import { deferred, withDeadline } from "../../../shared/index.ts";
 import type { Site } from "../site.ts";
 
-/** "powershell" stands for the start and stop scripts, on every system. */
+/** The kind of host. "powershell" means the start and stop scripts, also on other systems. */
 export type ServiceHostProfile = "native" | "powershell";
 
 export interface ServiceHostHandle {
   readonly child: ChildProcessWithoutNullStreams;
   readonly profile: ServiceHostProfile;
   readonly installation: Site;
-  /** When the start was asked for. Older files belong to an earlier launch. */
+  /** When the start was requested. Older files belong to an earlier launch. */
   readonly launchStartedAt: number;
-  /** When the earlier host was out of the way. Until then it may still have written the runtime state. */
+  /**
+   * When the host was started. The previous host had ended by then, and may have written the runtime state until that
+   * time.
+   */
   readonly spawnedAt: number;
 }
 
@@ -30,7 +33,7 @@ export function mayHaveLeftServices({ child, profile, installation }: ServiceHos
   return profile === "powershell" && installation.system === "win32" && child.exitCode === 0;
 }
 
-/** `ended` settles at the child's exit or error, unless `cleanup` came first. */
+/** Watches for the child's end. `ended` settles when it exits or fails, unless `cleanup` was called before. */
 export function watchChildEnd(child: Child): { ended: Promise<void>; cleanup(): void } {
   const { promise: ended, resolve } = deferred();
   const onEnd = () => resolve();

@@ -28,13 +28,13 @@ import { waitForChildExit } from "./handle.ts";
 type Installed = Awaited<ReturnType<typeof installedSite>>;
 
 const PATIENCE = { timeoutMs: 60_000 };
-/** On a slow machine the host can be gone before its answer is heard. */
+/** On a slow machine, the host can exit before its response is received. */
 const STOPPED = { status: expect.stringMatching(/^(already-)?stopped$/) };
 const onWindows = process.platform === "win32";
-/** For what holds a process still, which Windows can't. */
+/** Skipped on Windows, where a process can't be suspended. */
 const onPosix = test.skipIf(onWindows);
 
-/** Starts a host, and takes it as far as the phase. */
+/** Starts a host, and waits until it has reached the phase. */
 async function startUntil(site: Installed, profile: "native" | "powershell", phase: "starting" | "ready") {
   site.env.BACKEND_SCRIPT = phase === "starting" ? "hang" : "";
   const handle = await site.start(profile);
@@ -76,7 +76,7 @@ describe.each(onWindows ? (["native"] as const) : (["powershell", "native"] as c
     async (victim, phase, isFrozen?: string) => {
       const site = await installedSite();
       const { handle, state } = await startUntil(site, profile, phase);
-      // One that is frozen doesn't notice that its host has gone.
+      // A suspended process doesn't notice that its host has ended.
       if (isFrozen) process.kill(state.ApiPid, "SIGSTOP");
       if (victim === "launcher") handle.child.stdin.destroy();
       else handle.child.kill("SIGKILL");

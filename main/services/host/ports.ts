@@ -17,7 +17,7 @@ export function isPortFree(port: number, host = "127.0.0.1"): Promise<boolean> {
   });
 }
 
-/** Waits for the ports that the runtime state names to come free. It never fails. */
+/** Waits until the ports in the runtime state are free. Never fails. */
 export async function waitForServicesStopped(site: Site, timeoutMs = 8000): Promise<void> {
   const ports = readRuntimeState(site)?.ports ?? [];
   if (ports.length === 0) return;

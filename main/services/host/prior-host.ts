@@ -33,13 +33,14 @@ export async function waitForPriorShutdown(site: Site, { timeoutMs = 60_000, pol
   if (!existsSync(marker)) return;
   appendLog("[services] prior shutdown in progress, waiting for it to finish...", "WARN");
   const deadline = Date.now() + timeoutMs;
-  // The last look comes after the deadline, when a marker that is too old can be told.
+  // The marker is checked once more after the deadline, since its age is only known then.
   for (let now = 0; now <= deadline; ) {
     await sleep(pollIntervalMs);
     now = Date.now();
     if (!existsSync(marker)) return appendLog("[services] prior shutdown marker cleared");
     const pid = ownerOf(marker);
-    // A marker that was cut off names nobody, and would block every start from now on. No stop takes this long.
+    // An incomplete marker contains no process id, and would block every later start. It is ignored once it is older
+    // than any stop can take.
     const isStale = pid === undefined ? !wasModifiedSince(marker, now - timeoutMs) : !isPidAlive(pid);
     if (isStale) {
       appendLog(
@@ -55,7 +56,7 @@ export async function waitForPriorShutdown(site: Site, { timeoutMs = 60_000, pol
   throw new Error(message);
 }
 
-/** Asks an earlier host that still answers to stop, in the native profile. It is never killed. */
+/** Asks a running earlier host to stop, in the native profile. The host is never killed. */
 export async function prepareNativeServiceHostStart(site: Site): Promise<void> {
   const prior = getNativeRuntimeState(site);
   if (prior && isPidAlive(prior.hostPid)) {
@@ -81,13 +82,13 @@ async function stopPriorHost(site: Site, prior: NativeHostControl): Promise<void
       reason: "launcher-recovery",
       timeoutMs: 3000,
     });
-    // A host that was already on its way out can leave between the two requests.
+    // A host that was already ending can exit between the two requests.
     if (!(await waitForPidExit(pid, stop.accepted ? PRIOR_EXIT_TIMEOUT_MS : 0))) {
       throw blocked(`Existing native service host did not stop safely (pid=${pid})`);
     }
     warn(`recovered stale native service host pid=${pid}`);
   } else if (!isPidAlive(pid)) {
-    // The next host finds in the state what this one may have left running.
+    // The state file is kept: from it, the next host learns which services may still be running.
     const error = status.error || "unknown error";
     warn(`native host pid=${pid} exited during status probe (${error}); ignoring stale runtime state`);
   } else if (isPipeGone(status)) {
@@ -112,7 +113,10 @@ async function clearShutdownMarker(marker: string): Promise<void> {
   }
 }
 
-/** A process that was shutting down before the system started can't live. Its id may be a stranger's by now. */
+/**
+ * The id of the process that is shutting down. Undefined if the marker is older than the system's start: the process
+ * has ended then, and another one may have its id.
+ */
 function ownerOf(marker: string): number | undefined {
   return wasModifiedSince(marker, systemStartedAt()) ? readShutdownMarkerPid(marker) : undefined;
 }

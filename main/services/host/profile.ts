@@ -1,4 +1,4 @@
-/** Which kind of host runs the services. */
+/** Chooses the kind of host that runs the services. */
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../../shared/index.ts";
@@ -21,7 +21,7 @@ export function resolveServiceHostProfile(site: Site, args: readonly string[] = 
   if (args.includes("--native-service-host")) return { profile: "native", source: "cli:native" };
   if (asked === "1" || asked === "0") return { profile: asked === "1" ? "native" : "powershell", source: "env" };
   if (nativeProfileMarkerPaths(site).some(selectsNative)) return { profile: "native", source: "marker" };
-  // Company policies forbid PowerShell's scripts, and Node can run the same supervisor without them.
+  // Some companies' policies forbid PowerShell scripts, and Node can run the same supervisor without them.
   return { profile: site.system === "win32" ? "native" : "powershell", source: "default" };
 }
 

@@ -68,7 +68,7 @@ test("a wait that runs out says why, and is classified as a time-out", async () 
 });
 
 describe.skipIf(process.platform === "win32")("with an installed host", () => {
-  /** It writes the state, and then stays until its input ends. */
+  /** Starts a host that writes the state, and then runs until its input ends. */
   async function startHost(state: object) {
     const site = scratchSite({ system: "win32", packaged: true });
     site.write("run/.keep", "");

@@ -1,4 +1,4 @@
-/** Waiting for the services to answer, before the window may leave the splash page. */
+/** Waits until the services respond, which must happen before the window leaves the splash page. */
 import { CodedError, pause } from "../../../shared/index.ts";
 import { nativeHostExitedError } from "../native/diagnostics.ts";
 import { apiRoute, type ProbeResult, probeGet, QUORVEL_API_IDENTITY_PATTERN } from "../probe.ts";
@@ -19,7 +19,7 @@ export interface Readiness {
 }
 
 interface ReadinessOptions extends ServiceUrls {
-  /** The wait fails at once when this host dies. */
+  /** The host. If it ends, the wait fails at once. */
   readonly serviceHandle?: ServiceHostHandle | undefined;
   readonly timeoutMs?: number;
   readonly pollIntervalMs?: number;
@@ -49,7 +49,7 @@ export async function waitForServices(options: ReadinessOptions): Promise<void> 
   }
 }
 
-/** The caller's signal, which also fires when the host dies. */
+/** Creates a signal that fires with the caller's signal, or when the host ends. */
 function createNativeHostExitSignal({ serviceHandle, signal }: ReadinessOptions) {
   if (!serviceHandle) return { signal, cleanup() {} };
   const death = new AbortController();

@@ -1,4 +1,4 @@
-/** The full-stack restart: everything is stopped, started anew and waited for, and the page is loaded again. */
+/** Restarts everything: stops the services, starts them again, waits for them and reloads the page. */
 import { appendLog } from "../../base/index.ts";
 import { isUpgradeInProgress } from "../update/upgrade-marker.ts";
 import { TerminalRestartError } from "../watchdog/backend-watchdog.ts";
@@ -13,11 +13,11 @@ const STOP_TIMEOUT_MS = 10_000;
 interface RestartOptions extends StartOptions {
   readonly serviceChild: ServiceHostHandle | undefined;
   readonly serviceReadyTimeoutMs: number;
-  /** Runs between the steps, and throws when a quit has taken over. */
+  /** Called between the steps. Throws if a quit has begun. */
   readonly check?: () => void;
-  /** Gets the new host even when the restart is cancelled meanwhile, so that whoever takes over can stop it. */
+  /** Called with the new host, even if the restart was cancelled meanwhile, so that it can be stopped. */
   readonly publishChild: (handle: ServiceHostHandle) => void;
-  /** Adopts the new addresses, and begins to load the page. */
+  /** Updates the addresses, and begins to load the page. */
   readonly reload: (urls: ServiceUrls) => void;
 }
 

@@ -1,4 +1,4 @@
-/** The file in which a host says who it is and where the services are. Only hosts write it. */
+/** Reads the file in which a host describes itself and the addresses of the services. Only hosts write it. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import {
@@ -16,14 +16,14 @@ import type { ServiceHostHandle } from "./handle.ts";
 /** The host's state file. Missing values are empty, or 0. */
 export interface RuntimeState {
   readonly frontendUrl: string;
-  /** Ends in "/". */
+  /** The API's address, which ends in "/". */
   readonly apiUrl: string;
   readonly ports: readonly number[];
   readonly state: string;
   readonly pipeName: string;
   readonly instanceId: string;
   readonly hostPid: number;
-  /** Milliseconds since the epoch. */
+  /** When the host started, in milliseconds since the epoch. */
   readonly hostStartedAtUtc: number | null;
   readonly projectRoot: string;
 }
@@ -41,7 +41,7 @@ export function resolveRuntimeStatePath(site: Site): string | undefined {
   return runtimeStateCandidates(site).find((path) => existsSync(path));
 }
 
-/** Deletes the state file of a host that is known to be unreachable. */
+/** Deletes the state file of a host that can't be reached. */
 export function clearNativeRuntimeState(site: Site, { pipeName }: NativeHostControl): void {
   removePipe(pipeName);
   const path = resolveRuntimeStatePath(site);

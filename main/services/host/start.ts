@@ -19,14 +19,17 @@ export interface StartOptions extends LaunchContext {
   readonly profile?: ServiceHostProfile;
   readonly pptxSurfaceBootstrap?: { readonly mode: string; readonly nonce: string };
   readonly xlsxSurfaceNonce?: string;
-  /** Gives a packaged build's distribution definitions. */
+  /** Returns the edition definitions of a packaged build. */
   readonly readBundledDistributionPayload?: () => string | undefined;
-  /** Heeded only before the spawn: after it, the caller must get the handle to be able to stop the host. */
+  /**
+   * Cancels the start. It has no effect once the process exists: the caller must get the handle to be able to stop the
+   * host.
+   */
   readonly signal?: AbortSignal;
   readonly onStdoutLine?: (line: string) => void;
 }
 
-/** Clears the ground and starts the host. It resolves once the process exists, long before the services answer. */
+/** Stops earlier services and starts the host. Resolves once the process exists, long before the services respond. */
 export async function startManagedServices(options: StartOptions): Promise<ServiceHostHandle> {
   const { installation, signal, profile = resolveServiceHostProfile(installation).profile } = options;
   signal?.throwIfAborted();

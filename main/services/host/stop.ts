@@ -1,4 +1,4 @@
-/** Stopping the services. As long as something may still hold them, the shutdown marker stays on disk. */
+/** Stops the services. The shutdown marker is kept on disk for as long as any of them may still be running. */
 import { spawn } from "node:child_process";
 import { removeFile, removePipe, writeShutdownMarker } from "@quorvel/service-host";
 import { deferred, errorMessage, withDeadline } from "../../../shared/index.ts";
@@ -15,7 +15,10 @@ const SUPERVISOR_GRACE_MS = 5000;
 type BlockedCode =
   "NATIVE_SERVICE_HOST_STOP_FAILED" | "LEGACY_STOP_TIMEOUT" | "LEGACY_STOP_FAILED" | "LEGACY_STOP_SPAWN_FAILED";
 
-/** "blocked" means unconfirmed: the ports can't be taken for free. Only the native host is named. */
+/**
+ * The result of a stop. "blocked" means that the end wasn't confirmed, so the ports may still be in use. `hostPid` is
+ * only set for the native host.
+ */
 type ServiceStopResult = { readonly hostPid?: number | undefined; readonly instanceId?: string } & (
   | { readonly status: "stopped" | "already-stopped" }
   | { readonly status: "blocked"; readonly code: BlockedCode; readonly detail: string }
@@ -23,7 +26,7 @@ type ServiceStopResult = { readonly hostPid?: number | undefined; readonly insta
 
 interface StopOptions {
   readonly handle: ServiceHostHandle;
-  /** The reason that the native host is given. */
+  /** The reason for the stop, which is sent to the native host. */
   readonly reason?: "application-exit" | "watchdog-stop";
   readonly timeoutMs?: number;
 }
@@ -88,7 +91,7 @@ function runStopScript(handle: ServiceHostHandle, timeoutMs: number): Promise<Se
   });
 }
 
-/** Stops the services in the script profile. The stop goes on after this process has ended. */
+/** Begins to stop the services in the script profile. The script continues after this process has ended. */
 export function stopManagedServicesDetached({ handle }: Pick<StopOptions, "handle">): void {
   try {
     const script = spawnStopScript(handle, "background-stop", ({ message }) =>
@@ -101,7 +104,7 @@ export function stopManagedServicesDetached({ handle }: Pick<StopOptions, "handl
   }
 }
 
-/** The script clears the marker when it is done. */
+/** Runs the stop script, which deletes the marker at its end. */
 function spawnStopScript(
   handle: ServiceHostHandle,
   reason: "stop" | "background-stop",

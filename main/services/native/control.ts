@@ -1,4 +1,4 @@
-/** The three commands of the native host's control pipe. None of these ever fails. */
+/** Sends the three commands to the native host's control pipe. None of the functions ever fails. */
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   type ControlAddress,
@@ -13,7 +13,7 @@ const RETRY_PAUSES_MS = [250, 500, 1000];
 
 type Exchange = ControlAddress & { readonly timeoutMs: number };
 
-/** Sent once: a host that has accepted works in the background. */
+/** Requests a restart, only once: a host that has accepted it continues in the background. */
 export function requestNativeServiceHostRestart(options: Exchange & { readonly context: RecoveryContext }) {
   const reason = encodeRecoveryContext(options.context);
   return requestNativeServiceHostCommand({ ...options, command: "Restart", reason });

@@ -1,4 +1,4 @@
-/** The host's one-shot modes, which encrypt for the current user. The data goes by the standard streams alone. */
+/** Runs the host program to encrypt data for the current user. The data is only passed by the standard streams. */
 import { errorMessage } from "../../../shared/index.ts";
 import { sanitizeChildEnv } from "../child-env.ts";
 import type { Site } from "../site.ts";
@@ -16,7 +16,7 @@ interface DpapiRequest {
 const failure = (what: string, options?: ErrorOptions) =>
   new NativeServiceHostError("NATIVE_DPAPI_HELPER_FAILED", `Native DPAPI helper ${what}`, options);
 
-/** Returns base64. */
+/** Encrypts or decrypts data, and returns it in base64. */
 export async function runNativeDpapiHelper(request: DpapiRequest): Promise<string> {
   const { installation, mode, inputBase64, timeoutMs = 5000 } = request;
   if (!isNativeHostSupported(installation)) throw failure("is only supported on Windows");

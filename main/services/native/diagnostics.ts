@@ -30,7 +30,7 @@ export function readNativeStartupFailure(
     .join(" | ");
 }
 
-/** The logs that the host's own files name. A path that leads out of the run folder is never read. */
+/** The paths of the logs that the host's own files name. A path outside the run folder is ignored. */
 export function resolveNativeInstanceLogPaths(site: Site, expectedInstanceId?: string): string[] {
   const folder = runFolder(site);
   const named = [RUN_FILES.runtimeState, RUN_FILES.startupFailure].flatMap((name) => {

@@ -31,10 +31,13 @@ const KNOWN_EXIT_CODES = new Map([
   [0xe06d7363, ".NET unhandled exception (ServiceHost crash)"],
 ]);
 
-// Windows tells by the exit code what the other systems tell by a signal.
+// The exit codes of crashes on Windows, where other systems report a signal.
 const CRASH_EXIT_CODES = [0xc0000005, 0xc0000409, 0xc00000fd, 0xc000013a, 0xe06d7363, 0xe0434352];
 const CRASH_SIGNALS = ["SIGSEGV", "SIGABRT", "SIGBUS", "SIGILL", "SIGFPE", "SIGTRAP"];
-/** A host never exits with 0 without telling of it, but a management tool's kill does. */
+/**
+ * The exit codes of a kill from outside. Management tools may use 0, but a host only exits with 0 after it has reported
+ * that.
+ */
 const EXTERNAL_EXIT_CODES = [0x40010004, 0xffffffff, 0];
 const EXTERNAL_SIGNALS = ["SIGKILL", "SIGTERM"];
 
@@ -61,7 +64,7 @@ export function classifyServiceHostDeath(evidence: ServiceHostDeathEvidence): Se
   return hostFileExists ? "external-termination" : "external-file-removed";
 }
 
-/** Gathers the evidence and judges it. Of a script nothing can be said, since it may end with 0 by itself. */
+/** Finds out why a host ended. This is unknown for a script, since a script may exit with 0 by itself. */
 export function examineHostDeath(handle: ServiceHostHandle): ServiceHostDeath {
   const { child, profile, installation, launchStartedAt, spawnedAt } = handle;
   const deathKind =

@@ -1,4 +1,7 @@
-/** Reads facts about the machine by PowerShell. Affected machines are often locked down, so any probe may fail. */
+/**
+ * Collects facts about the machine by PowerShell. Affected machines often have strict policies, so each of these
+ * queries may fail.
+ */
 import { existsSync } from "node:fs";
 import { isRecord, orElse } from "../../../shared/index.ts";
 import { runToEnd } from "./run-to-end.ts";
@@ -9,7 +12,7 @@ const MAX_EVENT_MESSAGE_LENGTH = 500;
 export const EVENT_WINDOW_MINUTES = { past: 10, future: 2 };
 
 type Row = Readonly<Record<string, unknown>>;
-/** Runs a pipeline, and answers its rows. */
+/** Runs a pipeline and returns its rows. */
 export type Query = (pipeline: string) => Promise<Row[]>;
 
 export interface ProcessEntry {
@@ -20,11 +23,11 @@ export interface ProcessEntry {
 
 export const unavailable = (reason: string) => ({ available: false, reason });
 const textOf = (value: unknown) => (typeof value === "string" ? value : null);
-/** PowerShell takes the typographic single quotes for quotes too. */
+/** PowerShell also treats typographic single quotes as quotes. */
 const literal = (text: string) => `'${text.replace(/['\u2018-\u201b]/g, "$&$&")}'`;
 
 export async function runPowerShell(pipeline: string, env?: NodeJS.ProcessEnv): Promise<Row[]> {
-  // In the system's old encoding, Chinese text would make the JSON invalid.
+  // The output is in UTF-8: with the system's old encoding, Chinese text would make the JSON invalid.
   const preparation = "$ErrorActionPreference='SilentlyContinue'; [Console]::OutputEncoding=[Text.Encoding]::UTF8";
   const command = `${preparation}; ${pipeline} | ConvertTo-Json -Compress`;
   const args = ["-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-Command", command];
@@ -33,7 +36,7 @@ export async function runPowerShell(pipeline: string, env?: NodeJS.ProcessEnv): 
   return parsePowerShellJson(ending.stdout);
 }
 
-/** A single row comes as an object, not as a list. */
+/** Parses the output. PowerShell writes a single row as an object instead of a list. */
 function parsePowerShellJson(text: string): Row[] {
   const rows: unknown[] = [orElse(() => JSON.parse(text.trim()), [])].flat();
   return rows.filter(isRecord).filter((row) => Object.keys(row).length > 0);

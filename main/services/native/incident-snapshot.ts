@@ -1,4 +1,7 @@
-/** A host that is killed from outside leaves no record, so we take one. It stays on the machine. */
+/**
+ * Records the state of the machine when a host was killed from outside, since such a host leaves no log. The record is
+ * never sent anywhere.
+ */
 import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, readdir, stat, writeFile } from "node:fs/promises";
@@ -42,7 +45,7 @@ interface IncidentSnapshotOptions extends Omit<ServiceHostDeath, "isExternal"> {
 
 const warn = (text: string) => appendLog(`[incident] ${text}`, "WARN", "incident");
 
-/** Returns the file's path, or null. It never fails. */
+/** Writes the record and returns its path, or null. Never fails. */
 export async function captureIncidentSnapshot(options: IncidentSnapshotOptions): Promise<string | null> {
   const { installation, phase, deathKind, exitCode, uptimeSec } = options;
   warn(`capturing snapshot: phase=${phase} deathKind=${deathKind} exit=${exitCode} uptime=${uptimeSec}s`);
@@ -118,7 +121,7 @@ async function pruneIncidentFiles(folder: string): Promise<void> {
   for (const name of incidents.slice(0, -KEEP_INCIDENT_FILES)) removeFile(join(folder, name));
 }
 
-/** YYYYMMDD-HHMMSS, in local time. */
+/** Formats a local time as YYYYMMDD-HHMMSS. */
 function formatFileStamp(time: Date): string {
   const local = new Date(time.getTime() - time.getTimezoneOffset() * 60_000);
   return local.toISOString().slice(0, 19).replace(/[-:]/g, "").replace("T", "-");

@@ -1,4 +1,7 @@
-/** The native host is a Windows program that the installer brings. A checkout without it runs our supervisor. */
+/**
+ * Builds the command line of the native host, a Windows program that the installer adds. A checkout without it uses our
+ * supervisor instead.
+ */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { builtFiles } from "@quorvel/service-host";
@@ -35,7 +38,7 @@ export function isNativeHostSupported(site: Site): boolean {
   return site.system === "win32" || runsSupervisor(site);
 }
 
-/** The host in one of its modes. `role` names it in the error when a file of it is missing. */
+/** The command line of the host in one of its modes. If a file is missing, the error contains `role`. */
 export function nativeHostCommand(site: Site, role: string, args: readonly string[]): NativeServiceHostLaunchSpec {
   const path = resolveNativeServiceHostPath(site);
   const isSupervisor = runsSupervisor(site);

@@ -1,4 +1,4 @@
-/** PowerShell itself isn't run: its texts are parsed, and its callers meet a program that records them. */
+/** PowerShell itself isn't run. Its scripts are only parsed, and their callers run a program that records them. */
 import { readdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -36,10 +36,10 @@ beforeAll(async () => {
 
 const isWellFormed = (text: string) => !parse(text).hasError;
 
-/** It prints the answer whose key stands in its arguments. */
+/** Replaces PowerShell by a program that prints the answer whose key is in its arguments. */
 function recordPowerShell(site: ScratchSite, answers: Record<string, unknown> = {}): () => string[][] {
   const calls = site.write("calls", "");
-  // A shell script starts within the probes' time limit even on a crowded machine.
+  // This is a shell script, since that starts within the queries' time limit even on a busy machine.
   const cases = Object.keys(answers).map((key, index) => {
     return `*${key}*) cat "${site.write(`answer-${index}`, JSON.stringify(answers[key]))}";;`;
   });

@@ -10,14 +10,14 @@ export interface Ending {
   readonly stderr: string;
 }
 
-/** Runs a program until its streams have closed. It fails when it can't start, and is killed when its time is up. */
+/** Runs a program until its streams have closed. Throws if it can't be started. It is killed after the time limit. */
 export function runToEnd(
   program: string,
   args: readonly string[],
   { input, timeoutMs, ...options }: SpawnOptionsWithoutStdio & { readonly input?: string; readonly timeoutMs: number },
 ): Promise<Ending | "timed-out"> {
   const child = spawn(program, args, { ...options, windowsHide: true });
-  // A program that exits without reading tells the reason by its exit code.
+  // A program may exit without reading its input. Its exit code then tells the reason.
   child.stdin.on("error", () => {}).end(input);
   const ending = Promise.all([text(child.stdout), text(child.stderr), once(child, "close")]).then(
     ([stdout, stderr]) => ({ exitCode: child.exitCode, signal: child.signalCode, stdout, stderr }),

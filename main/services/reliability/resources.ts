@@ -1,4 +1,4 @@
-/** Samples of what the program uses. They are for the record only: no value triggers anything. */
+/** Records samples of the program's resource usage. No value triggers an action. */
 import {
   createReliabilityEnvelope,
   type ReliabilityEnvelope,
@@ -11,7 +11,7 @@ const DESKTOP_RESOURCE_CAUSE_CODES = {
   rendererRecoveryTerminal: "RESOURCE_RENDERER_RECOVERY_TERMINAL",
 } as const;
 
-/** Null stands for what could not be measured. */
+/** A sample. A value is null if it couldn't be measured. */
 interface ResourceSample {
   readonly rssBytes: number | null;
   readonly handles: null;

@@ -1,4 +1,7 @@
-/** The main process's two spools. Each has one writer, bound to the data root at its first use. */
+/**
+ * The main process's two spools of reliability events. Each has a single writer, which gets its folder in the data root
+ * at the first use.
+ */
 import { ReliabilityEventSpoolWriter } from "@quorvel/reliability";
 import { hostLogFolder } from "@quorvel/service-host";
 import { getOrCreate } from "../../../shared/index.ts";

@@ -15,10 +15,10 @@ const onOneLine =
 
 type Rule = readonly [code: StartupFailureCode, ...alternatives: Test[]];
 
-/** The code itself stands in the text, or one of the fragments does. */
+/** A rule that matches a text with the code itself or one of the fragments. */
 const named = (code: StartupFailureCode, ...fragments: string[]): Rule => [code, any(code.toLowerCase(), ...fragments)];
 
-/** The most specific come first. */
+/** The rules, from the most specific to the most general. */
 const RULES: readonly Rule[] = [
   ...DESKTOP_FAILURE_CODES.map((code) => named(code)),
   ...PACKAGED_STARTUP_CODES.map((code) => named(code)),

@@ -1,4 +1,4 @@
-/** Why a start can fail, and what the person can do about it. */
+/** The reasons for a failed start, with advice for the person. */
 import { DESKTOP_FAILURES } from "../../base/index.ts";
 
 const REINSTALL = "重新安装或导出诊断。";
@@ -53,7 +53,7 @@ export type StartupFailureCode = keyof typeof FAILURES;
 
 const hasEntry = (code: string): code is StartupFailureCode => Object.hasOwn(FAILURES, code);
 
-/** The codes that a host writes into its diagnostics. Where a text names several, the first of these counts. */
+/** The codes that a host writes into its diagnostics. If a text contains several, the first in this list is used. */
 export const PACKAGED_STARTUP_CODES: readonly StartupFailureCode[] = [
   "INSTALL_INCOMPLETE",
   "REDIS_PROCESS_EXITED",
@@ -70,7 +70,7 @@ export const PACKAGED_STARTUP_CODES: readonly StartupFailureCode[] = [
   "STARTUP_TIMEOUT",
 ];
 
-/** The desktop's own failures have them as their error's code. */
+/** The codes of the desktop's own failures, which are the codes of their errors. */
 export const DESKTOP_FAILURE_CODES = Object.keys(DESKTOP_FAILURES).filter(hasEntry);
 
 export const HOST_CODE_ALIASES: ReadonlyMap<string, StartupFailureCode> = new Map([
@@ -84,7 +84,7 @@ export const HOST_CODE_ALIASES: ReadonlyMap<string, StartupFailureCode> = new Ma
 
 const entryOf = (code: string) => FAILURES[hasEntry(code) ? code : "STARTUP_UNKNOWN"];
 
-/** Whether a code that a host wrote is shown as it stands. */
+/** Whether a host's code is known, and can be shown. */
 export function isStartupFailureCode(code: string): boolean {
   return hasEntry(code) || code.startsWith("NATIVE_SERVICE_HOST_");
 }

@@ -1,4 +1,4 @@
-/** The ends of the logs, as far as this launch wrote them. */
+/** Reads the ends of the logs, as far as they were written by this launch. */
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { basename, join } from "node:path";
 import { RUN_FILES } from "@quorvel/service-host";
@@ -46,7 +46,7 @@ function readLastLines(path: string): string[] {
     const bytes = Buffer.alloc(Math.min(size, TAIL_MAX_BYTES));
     const count = readSync(file, bytes, 0, bytes.length, size - bytes.length);
     const lines = bytes.toString("utf8", 0, count).split(/\r\n?|\n/);
-    // A window that begins inside the file begins inside a line.
+    // If the text begins in the middle of the file, its first line may be incomplete.
     return lines.slice(count < size ? 1 : 0).filter((line) => line.trim());
   } catch {
     return [];

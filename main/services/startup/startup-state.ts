@@ -3,14 +3,14 @@ import type { StartupStateSnapshot } from "../../../shared/desktop/index.ts";
 
 type StartupStateUpdate = Pick<StartupStateSnapshot, "phase" | "message" | "errorCode" | "rootCauseCode" | "logPath">;
 
-/** The one record of how far this launch has come. READY and FAILED are final. */
+/** Records the progress of this launch. READY and FAILED are final. */
 export class StartupStateController {
   readonly #launchId: string;
   readonly #createdAt = Date.now();
   readonly #publish: (snapshot: StartupStateSnapshot) => void;
   #snapshot: StartupStateSnapshot;
 
-  /** `publish` gets every snapshot but the first. */
+  /** `publish` is called with every state except the first. */
   constructor(publish: (snapshot: StartupStateSnapshot) => void, launchId: string = randomUUID()) {
     this.#publish = publish;
     this.#launchId = launchId;

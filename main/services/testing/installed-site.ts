@@ -1,4 +1,4 @@
-/** An installation with the real scripts and the real supervisor, over a scripted backend. */
+/** An installation with the real scripts and the real supervisor, but a simulated backend. */
 import { cpSync, existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { isPidAlive } from "@quorvel/service-host";
@@ -44,7 +44,7 @@ export async function installedSite(env?: NodeJS.ProcessEnv) {
   const state = (): { State: string; HostPid: number; ApiPid: number; ApiPort?: number; PipeName: string } =>
     readJson("run/runtime-state.json");
 
-  /** The host is ended with the test. */
+  /** Ends the host after the test. */
   const adopt = (handle: ServiceHostHandle) => {
     onTestFinished(async () => {
       handle.child.stdin.destroy();

@@ -1,8 +1,8 @@
-/** PowerShell itself isn't run: its texts are parsed. */
+/** Parses PowerShell scripts for tests, without running them. */
 import { createRequire } from "node:module";
 import { Language, type Node, Parser } from "web-tree-sitter";
 
-/** Returns the function that parses a text. What is no program `hasError`. */
+/** Returns a function that parses a script. The result has `hasError` if the script is invalid. */
 export async function loadPowerShellGrammar(): Promise<(text: string) => Node> {
   await Parser.init();
   const grammar = createRequire(import.meta.url).resolve("tree-sitter-powershell/tree-sitter-powershell.wasm");

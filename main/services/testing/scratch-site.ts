@@ -7,7 +7,7 @@ import type { Site } from "../site.ts";
 
 export type ScratchSite = ReturnType<typeof scratchSite>;
 
-/** An empty installation with a data root of its own, for as long as the test lasts. `bin/` is first on its PATH. */
+/** Creates an empty installation with its own data root, for the duration of the test. `bin/` is first on its PATH. */
 export function scratchSite({ env, ...others }: Partial<Site> = {}) {
   const root = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-site-")));
   onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 20 }));
@@ -33,7 +33,7 @@ export function scratchSite({ env, ...others }: Partial<Site> = {}) {
     env: ownEnv,
     path,
     write,
-    /** A program written in JavaScript, with `fs` and its `args` at hand. */
+    /** Writes a program in JavaScript, which can use `fs` and its `args`. */
     writeProgram(name: string, code: string): void {
       const preamble = `const fs = require("node:fs"), args = process.argv.slice(2);`;
       const source = write(`${name}.cjs`, `${preamble}\n${code}`);

@@ -1,4 +1,4 @@
-// Stands in for the backend. `BACKEND_SCRIPT` makes it "exit" at once, or "hang" before it listens.
+// Replaces the backend in tests. `BACKEND_SCRIPT` makes it "exit" at once, or "hang" before it listens.
 import { writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 

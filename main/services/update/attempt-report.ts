@@ -1,4 +1,7 @@
-/** Reads how the last update ended. Its executor outlives the program, so only the next start can tell the person. */
+/**
+ * Reads the result of the last update. The update's executor runs longer than the program, so only the next start can
+ * tell the person.
+ */
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
@@ -28,7 +31,7 @@ const attemptSchema = z.object({
 });
 type UpdateAttemptRecord = z.infer<typeof attemptSchema>;
 
-/** Reads the report of an update. Undefined if there is none, or none that can be read. */
+/** Reads the report of an update. Undefined if there is none or it is invalid. */
 export function readPendingUpdateAttempt(folder = updatesFolder()): UpdateAttemptRecord | undefined {
   const path = join(folder, "last-attempt.json");
   return orElse(() => {
@@ -39,7 +42,7 @@ export function readPendingUpdateAttempt(folder = updatesFolder()): UpdateAttemp
   }, undefined);
 }
 
-/** An attempt may have been overtaken: a newer version is installed by now. */
+/** Whether a failure should be reported. It shouldn't if a newer version has been installed meanwhile. */
 export function isReportableUpdateFailure(
   { stage, expectedVersion }: UpdateAttemptRecord,
   currentVersion: string,

@@ -8,7 +8,7 @@ import { DeferredUpdateController, deferredUpdateEffect, spawnDeferredUpdateExec
 const ARGUMENTS =
   /^--installer .*setup\.exe --parent-pid (\d+) --app-exe \S+ --expected-version 2\.0 --commit-marker (\S+) --effect-id (\S+) --commit-nonce ([\w-]{43})$/;
 
-/** An executor that notes how it was called, and whether its marker was there already. */
+/** An executor that records its arguments, and whether its marker existed already. */
 function recordingExecutor() {
   const site = scratchSite();
   site.writeProgram(

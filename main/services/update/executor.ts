@@ -1,6 +1,6 @@
 /**
- * The update executor is a program of the installation that replaces the installation. So a copy of it runs, from
- * elsewhere and under another name: the installer ends whatever runs under the application's own.
+ * Starts the update's executor, a program of the installation that it replaces. So a copy runs from another folder. The
+ * copy also has another name, since the installer ends all processes with the application's name.
  */
 import type { ChildProcess } from "node:child_process";
 import { randomBytes, randomUUID } from "node:crypto";
@@ -13,7 +13,7 @@ import { type Installation, startDetached } from "../../base/index.ts";
 import { updatesFolder } from "./updates-folder.ts";
 
 export interface UpdateExecutorLaunch {
-  /** The copied runtime, and the copied script that it runs. */
+  /** The path of the copied runtime, which runs the copied script. */
   readonly executablePath: string;
   readonly scriptPath: string;
   readonly installerPath: string;
@@ -22,7 +22,7 @@ export interface UpdateExecutorLaunch {
 
 export interface DeferredUpdateEffect {
   readonly executable: string;
-  /** The script comes first. */
+  /** The arguments, of which the first is the script. */
   readonly args: readonly string[];
 }
 
@@ -76,7 +76,10 @@ interface ArmedUpdate extends UpdateCommitment {
   isCommitted: boolean;
 }
 
-/** Executors that have started, and wait. Arming shows early that one can start; committing can then hardly fail. */
+/**
+ * Manages executors that have started and are waiting. They start early, to show that they can, so that a later commit
+ * hardly ever fails.
+ */
 export class DeferredUpdateController {
   readonly #canCommit: () => boolean;
   readonly #armed = new Map<string, ArmedUpdate>();
@@ -95,7 +98,7 @@ export class DeferredUpdateController {
     return handle;
   }
 
-  /** False when it may not be committed any more, and has been aborted. */
+  /** Permits an executor to install. False if that isn't possible any more, in which case the executor was aborted. */
   async commit(handle: string): Promise<boolean> {
     const update = this.#find(handle);
     if (update.isCommitted) return true;
@@ -112,7 +115,7 @@ export class DeferredUpdateController {
     const { child, markerPath, isCommitted } = this.#find(handle);
     if (isCommitted) throw new Error("A committed update effect cannot be aborted");
     this.#armed.delete(handle);
-    // An executor that can't be killed gives up by itself because its marker is missing.
+    // If the executor can't be killed, it exits by itself because its marker is missing.
     child.kill();
     await ended(rm(markerPath, { force: true }));
   }
@@ -124,7 +127,7 @@ export class DeferredUpdateController {
   }
 }
 
-/** The executor's permission to install. It waits for this file, and installs nothing without it. */
+/** The file that permits an executor to install. The executor waits for it. */
 interface UpdateCommitment {
   readonly effectId: string;
   /** Distinguishes our own marker from one that another program has written. */
@@ -138,10 +141,10 @@ function createCommitment(scriptPath: string): UpdateCommitment {
   return { effectId, nonce: randomBytes(32).toString("base64url"), markerPath };
 }
 
-/** The marker appears whole or not at all. */
+/** Writes the marker in a single step, so that the executor never reads an incomplete one. */
 async function publishCommitMarker({ markerPath, effectId, nonce }: UpdateCommitment): Promise<void> {
   const written = `${markerPath}.${process.pid}.tmp`;
-  // An attempt that was cut off may have left one, with rights that we didn't choose.
+  // An interrupted attempt may have left such a file, possibly with other access rights.
   await rm(written, { force: true });
   const file = await open(written, "wx", 0o600);
   try {

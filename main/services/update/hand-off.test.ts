@@ -17,7 +17,10 @@ interface Case {
   readonly context?: Partial<UpdateInstallerContext>;
 }
 
-/** The update service gives one answer; the launcher notes what it is asked, and agrees unless the case says no. */
+/**
+ * Runs an update. The update service returns one answer. The launcher records its calls, and agrees unless the test
+ * case says otherwise.
+ */
 async function handOff({ answer = READY, status = 200, system = "win32", context }: Case) {
   const site = scratchSite();
   vi.stubEnv("LOCALAPPDATA", site.path("local"));

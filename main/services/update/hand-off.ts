@@ -1,7 +1,7 @@
 /**
- * The page asks for an update to be installed that the local API has downloaded. The API names the installer only for
- * the single-use token that it gave the page, and once it has checked the file. Then the documents are closed, an
- * executor is laid out, and the program quits.
+ * Installs an update that the local API has downloaded, at the page's request. The API returns the installer's path
+ * only for the single-use token that it gave the page, after checking the file. Then the documents are closed, an
+ * executor is prepared, and the program quits.
  */
 import { extname } from "node:path";
 import { errorMessage, isRecord, orElse } from "../../../shared/index.ts";
@@ -18,24 +18,26 @@ interface UpdateInstallRequest {
 /** The functions of the launcher that an update needs. */
 export interface UpdateInstallerContext {
   readonly installation: Pick<Installation, "root" | "system">;
-  /** Empty while there is none. A restart of the backend can change it. */
+  /** The API's address. Empty while there is none. It can change when the backend restarts. */
   readonly apiUrl: string;
-  /** False while an update or the end of the program is under way. */
+  /** Reserves the program for an update. False if another update or a quit is running. */
   onUpdateTransactionStart(reason: string): boolean;
   onUpdateTransactionAbort(failure: UpdateFailure): void;
   waitForBackendRecovery(): Promise<void>;
-  /** False when a document stays open; nothing is left prepared then. */
+  /** Prepares the documents. False if one stays open, in which case nothing has been changed. */
   prepareUpdate(targetVersion: string): Promise<boolean>;
   verifyUpdate(targetVersion: string): Promise<boolean>;
   cancelPreparedShutdown(): Promise<void>;
-  /** Quits, and has the executor install. Without a launch the system's own installer is open already. */
+  /**
+   * Quits the program so that the executor can install. Without `launch`, the system's own installer is open already.
+   */
   requestUpdateExit(launch?: UpdateExecutorLaunch): boolean;
   openPath(path: string): Promise<{ readonly ok: true } | { readonly ok: false; readonly message: string }>;
 }
 
 const TASK_PREFIX = "version-";
 const LOOPBACK_API = /^https?:\/\/127\.0\.0\.1(:\d+)?\//i;
-/** The API may check the installer's digest first. */
+/** The time limit for the API, which may have to compute the installer's digest first. */
 const INSTALL_READY_TIMEOUT_MS = 120_000;
 const MACOS_PACKAGES = [".dmg", ".zip"];
 

@@ -10,7 +10,7 @@ export interface UpdateFailure {
 }
 
 interface UpdateTransactionRecord extends UpdateFailure {
-  /** Absent when the transaction never began. */
+  /** The reason for a failure. Absent if the transaction never began. */
   readonly reason?: string;
   readonly state: "aborted";
   readonly ts: string;
@@ -66,7 +66,7 @@ export function createUpdateTransaction({
     },
     abort({ code, message }) {
       const record = () => onRecord?.({ code, message, ...begun, state: "aborted", ts: new Date().toISOString() });
-      // An abort that comes at the wrong time is refused, but not lost.
+      // An abort in the wrong state has no effect, but is recorded.
       if (state !== "armed") runUnobserved(record);
       move("abort");
       record();

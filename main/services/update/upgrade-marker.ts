@@ -1,4 +1,7 @@
-/** The installer touches this file while it overwrites the installation. Nothing is started from there meanwhile. */
+/**
+ * Waits while the installer overwrites the installation, which it shows by touching a marker file. Nothing may be
+ * started from there meanwhile.
+ */
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { removeFile } from "@quorvel/service-host";
@@ -20,7 +23,7 @@ export function clearStaleUpgradeMarker(projectRoot: string): void {
   removeFile(upgradeInProgressMarkerPath(projectRoot));
 }
 
-/** False when the wait gave up. */
+/** Waits for the end of an upgrade. False if the time limit was reached. */
 export async function waitForUpgradeComplete(projectRoot: string): Promise<boolean> {
   for (const deadline = Date.now() + MAX_WAIT_MS; Date.now() < deadline; await sleep(POLL_INTERVAL_MS)) {
     if (!isUpgradeInProgress(projectRoot)) return true;

@@ -1,4 +1,4 @@
-/** A stuck API under a live native host is rebuilt in place, which spares the page a reload. */
+/** Restarts an unresponsive API under its running native host, so that the page needn't be reloaded. */
 import type { ControlAddress } from "@quorvel/service-host";
 import { errorMessage, pause } from "../../../shared/index.ts";
 import { appendLog, type LogLevel } from "../../base/index.ts";

@@ -7,7 +7,7 @@ const INTERVAL = 5000;
 const answer = (status: number, body = ""): ProbeResult => ({ ok: status === 200, status, body });
 const ALIVE = answer(200, "quorvel");
 
-/** What the two routes answer, by a letter a probe. */
+/** The responses of the two routes. Each letter is one check. */
 const SCRIPTS: Record<string, [health: ProbeResult, ready?: ProbeResult]> = {
   ".": [ALIVE, answer(200)],
   N: [ALIVE, answer(503)],

@@ -1,4 +1,7 @@
-/** Watches the API while the program runs, and asks for a restart when it stays in trouble. It owns no process. */
+/**
+ * Monitors the API while the program runs, and requests a restart after repeated failures. It starts and stops no
+ * processes itself.
+ */
 import { errorMessage, isRecord, withDeadline } from "../../../shared/index.ts";
 import { appendLog, type LogLevel } from "../../base/index.ts";
 import { apiRoute, type Probe, type ProbeResult, probeGet, QUORVEL_API_IDENTITY_PATTERN } from "../probe.ts";
@@ -7,7 +10,10 @@ import { SlidingBudget } from "./sliding-budget.ts";
 type WatchdogState = "Disabled" | "Probing" | "Healthy" | "Degraded" | "Restarting";
 export type RestartTrigger = "probe-failure" | "unresponsive" | "not-ready";
 
-/** The services were not stopped safely, and only the person can recover. The watchdog gives up on it. */
+/**
+ * The error of a restart that couldn't stop the services safely. The watchdog then gives up, and only the person can
+ * act.
+ */
 export class TerminalRestartError extends Error {
   readonly terminal = true;
 }
@@ -23,7 +29,7 @@ const DEFAULTS = {
 
 const MAX_REQUEST_MS = 10_000;
 
-/** The kinds of trouble, which are counted separately. The launcher compares reasons that contain these words. */
+/** The kinds of failures, which are counted separately. The launcher looks for these words in the reasons. */
 const TROUBLES = {
   "probe-failure": { word: "failure", threshold: "failureThreshold" },
   unresponsive: { word: "unresponsive", threshold: "busyFailureThreshold" },
@@ -34,7 +40,7 @@ const NO_TROUBLE = { "probe-failure": 0, unresponsive: 0, "not-ready": 0 };
 
 export interface BackendWatchdogOptions extends Partial<typeof DEFAULTS> {
   readonly probeUrl: string;
-  /** Resolves when the backend is back, and stops its work when the signal fires. */
+  /** Restarts the backend. Resolves when it responds again, and stops when the signal fires. */
   readonly onRestart?: (signal: AbortSignal, trigger: RestartTrigger) => Promise<void>;
   readonly onStateChange?: (state: WatchdogState, reason: string) => void;
   readonly probe?: Probe;
@@ -94,7 +100,7 @@ export class BackendWatchdog {
     this.#begin("Disabled", "stop()");
   }
 
-  /** Waits for the restart callback's real end, also when it has been told to abort. */
+  /** Waits until the restart callback has really returned, even after it was aborted. */
   async waitForIdle(timeoutMs = 20_000): Promise<void> {
     if (!this.#restart) return;
     await withDeadline(this.#restart.settled, timeoutMs, () => {
@@ -108,7 +114,7 @@ export class BackendWatchdog {
     else this.triggerImmediateProbe();
   }
 
-  /** Holds the watchdog while a quit or an update owns the services. */
+  /** Pauses the watchdog while a quit or an update controls the services. */
   markUpgrading(): void {
     if (this.#isUpgrading) return;
     this.#isUpgrading = true;
@@ -156,7 +162,7 @@ export class BackendWatchdog {
     this.#options.onStateChange?.(next, reason);
   }
 
-  /** Enters a state with nothing counted. */
+  /** Enters a state and resets all counters. */
   #begin(next: WatchdogState, reason: string): void {
     this.#counts = { ...NO_TROUBLE };
     this.#setState(next, reason);
@@ -239,7 +245,7 @@ export class BackendWatchdog {
     this.#budget.use();
     this.#invalidateProbe("restart");
     const controller = new AbortController();
-    // Queued, so that a callback that calls back finds its restart registered.
+    // The callback runs later, so that the restart is registered already if the callback uses the watchdog.
     const settled = Promise.resolve()
       .then(() => this.#runRestart(controller.signal, ++this.#restartCount, trigger))
       .finally(() => {

@@ -7,7 +7,7 @@ const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The page gives its answers in turn, and hangs when they are used up. */
+/** Watches a page that returns these answers in turn, and then stops responding. */
 function watch(answers: string[], options?: Partial<FrontendWatchdogOptions>) {
   const lines: string[] = [];
   const reload = vi.fn();

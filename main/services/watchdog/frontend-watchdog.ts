@@ -1,4 +1,4 @@
-/** Reloads a page that has gone blank, hangs, has lost its graphics process twice, or has grown too large. */
+/** Reloads a page that is blank, doesn't respond, has lost its graphics process twice, or uses too much memory. */
 import { MIB, runUnobserved, withDeadline } from "../../../shared/index.ts";
 import { appendLog, type LogLevel } from "../../base/index.ts";
 import { SlidingBudget } from "./sliding-budget.ts";
@@ -10,7 +10,7 @@ const BLANK_PROBE_EXPRESSION = `(() => {
   return root.childElementCount === 0 && !(root.innerText || root.textContent || "").trim() ? "blank" : "ok";
 })()`;
 
-/** A single blank probe can fall into a change of route. */
+/** How many checks in a row must find a blank page. A single one may happen during a change of route. */
 const BLANK_THRESHOLD = 2;
 
 const DEFAULTS = {
@@ -45,7 +45,7 @@ export class FrontendWatchdog {
   readonly #options: FrontendWatchdogOptions & typeof DEFAULTS;
   readonly #reloads: SlidingBudget;
   readonly #gpuCrashes = new SlidingBudget(2, 300_000);
-  /** A new one at each start, so that a probe that outlasts a stop can tell. */
+  /** Identifies the current run, so that a check that continues after a stop can be recognised. */
   #run: symbol | undefined;
   #probeTimer: NodeJS.Timeout | undefined;
   #unresponsiveTimer: NodeJS.Timeout | undefined;
@@ -136,7 +136,10 @@ export class FrontendWatchdog {
     if (blanks >= BLANK_THRESHOLD) this.#requestReload(`renderer blank on ${blanks} consecutive probes`);
   }
 
-  /** No verdict without a page, while a reloaded one settles, or when we were stopped meanwhile. */
+  /**
+   * Checks whether the page is blank. Undefined if there is no page, if it has just been reloaded, or if the watchdog
+   * was stopped meanwhile.
+   */
   async #probeBlank(): Promise<Verdict | undefined> {
     const run = this.#run;
     const page = this.#livePage();

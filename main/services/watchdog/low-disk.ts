@@ -1,4 +1,7 @@
-/** A backend that stops answering often has a full disk under it. The person is told at once, and again in the page. */
+/**
+ * Warns the person about a full disk, which is a frequent reason for an unresponsive backend. The warning is shown as a
+ * notification and in the page.
+ */
 import { statfs } from "node:fs/promises";
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog } from "../../base/index.ts";
@@ -11,9 +14,9 @@ const DISK_LOW_NOTICE = {
 } as const;
 
 interface LowDiskOptions {
-  /** The installation's root and the home folder. */
+  /** The folders whose disks are checked: the installation's root and the home folder. */
   readonly folders: readonly string[];
-  /** Shows it even while the window has the focus. */
+  /** Shows a notification, even while the window has the focus. */
   readonly showNotification: (notice: typeof DISK_LOW_NOTICE) => void;
   readonly sendToRenderer: () => void;
   readonly readVolume?: (path: string) => Promise<{ bavail: number; blocks: number; bsize: number }>;
@@ -31,7 +34,7 @@ export function createLowDiskWatch(options: LowDiskOptions) {
   let isNoticePending = false;
   let latestCheck = Promise.resolve();
   return {
-    /** Returns at once: the check never holds up the restart. */
+    /** Begins the check and returns at once, so that the restart isn't delayed. */
     beginDiskLowWatch(): void {
       latestCheck = hasLowVolume(options).then((isLow) => {
         if (!isLow) return;

@@ -1,4 +1,4 @@
-/** Allows so many uses within any stretch of the given length. */
+/** Allows a limited number of uses within any period of the given length. */
 export class SlidingBudget {
   #usedAt: number[] = [];
 

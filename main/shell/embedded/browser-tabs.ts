@@ -1,4 +1,7 @@
-/** The views behind the conversation page's browser panel. The page draws tabs and toolbar; what may load is decided here. */
+/**
+ * Manages the tabs of the conversation page's browser panel. The page draws the tabs and the toolbar, and this file
+ * decides which addresses may load.
+ */
 import type { DesktopPage } from "@quorvel/desktop";
 import {
   type BridgeResult,
@@ -38,7 +41,7 @@ export class BrowserTabs {
     this.#views = views;
   }
 
-  /** A tab that exists is only brought forward: it stays at its address, and tells its state again. */
+  /** Opens a tab. An existing tab is only shown: it keeps its address, and reports its state again. */
   openBrowserView({ tabId, url, rect, visible }: DesktopPayload<"browser.open">): BridgeResult<void> {
     const refused = (reason: string) => failure("BROWSER_OPEN_FAILED", reason);
     const address = normalizeBrowserUrl(url);
@@ -61,7 +64,7 @@ export class BrowserTabs {
     if (tabId === this.#activeId && hasArea(rect)) this.#views.setBounds(viewId(tabId), rect);
   }
 
-  /** Loads that fail are told as state, here as everywhere. */
+  /** Runs a command of the toolbar. A failed load is reported by the tab's state. */
   runBrowserCommand({ tabId, command, url }: DesktopPayload<"browser.command">): BridgeResult<void> {
     const refused = (reason: string) => failure("BROWSER_COMMAND_FAILED", reason);
     const page = tabId === this.#activeId ? this.#tabs.get(tabId)?.page : undefined;
@@ -133,7 +136,7 @@ export class BrowserTabs {
     page.on("navigated", () => this.#tell(tab, navigationState(tab)));
     page.on("navigated-in-page", () => this.#tell(tab, navigationState(tab)));
     page.on("load-failed", ({ code }) => {
-      // A blocked redirect fails its load too, and has told why already.
+      // A blocked redirect also aborts its load, and has been reported already.
       if (code !== "ERR_ABORTED") this.#tell(tab, { loading: false, error: tab.error ?? code });
     });
   }

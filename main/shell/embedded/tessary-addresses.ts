@@ -1,4 +1,4 @@
-/** Which addresses belong to the cloud-document service. */
+/** Determines which addresses belong to the cloud-document service. */
 import { appendLog, type Installation, type LogLevel, readSetting } from "../../base/index.ts";
 
 export function logTessary(text: string, level: LogLevel = "INFO"): void {
@@ -20,7 +20,7 @@ export function isTessaryUrl(text: string, hosts: readonly string[]): boolean {
   return protocol === "https:" && hosts.some((host) => `.${hostname}`.endsWith(`.${host}`));
 }
 
-/** A title without the site's name behind it, unless that is all it holds. */
+/** Removes the site's name from the end of a title, unless nothing else would be left. */
 export function stripSiteSuffix(title: string): string {
   return title.replace(/[-–—]\s*Sornel\s*云文档\s*$/i, "").trim() || title;
 }

@@ -1,4 +1,4 @@
-/** The three things that the cloud-document service's page may ask. */
+/** Handles the three requests of the cloud-document service's page. */
 import type { DesktopPage, Sender } from "@quorvel/desktop";
 import { TESSARY_CHANNEL, type TessaryAnswer } from "../../../shared/desktop/index.ts";
 import { appendLog, type LogLevel, withoutQueries } from "../../base/index.ts";
@@ -20,7 +20,7 @@ export function registerTessaryAppBridge({ app, mainWindow }: ShellHost, view: T
     switch (action) {
       case "ping":
         return { ok: true, data: { pong: true, echo: payload } };
-      // The session has expired. The conversation page gets a new ticket, and returns to the same document.
+      // The session has expired. The conversation page requests a new ticket and opens the same document again.
       case "reload":
         mainWindow.send({ type: "tessary-reload-requested", currentUrl: url });
         log(`reload requested by page (currentUrl=${url})`);

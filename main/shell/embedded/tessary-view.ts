@@ -1,4 +1,4 @@
-/** The cloud-document service, in a view with a session that lives in memory only. A one-time ticket signs it in. */
+/** Shows the cloud-document service in a view whose session is only kept in memory. A one-time ticket signs it in. */
 import type { DesktopPage, DesktopView, PopupWindow, Rectangle, ViewSession } from "@quorvel/desktop";
 import { type BridgeResult, type DesktopPayload, failure, ok, TESSARY_CHANNEL } from "../../../shared/desktop/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
@@ -30,12 +30,12 @@ export class TessaryView {
     return this.#view?.page;
   }
 
-  /** The session outlives the view. */
+  /** Whether the session is signed in. It is kept when the view closes. */
   isTessarySessionReady(): boolean {
     return this.#isSessionReady;
   }
 
-  /** Null as well where the service has sent the person to another site. */
+  /** The view's address. Null if there is no view, or if it shows another site. */
   getTessaryViewUrl(): string | null {
     const url = this.page?.url ?? "";
     return this.isTessaryUrl(url) ? url : null;
@@ -46,7 +46,7 @@ export class TessaryView {
     return isTessaryUrl(text, this.#hosts);
   }
 
-  /** Returns before the load has run; its outcome is told as state. */
+  /** Opens the view. Returns before the page has loaded, whose result is reported by the view's state. */
   openTessaryView({ url, rect, visible = true, force }: DesktopPayload<"tessary.open">): BridgeResult<void> {
     const refused = (reason: string) => failure("TESSARY_OPEN_FAILED", reason);
     if (!this.isTessaryUrl(url)) return refused(`refused non-tessary url: ${withoutQueries(url)}`);
@@ -68,7 +68,10 @@ export class TessaryView {
     this.#views.setAttached(TESSARY, visible);
   }
 
-  /** A PNG as a data address, for the page to show in the view's place. It must be taken before the view is hidden. */
+  /**
+   * Takes a picture of the view, as the data address of a PNG, which the page shows while the view is hidden. Must be
+   * called before the view is hidden.
+   */
   async captureTessaryView(): Promise<string | null> {
     try {
       const png = await this.page?.capture();

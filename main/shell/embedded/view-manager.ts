@@ -1,11 +1,13 @@
-/** The views that the main window's page has asked for. None outlives that page's document. */
+/**
+ * Manages the views that the main window's page has requested. They are closed when that page's document is replaced.
+ */
 import type { DesktopView, DesktopWindow, Rectangle, ViewOptions } from "@quorvel/desktop";
 
 interface ViewRegistration extends Pick<ViewOptions, "session" | "bridge"> {
   readonly id: string;
   readonly group: string;
   readonly host: DesktopWindow;
-  /** Called once, however the view ends. */
+  /** Called once when the view has ended for any reason. */
   readonly onDestroyed: () => void;
 }
 
@@ -15,12 +17,12 @@ interface ViewRecord extends ViewRegistration {
   rect?: Rectangle;
 }
 
-/** An unknown id is ignored everywhere. */
+/** Manages views by id. All methods ignore unknown ids. */
 export class EmbeddedViewManager {
   readonly #records = new Map<string, ViewRecord>();
   readonly #observedHosts = new WeakSet<DesktopWindow>();
 
-  /** The view starts detached. */
+  /** Creates a view, which isn't shown until it is attached. */
   create(registration: ViewRegistration): DesktopView {
     const { id, group, host, onDestroyed, ...options } = registration;
     this.destroy(id);
@@ -34,7 +36,7 @@ export class EmbeddedViewManager {
     return view;
   }
 
-  /** Attaching lays the view over all others, unless it was attached already. */
+  /** Shows or hides a view. A view that is attached anew is placed above all others. */
   setAttached(id: string, isAttached: boolean): void {
     const view = this.#records.get(id)?.view;
     if (!view || view.isVisible === isAttached) return;
@@ -42,7 +44,7 @@ export class EmbeddedViewManager {
     view.setVisible(isAttached);
   }
 
-  /** `rect` is in the CSS pixels of the host's page, so the view follows the font scale. */
+  /** Places a view. `rect` is in CSS pixels of the host's page, so that the view is scaled with the font size. */
   setBounds(id: string, rect: Rectangle): void {
     const record = this.#records.get(id);
     if (!record) return;
@@ -72,7 +74,7 @@ export class EmbeddedViewManager {
     for (const { view } of [...this.#records.values()].filter(matches)) view.close();
   }
 
-  /** A window that closes takes its views along by itself. */
+  /** Watches the window. When the window closes, its views close by themselves. */
   #observe(host: DesktopWindow): void {
     if (this.#observedHosts.has(host)) return;
     this.#observedHosts.add(host);

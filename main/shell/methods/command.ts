@@ -1,6 +1,6 @@
 import { type BridgeResult, ok } from "../../../shared/desktop/index.ts";
 
-/** The handler of a method that answers nothing, once its work is done. */
+/** Creates the handler of a method without a result. It responds once the work is done. */
 export function command<Payload>(
   work: (payload: Payload) => unknown,
 ): (payload: Payload) => Promise<BridgeResult<void>> {

@@ -1,4 +1,4 @@
-/** Documents that a page has written, saved where the person says. A PDF is printed by a page that nobody sees. */
+/** Saves documents that a page has written, where the person chooses. PDFs are printed from a hidden page. */
 import { randomUUID } from "node:crypto";
 import type { DesktopApp } from "@quorvel/desktop";
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
@@ -6,11 +6,17 @@ import { ended, errorMessage, withDeadline } from "../../../shared/index.ts";
 import type { ShellHost } from "../host.ts";
 
 const FORMATS = { html: "网页", md: "Markdown 文档", docx: "Word 文档", pdf: "PDF 文档" } as const;
-/** File systems count 255 bytes, of which a Chinese character takes three, and the file grows under a longer name. */
+/**
+ * The maximum length of a file name. File systems allow 255 bytes, a Chinese character takes three, and the file has a
+ * longer temporary name while it is written.
+ */
 const NAME_MAX_LENGTH = 60;
 const PRINT_SCHEME = "quorvel-print";
 const PRINT_MS = 60_000;
-/** The security policy of a document, which contains everything that it shows, and runs and loads nothing. */
+/**
+ * The security policy of a document. It contains everything that it shows, so it can neither run scripts nor load
+ * anything.
+ */
 const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:";
 
 export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandlers<"document"> {

@@ -1,4 +1,7 @@
-/** Browser tabs and the cloud-document view. They take the same place, so opening one puts the other away. */
+/**
+ * Handles requests about browser tabs and the cloud-document view. Both use the same area, so opening one hides the
+ * other.
+ */
 import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
 import type { ShellServices } from "../services.ts";
 import { command } from "./command.ts";

@@ -1,4 +1,4 @@
-/** Files that a person hands to a page, and those that a page has made for the person. */
+/** Handles requests about files that a person gives to a page, or that a page has created for the person. */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog, readSetting } from "../../base/index.ts";

@@ -1,4 +1,4 @@
-/** Pictures that a page has drawn, for the clipboard or a file. Only a real, bounded PNG goes anywhere. */
+/** Copies or saves pictures that a page has drawn. Only valid PNGs of a limited size are accepted. */
 import { writeFile } from "node:fs/promises";
 import type { DesktopSystem } from "@quorvel/desktop";
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";

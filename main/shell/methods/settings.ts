@@ -1,10 +1,10 @@
-/** The desktop's rows of the settings page. */
+/** Handles the desktop's part of the settings page. */
 import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
 import { appendLog } from "../../base/index.ts";
 import type { ShellServices } from "../services.ts";
 import { command } from "./command.ts";
 
-/** The page's words for what is stored. Any other word passes unchanged, and a close then asks. */
+/** The page's names of the stored values. Any other value is stored unchanged, and has the effect that a close asks. */
 const CLOSE_ACTIONS = [
   { page: "minimize", stored: "tray" },
   { page: "exit", stored: "quit" },

@@ -1,4 +1,7 @@
-/** Dictation, where the installation brings a package for it. What was heard goes back to the main window's page. */
+/**
+ * Handles dictation, if the installation contains a package for it. The recognised text is sent to the main window's
+ * page.
+ */
 import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
 import type { ShellServices } from "../services.ts";
 import type { TranscriptionOptions } from "../speech.ts";

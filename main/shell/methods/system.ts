@@ -1,4 +1,4 @@
-/** Answers a page's requests to the machine: notifications, clipboard, diagnostics, the microphone and the IDE. */
+/** Handles a page's requests to the system: notifications, clipboard, diagnostics, the microphone and the IDE. */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog, logLack } from "../../base/index.ts";
@@ -41,7 +41,7 @@ export function systemHandlers({
       appendLog("[ipc] microphone.openSettings → opened OS privacy settings", "INFO", "ipc");
       return ok();
     },
-    // The system asks when the page itself opens the microphone, and tells only the browser.
+    // The system asks the person when the page itself opens the microphone, and only tells the browser the answer.
     "microphone.requestAccess"() {
       logLack(app.system.microphoneAccess());
       return ok({ granted: false, status: "unknown" });

@@ -1,4 +1,4 @@
-/** The desktop requests that the shell answers. The launcher adds those about the start, and the recovery's. */
+/** The shell's handlers of desktop requests. The launcher adds those about the start and the recovery. */
 import type { DesktopHandlers } from "../../../shared/desktop/index.ts";
 import type { ShellServices } from "../services.ts";
 import { command } from "./command.ts";

@@ -1,4 +1,6 @@
-/** Asks the endpoint security agent which files are classified: it may kill a page that reads one. */
+/**
+ * Asks the endpoint security agent which files are classified, since the agent may kill a page that reads such a file.
+ */
 import { dirname } from "node:path";
 import { z } from "zod";
 import { groupBy } from "../../../shared/index.ts";
@@ -13,7 +15,7 @@ const findingSchema = z.object({
   tarselPaths: z.array(z.string()),
 });
 
-/** The flagged paths, folder by folder. Without the agent, all pass. */
+/** Returns the paths of classified files. They are checked folder by folder. Without the agent, none is. */
 export async function checkTarselFiles(paths: readonly string[], agent = AGENT): Promise<string[]> {
   const flagged: string[] = [];
   for (const [folder, group] of groupBy(paths, dirname)) {
@@ -28,7 +30,7 @@ async function classifiedIn(filePath: string, agent: string): Promise<string[]> 
   const options = {
     method: "POST",
     headers: { "Content-Type": "application/json; charset=utf-8", "Content-Length": Buffer.byteLength(body) },
-    // The agent sends headers that the strict parser refuses.
+    // The agent sends headers that the strict parser rejects.
     insecureHTTPParser: true,
     signal: AbortSignal.timeout(QUERY_DEADLINE_MS),
   };

@@ -2,8 +2,8 @@ import { type RequestOptions, request } from "node:http";
 import { json } from "node:stream/consumers";
 
 /**
- * The answer's body, whatever its status. Nothing when the service is away, slow or speaks no JSON.
- * Only an address that isn't plain HTTP is an error.
+ * Sends a request and returns the response's JSON, whatever the status. Undefined if the service can't be reached, is
+ * too slow or returns no JSON. Only throws if the address isn't plain HTTP.
  */
 export function requestJson(url: URL, options: RequestOptions, body?: string): Promise<unknown> {
   return new Promise((resolve) => {

@@ -1,4 +1,7 @@
-/** File names that must not be uploaded, by the rules of the login-activity service. Without it, all pass. */
+/**
+ * Finds file names that must not be uploaded, by the rules of the login-activity service. Without the service, all
+ * files are allowed.
+ */
 import { basename } from "node:path";
 import { z } from "zod";
 import { requestJson } from "./json-request.ts";
@@ -16,12 +19,12 @@ export class SensitiveNames {
   readonly #setting: (key: string) => string | undefined;
   #cache: { readonly words: readonly string[]; readonly fetchedAt: number } | undefined;
 
-  /** `setting` gives the deployment's value for what the environment leaves open. */
+  /** `setting` returns the deployment's value of a setting that the environment doesn't contain. */
   constructor(setting: (key: string) => string | undefined) {
     this.#setting = setting;
   }
 
-  /** The flagged paths, in the order given. */
+  /** Returns the paths that must not be uploaded, in the given order. */
   async checkBlacklistFiles(paths: readonly string[]): Promise<string[]> {
     if (paths.length === 0 || !this.#serviceAddress()) return [];
     const words = (await this.#words()).map((text) => text.toLowerCase());
@@ -55,13 +58,13 @@ export class SensitiveNames {
     return words;
   }
 
-  /** Empty turns the screening off, as a variable of blanks does. */
+  /** The service's address. If it is empty or blank, the check is switched off. */
   #serviceAddress(): string {
     const address = process.env.QUORVEL_LOGIN_STATS_URL || this.#setting("QUORVEL_LOGIN_STATS_DEFAULT_URL") || "";
     return address.trim().replace(/\/+$/, "");
   }
 
-  /** The token. References into the credential store can't be resolved in this process. */
+  /** The token. References to the credential store can't be resolved in this process. */
   #token(): string | undefined {
     const token = process.env.QUORVEL_LOGIN_STATS_TOKEN?.trim();
     return token && !token.startsWith("wincred://") ? token : this.#setting("QUORVEL_LOGIN_STATS_DEFAULT_TOKEN");

@@ -1,4 +1,7 @@
-/** Keeps generated pages on disk until they land. A marker serves once, for the view and the access it was issued to. */
+/**
+ * Keeps generated pages on disk until they are inserted. A marker can be used once, by the view and the access for
+ * which it was issued.
+ */
 import { randomBytes, randomUUID } from "node:crypto";
 import { constants, lstat, mkdir, open, rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -51,7 +54,7 @@ export class PptxGeneratedPageBroker {
     });
   }
 
-  /** Uses up all the markers or none. */
+  /** Uses up the markers. If one is invalid, none is used up. */
   consume(markers: readonly string[], viewId: number, accessToken: string): Promise<Uint8Array[]> {
     return this.#turn.run(async () => {
       await this.#sweep();

@@ -1,6 +1,6 @@
 /**
  * The main process's part of the slides editor's AI panel: models and their keys, tools, attachments, stored
- * conversations, generated pages and styles. It knows views by number only; `host/ai/` connects it to editors.
+ * conversations, generated pages and styles. It only knows the ids of views; `host/ai/` connects it to the editors.
  */
 export { PptxAttachmentBroker } from "./attachments/attachment-broker.ts";
 export { PptxConversationStore, UNTITLED_NAME } from "./conversations/conversation-store.ts";

@@ -1,4 +1,7 @@
-/** Style skills, the texts that describe a deck's look: beside a deck, and as named templates for other decks. */
+/**
+ * Stores styles, which are texts that describe how a deck looks. A style is stored beside its deck, or as a named
+ * template for other decks.
+ */
 import { randomBytes } from "node:crypto";
 import { constants, lstat, mkdir, open, readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
@@ -22,7 +25,7 @@ const INVALID_NAME = { ok: false, error: "Invalid template name" } as const;
 
 type Style = SlidesArgs<"saveStyleSidecar">[0];
 
-/** Returns no reason if it fails. */
+/** Saves a deck's style beside it. If that fails, the page isn't told the reason. */
 export async function saveStyleSidecar(deckPath: string, style: Style): Promise<{ ok: boolean }> {
   try {
     if (!DECK_ENDING.test(deckPath) || !(await lstat(deckPath)).isFile()) return { ok: false };
@@ -53,14 +56,15 @@ export async function saveStyleTemplate(
   }
 }
 
-/** Files that cannot be read are left out. */
+/** Lists the templates. Files that can't be read are left out. */
 export async function listStyleTemplates(folder: string): Promise<SlidesResult<"listStyleTemplates">> {
   const templates = [];
   for (const file of await templateFiles(folder)) {
     const stored = await readTemplate(join(folder, file)).catch(() => null);
     if (stored === null) continue;
     const { name, topic, createdAt } = asObject(stored);
-    // Cut to what a page takes, or one file that somebody put there would fail the whole list.
+    // Texts are shortened to the page's limits. Otherwise a single file that a person has put there could make the
+    // whole list invalid.
     templates.push({
       name: (asText(name) || basename(file, ".json")).slice(0, 255),
       topic: asText(topic).slice(0, 4096),
@@ -106,7 +110,10 @@ function readTemplate(path: string): Promise<JsonValue> {
   });
 }
 
-/** Follows no link, and leaves alone a file that somebody else has written meanwhile. */
+/**
+ * Writes a file in a single step. Links aren't followed, and a file that another program has changed meanwhile isn't
+ * overwritten.
+ */
 async function writeJsonAtomically(path: string, value: object, maxBytes: number): Promise<void> {
   const folder = dirname(path);
   await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE });
@@ -129,7 +136,7 @@ async function writeJsonAtomically(path: string, value: object, maxBytes: number
   await syncDirectory(folder);
 }
 
-/** Equal for as long as nobody touches the file; nothing when there is none. */
+/** A value that is the same for as long as nobody changes the file. Undefined if there is no such file. */
 async function regularFileIdentity(path: string): Promise<string | undefined> {
   const status = await unlessMissing(lstat(path));
   if (status && !status.isFile()) throw new Error("Style target must be a regular file");

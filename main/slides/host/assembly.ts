@@ -1,4 +1,4 @@
-/** The one place where the slides runtime is put together. A further concern joins by a line in one of these lists. */
+/** Creates the slides host. To add a concern, add a line to one of these lists. */
 
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -88,7 +88,7 @@ const INTERNAL_HANDLERS: InternalHandlers = {
 export function assembleHost(options: SlidesHostOptions): SlidesHost {
   const { app } = options;
   const inUserData = (name: string) => join(app.paths.userData, name);
-  // First, since it is what may refuse.
+  // This comes first, since it throws if an option is invalid.
   const locationPolicy = locationPolicyFor(options);
   const session = app.session("quorvel-pptx");
   configureSlidesSession(session, locationPolicy);
@@ -114,7 +114,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     fontRegistryStats: () => renderResources.fontRegistryStats(),
     onDocumentPersistenceChanged(status) {
       resetAutoSave(host, status, Date.now());
-      // An editor whose page has died hears of nothing else.
+      // An editor whose page has crashed gets no other event.
       for (const editor of editorsOfDocument(host, status.documentId)) refreshHostedDisplay(host, editor);
     },
     onDocumentSaved: (saved) => publishSavedDocument(host, saved),

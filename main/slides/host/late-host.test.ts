@@ -27,7 +27,7 @@ test("an agent that comes before the engine is answered by it, and the host can 
   const unused = await host.beginLifecycle("quit");
   expect(unused.status).toBe("ready");
   await host.cancelLifecycle(unused.handle);
-  // None of that has brought the engine.
+  // None of these calls has loaded the engine.
   const editor = { handle: "none", generation: 1 };
   expect(() => host.getHostedPage(editor)).toThrow("No presentation has been opened yet");
 

@@ -6,7 +6,7 @@ import { NOTHING_TO_CLOSE } from "./lifecycle/records.ts";
 import type { PptxNativeHost } from "./native-host.ts";
 import type { SlidesHostOptions } from "./state/host.ts";
 
-/** This is imported late, since it loads the whole engine. */
+/** Loads the slides host with its whole engine, which is why it isn't imported at the start. */
 export const loadNativeHost = () => import("./native-host.ts");
 
 /** The part of the host that a window with a conversation needs. */
@@ -16,11 +16,11 @@ export type SlidesBesideConversation = {
 
 /**
  * The slides host for a program that shows other things first. The engine takes longer to load than the rest of the
- * launcher, so it comes with the first question that needs it. Until then there is no editor.
+ * launcher, so it is only loaded at the first call that needs it. Until then there are no editors.
  */
 export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHost {
   readonly #options: SlidesHostOptions;
-  /** The calls that came before the engine was loaded, which it receives first. */
+  /** The calls that were made before the engine was loaded. They are passed on to it first. */
   readonly #early: ((host: PptxNativeHost) => unknown)[] = [];
   #agents: Promise<{ port: number; url: string }> | undefined;
   #starting: Promise<PptxNativeHost> | undefined;
@@ -30,7 +30,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
     this.#options = options;
   }
 
-  // Each of these brings the engine
+  // Methods that load the engine
   readonly openWindow = this.#first((host) => host.openWindow);
   readonly pickAndOpen = this.#first((host) => host.pickAndOpen);
   readonly pickHostedDeck = this.#first((host) => host.pickHostedDeck);
@@ -43,7 +43,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   readonly continueLifecycle = this.#first((host) => host.continueLifecycle);
   readonly resolveLifecycle = this.#first((host) => host.resolveLifecycle);
 
-  // Calls about an existing editor
+  // Methods that concern an existing editor
   readonly snapshotAndSubscribe = this.#now((host) => host.snapshotAndSubscribe);
   readonly setHostedBounds = this.#now((host) => host.setHostedBounds);
   readonly setHostedVisible = this.#now((host) => host.setHostedVisible);
@@ -76,15 +76,15 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
 
   readonly setTheme: PptxNativeHost["setTheme"] = (theme) => this.#tell((host) => host.setTheme(theme));
 
-  /** The conversation's first screen shows them. */
+  /** The recent files. They don't need the engine, since the conversation page shows them at its start. */
   readonly getRecentFiles = (): Promise<string[]> =>
     this.#host?.getRecentFiles() ?? new RecentFiles(recentFilesPath(this.#options.app, "pptx")).list();
 
   readonly startLiveMcp = (options: LiveMcpOptions): Promise<{ port: number; url: string }> => {
     this.#agents ??= openAgentsDoor(options).then((door) => {
       this.#tell((host) => host.startLiveMcp({ ...options, door }));
-      // The first requests wait until the engine is loaded. An agent's request loads it; the backend's, which reports
-      // at its own start what its agents use, doesn't.
+      // The first requests wait until the engine is loaded. A request of an agent loads it. The backend's own reports,
+      // which begin when the backend starts, don't.
       door.http.on("request", ({ url }) => {
         if (url !== "/task-usage")
           this.#begin().catch((error) => door.refuse(`The slides engine could not start: ${errorMessage(error)}`));
@@ -97,7 +97,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   /** Loads the engine for a presentation that is about to be opened. */
   readonly prepare = (): Promise<void> => ended(this.#begin());
 
-  // Without an engine, or with one that can't start, there is nothing to close or to keep
+  // Methods for a quit. Without an engine, or with one that couldn't start, there is nothing to close or to save
   readonly beginLifecycle: PptxNativeHost["beginLifecycle"] = async (intent) =>
     (await this.#started())?.beginLifecycle(intent) ?? NOTHING_TO_CLOSE;
   readonly cancelLifecycle: PptxNativeHost["cancelLifecycle"] = async (handle) =>
@@ -142,7 +142,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   async #start(): Promise<PptxNativeHost> {
     const { PptxNativeHost } = await loadNativeHost();
     const host = new PptxNativeHost(this.#options);
-    // Also what is said meanwhile.
+    // This includes the messages that arrive while the earlier ones are being passed on.
     for (const message of this.#early) await message(host);
     this.#host = host;
     return host;

@@ -18,8 +18,8 @@ import * as use from "./surface/use.ts";
 import { openWindow, pickAndOpen } from "./windows/editor-window.ts";
 
 /**
- * The main process's host of the slides editor; there is one for a process. Each method is the function of the same name
- * in the folder of its concern, less that function's first argument.
+ * The main process's host of the slides editor. There is one for each process. Each method is the function of the same
+ * name in the folder of its concern, without that function's first argument.
  */
 export class PptxNativeHost implements HostedEditorHost {
   readonly #host: SlidesHost;
@@ -60,7 +60,7 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly getHostedPage = this.#bind(use.getHostedPage);
   readonly getHostedDocumentId = this.#bind(use.getHostedDocumentId);
 
-  // What editors pass on to the conversation beside them
+  // Requests of editors to the conversation beside them
   readonly resolveFactCheckSource = this.#bind(sources.resolveFactCheckSource);
   readonly resolveSelectionEditSource = this.#bind(sources.resolveSelectionEditSource);
   readonly resolveAssistantSource = this.#bind(sources.resolveAssistantSource);
@@ -69,7 +69,7 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly describeView = this.#bind(sources.describeView);
   readonly drawSelection = this.#bind(drawSelection);
 
-  // How all editors look
+  // The appearance of all editors
   readonly setTheme = this.#bind(setTheme);
 
   // Unsaved work of earlier runs
@@ -83,7 +83,7 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly getHostedPptxAccessForMcp = this.#bind(use.getHostedPptxAccessForMcp);
   readonly switchHostedPptxForMcp = this.#bind(use.switchHostedPptxForMcp);
 
-  // A quit, step by step, for a caller that asks the questions itself
+  // The steps of a quit, for a caller that asks the questions itself
   readonly beginLifecycle = this.#bind(gate.beginLifecycle);
   readonly nameOfDocument = this.#bind(nameOfDocument);
   readonly continueLifecycle = this.#bind(gate.continueLifecycle);
@@ -94,7 +94,7 @@ export class PptxNativeHost implements HostedEditorHost {
   // A quit with the host's own questions
   readonly dispose = this.#bind(quit.dispose);
 
-  // The browser has died
+  // After the browser has crashed
   readonly abandon = this.#bind(abandon);
 
   #bind<Args extends unknown[], Result>(operation: (host: SlidesHost, ...args: Args) => Result) {

@@ -1,6 +1,6 @@
 /**
- * The main process's end of the boundary to the slides pages: who may speak, what they may ask, and how large things
- * travel. The host makes one of each:
+ * The main process's end of the connection to the slides pages. It determines which pages may send requests, which
+ * ones, and how large data is transferred. The host creates one of each:
  *
  *     const registry = new WebContentsRegistry();
  *     const pictures = new ViewPictures((id, message) => pageOf(id)?.send(SLIDES_CHANNELS.pictures, message));
@@ -8,7 +8,7 @@
  *     const broker = new PptxResourceStreamBroker({ spoolRoot });
  *     const ports = createResourcePorts({ workspace, registry, pictures, broker, isEditor, flushForExport });
  *
- * and answers each of `NATIVE_SLIDES_CHANNELS` with `router.invoke(channel, toRouterEvent(sender), payload)`.
+ * and handles each of `NATIVE_SLIDES_CHANNELS` with `router.invoke(channel, toRouterEvent(sender), payload)`.
  */
 export { ViewPictures } from "./pictures.ts";
 export { randomToken } from "./random-token.ts";

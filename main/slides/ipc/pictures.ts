@@ -1,7 +1,4 @@
-/**
- * Remembers what each view has been sent, so that no picture is sent twice, nor a slide with each list that contains
- * it.
- */
+/** Remembers which pictures and slides each view has received, so that none is sent twice. */
 import {
   accepts,
   isRenderSlide,
@@ -19,10 +16,12 @@ import { ViewSlides } from "./sent-slides.ts";
 const PICTURE_HEAD = /^data:(image\/[\w.+-]+);base64,/;
 
 interface Sent {
-  /** The sent slides by the renders from which they were made, which nobody changes. */
+  /** The sent slides, by the rendered slides from which they were made. Rendered slides never change. */
   readonly slides: WeakMap<RenderSlide, RenderSlide>;
   readonly listed: ViewSlides;
-  /** The references by data URL. All renders of a picture share one string, so a look-up compares no bytes. */
+  /**
+   * The references by data URL. All renders of a picture share one string, so a look-up doesn't compare its content.
+   */
   readonly references: Map<string, string>;
   readonly dataUrls: Map<string, string>;
 }
@@ -34,12 +33,12 @@ export class ViewPictures {
   readonly #views = new Map<number, Sent>();
   #lastNumber = 0;
 
-  /** `send` must keep its order with everything else that goes to the view. */
+  /** `send` must deliver its messages in the same order as all others to the view. */
   constructor(send: (webContentsId: number, message: Message) => void) {
     this.#send = send;
   }
 
-  /** The value with a reference in the place of each picture. Those that the view lacks are sent now, ahead of it. */
+  /** Replaces each picture in a value by a reference. Pictures that the view lacks are sent first. */
   byReference<Value>(webContentsId: number, value: Value): Value {
     return replaceTexts(value, (text, key) => (key === "dataUrl" ? this.#reference(webContentsId, text) : text));
   }
@@ -49,18 +48,21 @@ export class ViewPictures {
     return getOrCreate(slides, slide, () => this.byReference(webContentsId, slide));
   }
 
-  /** `byReference`, where the same slides in another list come out as the same records. */
+  /** Like `byReference`, but for lists of slides: a slide that was in an earlier list gives the same record again. */
   listByReference(webContentsId: number, value: unknown): unknown {
     const sent = (item: unknown) => (isRenderSlide(item) ? this.slideByReference(webContentsId, item) : item);
     return this.byReference(webContentsId, replaceSlides(value, sent));
   }
 
-  /** The result of `listByReference`, with a number in the place of each slide. */
+  /** The result of `listByReference`, in which each slide is replaced by a number. */
   listByNumber(webContentsId: number, value: unknown): unknown {
     return this.#sentTo(webContentsId).listed.byNumber(value);
   }
 
-  /** Ahead of the list that will have them. One that breaks the contract is left to that list, which is refused. */
+  /**
+   * Sends slides before the list that contains them. An invalid slide is left out, and the list with it is refused
+   * later.
+   */
   sendSlides(webContentsId: number, slides: readonly RenderSlide[]): void {
     const sent = slides.map((slide) => this.slideByReference(webContentsId, slide));
     this.#sentTo(webContentsId).listed.send(sent.filter((slide) => accepts(renderSlideWireSchemaV1, slide)));
@@ -76,14 +78,14 @@ export class ViewPictures {
     return getOrCreate(this.#views, webContentsId, create);
   }
 
-  /** The way back, for a call in which the page has put a picture's address. */
+  /** Replaces references by pictures again, for a call in which the page has used a picture's address. */
   restore<Value>(webContentsId: number, value: Value): Value {
     const dataUrls = this.#views.get(webContentsId)?.dataUrls;
     if (!dataUrls) return value;
     return replaceTexts(value, (text) => (text.startsWith(PICTURE_REFERENCE_PREFIX) && dataUrls.get(text)) || text);
   }
 
-  /** When the view leaves its document, or its page has loaded anew. */
+  /** Forgets a view. Called when it closes its document, or when its page was loaded again. */
   forget(webContentsId: number): void {
     if (this.#views.delete(webContentsId)) this.#send(webContentsId, { kind: "forget" });
   }

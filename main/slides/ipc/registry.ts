@@ -1,4 +1,4 @@
-/** The views that may talk to the boundary, and the document that each is bound to. */
+/** The views that may send requests, and the document to which each is bound. */
 
 import {
   type ContractStamp,
@@ -19,14 +19,14 @@ export interface PathGrant {
   readonly expiresAt: number;
 }
 
-/** The registry hands out the record itself, and only the registry changes it. */
+/** A view's record. Others can read it, but only the registry changes it. */
 export interface WebContentsEntry {
   readonly webContentsId: number;
   readonly viewEpoch: string;
   readonly locationPolicy: RendererLocationPolicy;
   readonly actor: Actor;
   readonly role: "editor" | "audience";
-  /** The path that a view may open by itself. The first attempt uses it up. */
+  /** The path that a view may open by itself. It is used up by the first attempt. */
   pathGrant?: PathGrant;
   accessToken?: string;
   viewToken?: string;
@@ -36,7 +36,7 @@ export interface WebContentsEntry {
 type NewEntry = Pick<WebContentsEntry, "webContentsId" | "viewEpoch" | "locationPolicy" | "actor" | "pathGrant"> &
   Partial<Pick<WebContentsEntry, "role">>;
 
-/** Code and message reach the page. */
+/** An error of the registry. Its code and its message are sent to the page. */
 export class WebContentsRegistryError extends CodedError<
   | "IPC_SENDER_REJECTED"
   | "IPC_PATH_GRANT_REJECTED"
@@ -89,7 +89,7 @@ export class WebContentsRegistry {
     throw new WebContentsRegistryError("IPC_PATH_GRANT_REJECTED", message);
   }
 
-  /** Returns the binding's generation. */
+  /** Binds a view to an access. Returns the binding's generation. */
   bindAccess(entry: WebContentsEntry, accessToken: string): number {
     if (entry.accessToken !== undefined) throw new Error("The Slides WebContents already has document access");
     return this.#bind(entry, accessToken);
@@ -100,7 +100,7 @@ export class WebContentsRegistry {
     entry.viewToken = viewToken;
   }
 
-  /** Refused for a view that was revoked, rebuilt or rebound while the switch waited. */
+  /** Binds a view to another access. Throws if the view was revoked, rebuilt or bound again while the switch waited. */
   replaceBinding(entry: WebContentsEntry, expectedAccessToken: string, accessToken: string, viewToken: string): number {
     if (this.#entries.get(entry.webContentsId) !== entry || entry.accessToken !== expectedAccessToken) {
       throw notBound("The Slides WebContents binding changed during document switch");

@@ -1,6 +1,9 @@
 import type { Sender } from "@quorvel/desktop";
 
-/** The sender of one message. The platform takes messages from main frames alone, so a page and its address say all. */
+/**
+ * The sender of a message. The platform only accepts messages from main frames, so the page and its address identify
+ * the sender.
+ */
 export interface RouterEvent {
   readonly webContentsId: number;
   readonly frameUrl: string;

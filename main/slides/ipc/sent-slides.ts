@@ -1,4 +1,4 @@
-/** The slides that one view holds, by number: those of the last two lists, and what was sent since. */
+/** The slides that a view has received, by number: those of the last two lists, and all that were sent since. */
 import {
   isRenderSlide,
   type RenderSlide,
@@ -17,7 +17,7 @@ export class ViewSlides {
     this.#send = send;
   }
 
-  /** Sends those that the view lacks, ahead of the list that will name them. */
+  /** Sends the slides that the view lacks. Must be called before the list that refers to them is sent. */
   send(slides: Iterable<RenderSlide>): void {
     const lacking = [...slides].filter((slide) => !this.#held.has(slide));
     if (lacking.length === 0) return;
@@ -26,7 +26,7 @@ export class ViewSlides {
     this.#send({ kind: "slides", sent, dropped: [] });
   }
 
-  /** The value with a number in the place of each slide that it lists. */
+  /** Replaces each slide in a value by its number. */
   byNumber(value: unknown): unknown {
     const listed = new Set<RenderSlide>();
     replaceSlides(value, (item) => isRenderSlide(item) && listed.add(item));
@@ -36,7 +36,9 @@ export class ViewSlides {
     return replaceSlides(value, (item) => (isRenderSlide(item) ? this.#held.get(item) : item));
   }
 
-  /** An answer may be sent again when its delivery failed, and then names the slides of the list before. */
+  /**
+   * Forgets old slides. Those of the previous list are kept, since its response may be repeated if the delivery failed.
+   */
   #keep(listed: ReadonlySet<RenderSlide>): void {
     const dropped: number[] = [];
     for (const [slide, { sentSlide }] of this.#held) {

@@ -1,2 +1,2 @@
-/** The slides editor by itself: presentations in windows of their own, without the conversation shell. */
+/** The slides editor as a program of its own, without the conversation page. Each presentation has its own window. */
 export { runStandaloneSlides } from "./standalone-slides.ts";

@@ -19,7 +19,7 @@ import {
 } from "../../base/index.ts";
 import { loadNativeHost, type PptxNativeHost } from "../host/index.ts";
 
-/** Resolves when the decks of this launch are open; the program then lives until it is quit. */
+/** Starts the program. Resolves when the decks of this launch are open; the program then runs until it is quit. */
 export async function runStandaloneSlides(installation: Installation): Promise<void> {
   bootstrap();
   const app = createDesktopApp();
@@ -38,7 +38,7 @@ class StandaloneSlides {
   readonly #app: DesktopApp;
   readonly #installation: Installation;
   readonly #decks = new DocumentQueue();
-  /** Another program passes documents to this one, and decides when it ends. */
+  /** Whether another program controls this one: it passes the documents, and decides when this program ends. */
   readonly #isDriven = process.env.QUORVEL_PPTX_STANDALONE_NO_PICKER === "1";
   #host: PptxNativeHost | undefined;
   #isAsking = false;
@@ -55,7 +55,7 @@ class StandaloneSlides {
     void this.#decks.add(decksAmong(process.argv.slice(2), process.cwd()));
     this.#listen();
     if (!(await app.requestSingleInstanceLock())) return app.exit(0);
-    // The engine loads while the browser starts, and a second launch never loads it.
+    // The engine is loaded while the browser starts. A second launch ends before this.
     const [, { PptxNativeHost }] = await Promise.all([app.start(engineSettings(installation)), loadNativeHost()]);
 
     const fontScale = new FontScale(app, new Preferences(app.paths.userData));
@@ -70,12 +70,12 @@ class StandaloneSlides {
     const openDecks = this.#decks.start(async (path) => {
       await host.openWindow(path).catch((error) => log(`could not open ${path}: ${errorMessage(error)}`, "ERROR"));
     });
-    // The browser makes the first window meanwhile.
+    // Meanwhile, the browser creates the first window.
     await Promise.all([openDecks, serveAgents(host)]);
     const picks = this.#isIdle && !this.#isDriven;
     await this.#whileAsking(async () => {
       if (picks) await this.#pick();
-      // Last, since a large store takes a while to look through.
+      // This comes last, since it takes a while to search a large store.
       await host.offerRecoveredWork((path) => host.openWindow(path));
     });
   }
@@ -107,7 +107,7 @@ class StandaloneSlides {
     await this.#host?.pickAndOpen().catch((error) => log(`could not open a deck: ${errorMessage(error)}`, "ERROR"));
   }
 
-  /** The program is not idle while a question is open. `ask` must not fail. */
+  /** Asks the person. The program doesn't count as idle while the question is open. `ask` must not fail. */
   async #whileAsking(ask: () => unknown): Promise<void> {
     this.#isAsking = true;
     await ask();
@@ -115,7 +115,7 @@ class StandaloneSlides {
     this.#quitIfIdle();
   }
 
-  /** Quits if no window is left. On macOS, the program stays open without windows. */
+  /** Quits if there is no window left. On macOS, the program runs on without windows. */
   #quitIfIdle(): void {
     if (this.#isIdle && !this.#isDriven && this.#installation.system !== "darwin") void this.#app.quit();
   }
@@ -130,7 +130,7 @@ class StandaloneSlides {
     } catch (error) {
       this.#isQuitting = false;
       log(`quit cancelled: ${errorMessage(error)}`);
-      // The last window may have closed meanwhile, and taken the question with it.
+      // The last window may have closed meanwhile, and its question with it.
       if (hadEditors) this.#quitIfIdle();
     }
   }
@@ -145,8 +145,8 @@ class StandaloneSlides {
 }
 
 /**
- * Starts the agents' server. Any local program may edit the focused deck. Only one that has set the token itself can
- * use the control routes.
+ * Starts the agents' server. Any local program may edit the focused deck, but only a program that has set the token
+ * itself can use the control routes.
  */
 async function serveAgents(host: PptxNativeHost): Promise<void> {
   const givenToken = process.env.QUORVEL_PPTX_PROCESS_TOKEN?.trim();

@@ -1,7 +1,7 @@
 /**
- * The conversation page lies beneath the editors, so its questions about a close are shown in a transparent view over
- * the whole window. Nothing beneath is hidden or moved for it. Only the question about a running task is shown by the
- * editor itself.
+ * Shows the questions about a close. The conversation page lies beneath the editors, so its questions are shown in a
+ * transparent view above the whole window, and the editors stay visible. Only the question about a running task is
+ * shown by the editor itself.
  */
 import type { DesktopPage, DesktopView, Unsubscribe } from "@quorvel/desktop";
 import { SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
@@ -46,7 +46,10 @@ export class PptxCloseDialogView {
     ];
   }
 
-  /** Null when it was hidden or replaced before a choice. From one state to the next the overlay stays up. */
+  /**
+   * Shows a dialog and returns the user's choice. Null if it was hidden or replaced before that. If another dialog
+   * follows, the view stays visible in between.
+   */
   async show(request: PptxCloseDialogRequest): Promise<PptxCloseDialogAction | null> {
     const isForEditor = request.state.kind === "task-close-confirm";
     if (isForEditor || this.#prompt) this.hide();
@@ -77,7 +80,7 @@ export class PptxCloseDialogView {
     (this.#activeEditor() ?? this.#around.window.page).focus();
   }
 
-  /** A view that is made later, as for an agent's deck, would lie over the question. */
+  /** Raises the view above others that were created meanwhile, such as that of an agent's deck. */
   keepOnTop(): void {
     if (this.#overlay?.view.isVisible) this.#overlay.view.raise();
   }
@@ -119,7 +122,7 @@ export class PptxCloseDialogView {
     });
     view.page.on("will-navigate", (request) => request.preventDefault());
     view.page.on("renderer-gone", () => {
-      // This isn't a "cancel": the page asks for the state of the close, and shows the dialog again.
+      // This isn't a "cancel": the page requests the state of the close, and shows the dialog again.
       if (!this.#prompt) {
         this.#pending?.answer.reject(new Error("PPTX close dialog renderer became unavailable"));
         this.#pending = undefined;
@@ -147,7 +150,7 @@ export class PptxCloseDialogView {
       return;
     pending.isAnswered = true;
     pending.answer.resolve(choice.action);
-    // Otherwise it stays until the page sends the next state, or hides it.
+    // Otherwise the dialog stays until the page replaces or hides it.
     if (this.#prompt || choice.action === "cancel") this.hide();
   }
 }

@@ -49,7 +49,7 @@ export function serveControl(shell: Shell, { factChecks, translations, opens, cl
       app.dialogs.colorScheme = theme === "dark" ? "dark" : "light";
     }),
     manager.subscribeHost(MAIN_HOST, (event) => {
-      // The page that asked may be gone, and nobody would take the question down.
+      // The page that has asked may be gone, and couldn't hide the question any more.
       if (event.kind === "host-suspended") closeDialog.hide();
       closeDialog.keepOnTop();
       window.page.send(PPTX_SURFACE_CHANNELS.event, event);

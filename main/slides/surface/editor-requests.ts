@@ -1,4 +1,4 @@
-/** Fact checks, edits of a selection and translations, from an editor to the conversation beside it. */
+/** Passes fact checks, edits of a selection and translations from an editor to the conversation beside it. */
 import type { Unsubscribe } from "@quorvel/desktop";
 import { type RelayAnswer, SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
@@ -39,11 +39,11 @@ export function serveEditorRequests(shell: Shell, { factChecks, translations }: 
     ),
     serve(SLIDES_CHANNELS.assistant, slides.resolveAssistantSource, async (request) => {
       const answer = await factChecks.request({ type: "pptx-assistant", ...request });
-      // The cursor is in the page's box by now, and the keys follow it.
+      // The cursor is in the conversation's input box now, so the page gets the focus.
       if (answer.ok) window.page.focus();
       return answer;
     }),
-    // This request reveals no more of the deck than a fact check does.
+    // This request needs the same permission as a fact check, since it doesn't reveal more of the deck.
     serve(SLIDES_CHANNELS.model, slides.resolveFactCheckSource, (request) =>
       factChecks.request({ type: "pptx-model", ...request }),
     ),

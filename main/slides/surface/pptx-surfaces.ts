@@ -25,10 +25,13 @@ import type { PptxSurfaceOptions, Shell } from "./state.ts";
 
 type Surfaces = SurfaceHostSnapshot["surfaces"];
 
-/** The page first asks the backend about the file. */
+/** How long the page may take to open a file. It first asks the backend about the file. */
 const PAGE_OPENS_MS = 20_000;
 
-/** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
+/**
+ * The slides editors of the main window. While this exists, they are connected to the window's page and to the agent
+ * server.
+ */
 export class PptxSurfaces {
   /** The admission of surfaces, for the lifecycle port. */
   readonly admission: SurfaceAdmission;
@@ -64,8 +67,8 @@ export class PptxSurfaces {
   }
 
   /**
-   * A path that the main process holds itself, as from the command line. Resolves once an editor shows the file: nobody
-   * else would tell the person of one that can't be opened.
+   * Opens a file that the main process has been given, as by the command line. Resolves when an editor shows the file,
+   * since nothing else would tell the person that it can't be opened.
    */
   async openPath(path: string): Promise<SurfaceHandle> {
     const { manager, slides } = this.#shell;
@@ -75,7 +78,7 @@ export class PptxSurfaces {
     return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) });
   }
 
-  /** For a file that the conversation's page was asked to open. Returns whether an editor has come to show it. */
+  /** Waits for a file that the conversation page was asked to open. Returns whether an editor shows it. */
   async pageOpens(path: string): Promise<boolean> {
     const find = (surfaces: Surfaces) => surfaces.find((surface) => surface.path === path)?.surfaceId;
     const surfaceId = await untilSeen(this.#shell, find, PAGE_OPENS_MS);
@@ -93,7 +96,10 @@ export class PptxSurfaces {
     return { surfaceId, surfaceEpoch };
   }
 
-  /** Lets the user pick a presentation and opens it. Undefined if they cancel. Meanwhile other windows can open theirs. */
+  /**
+   * Lets the user choose a presentation and opens it. Undefined if they cancel. Other windows can open presentations
+   * meanwhile.
+   */
   async pickAndOpen(): Promise<SurfaceHandle | undefined> {
     const path = await this.#shell.slides.pickHostedDeck(MAIN_HOST);
     return path === undefined ? undefined : this.openPath(path);
@@ -104,7 +110,7 @@ export class PptxSurfaces {
   }
 }
 
-/** Returns what `find` first finds among the editors, or nothing once the time is over. */
+/** Calls `find` until it finds something among the editors. Undefined after the time limit. */
 async function untilSeen<Found>(
   { manager }: Shell,
   find: (surfaces: Surfaces) => Found | undefined,

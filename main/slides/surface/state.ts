@@ -8,7 +8,7 @@ export interface PptxSurfaceOptions extends Omit<ShellPage, "manager"> {
   readonly app: DesktopApp;
   readonly installation: Pick<Installation, "buildFolder" | "packaged">;
   readonly slides: SlidesBesideConversation;
-  /** False until the conversation page has loaded, and while its services restart. */
+  /** Whether the conversation page can be used. False until it has loaded, and while its services restart. */
   readonly isPageReady: () => boolean;
   readonly send: (event: DesktopEvent) => void;
 }

@@ -1,6 +1,7 @@
 /**
- * The one writer of the recovery state. It decides when a recovery is complete and when the user has to act, but
- * touches no window. Cycles of the backend have ids and events of their own, and never change the phase.
+ * Manages the recovery state, which nothing else changes. It decides when a recovery is complete and when the user has
+ * to act, but doesn't use the window. Recoveries of the backend have ids and events of their own, and never change the
+ * phase.
  */
 import { randomUUID } from "node:crypto";
 import type {
@@ -44,7 +45,7 @@ const BACKEND_CAUSES = {
   "budget-exhausted": CAUSES.backendBudgetExhausted,
 } as const;
 
-/** No operation throws or waits. */
+/** None of the methods throws or waits. */
 export class DesktopRecoveryCoordinator {
   readonly #options: CoordinatorOptions;
   readonly #newId: () => string;
@@ -69,7 +70,10 @@ export class DesktopRecoveryCoordinator {
     else if (this.#transition("SUSPENDED", "suspend")) this.#emit("recovery.suspend", CAUSES.suspendEntered);
   }
 
-  /** The id of the resume's cycle; null for a resume without a suspend. */
+  /**
+   * Handles the end of a sleep. Returns the id of the new recovery, or null if the beginning of the sleep wasn't
+   * reported.
+   */
   onResume(): string | null {
     if (this.#phase === "SUSPENDED") {
       this.#beginCycle("RESUMING", "resume");
@@ -150,7 +154,7 @@ export class DesktopRecoveryCoordinator {
     this.#notifyCycleEnded("action-required");
   }
 
-  /** Whether a new cycle began. */
+  /** Handles the user's retry. Returns whether a new recovery has begun. */
   onManualRendererRetry(): boolean {
     if (this.#phase !== "ACTION_REQUIRED") return false;
     this.#beginCycle("RENDERER_RECOVERING", "manual-retry");
@@ -172,7 +176,7 @@ export class DesktopRecoveryCoordinator {
     return cycle;
   }
 
-  /** Takes the outcome of a backend recovery. Without an id, it counts for the latest cycle. */
+  /** Handles the result of a backend recovery. Without an id, it applies to the latest one. */
   onBackendRecoveryOutcome(outcome: keyof typeof BACKEND_CAUSES, id: string | null, payload: Fields = {}): void {
     this.#emitBackend(BACKEND_CAUSES[outcome], true, id ?? this.#backendId, { outcome, ...payload });
   }

@@ -1,4 +1,4 @@
-/** Coordinator, monitor and recovery page, joined to the main window and to the requests of its pages. */
+/** Connects the recovery's coordinator, monitor and page to the main window, and to the requests of its pages. */
 import { type DesktopHandlers, ok } from "../../../shared/desktop/index.ts";
 import type { MainWindow } from "../main-window.ts";
 import { type CoordinatorOptions, DesktopRecoveryCoordinator } from "./coordinator.ts";

@@ -1,4 +1,4 @@
-/** Collects a page's reports for one generation of the renderer. */
+/** Collects a page's reports that it works, for one generation of the renderer. */
 import type { DesktopPayload, HandshakeSnapshot } from "../../../shared/desktop/index.ts";
 
 export type HandshakeElements = Omit<DesktopPayload<"recovery.handshake">, "generation">;
@@ -9,7 +9,7 @@ function isHandshakeComplete({ clientVersion, mainContentReady, socketState }: G
   return clientVersion !== null && mainContentReady && socketState !== null;
 }
 
-/** A report of another generation than the one gathered so far starts afresh. */
+/** Adds a report. If it belongs to another generation, the collection starts again. */
 export function addToHandshake(
   gathered: HandshakeSnapshot | null,
   generation: number,

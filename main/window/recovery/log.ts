@@ -5,7 +5,7 @@ export function logRecovery(line: string, level: LogLevel = "INFO"): void {
   appendLog(line, level, "recovery");
 }
 
-/** Calls an observer. Its failure is logged, and never delays a recovery. */
+/** Calls an observer. If it throws, that is logged, and the recovery isn't affected. */
 export function observed(failure: string, step: () => unknown): void {
   try {
     step();

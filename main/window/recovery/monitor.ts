@@ -1,4 +1,4 @@
-/** Finds out whether a page works again when it never says so itself: it waits for a handshake, then looks. */
+/** Finds out whether a page works again. It waits for the page's own reports, and then checks the page itself. */
 import type { DesktopPage, Unsubscribe } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { RECOVERY_CAUSE_CODES } from "../../services/index.ts";
@@ -15,7 +15,7 @@ export type WatchedPage = Pick<DesktopPage, "on" | "evaluate" | "isDestroyed">;
 
 interface MonitorOptions {
   readonly coordinator: DesktopRecoveryCoordinator;
-  /** False when no reload was scheduled. */
+  /** Reloads the page. False if no reload was scheduled. */
   readonly reloadForRecovery: (reason: string) => boolean;
   readonly resetRecoveryBudget: () => void;
 }
@@ -25,7 +25,7 @@ export class RendererRecoveryMonitor {
   #page: WatchedPage | undefined;
   #subscriptions: Unsubscribe[] = [];
   #timer: NodeJS.Timeout | undefined;
-  /** Rises whenever a window closes, so that the probe of an older one does nothing. */
+  /** Increased at the end of each waiting period, so that a check that belongs to an earlier one has no effect. */
   #windowEpoch = 0;
 
   constructor(options: MonitorOptions) {
@@ -38,7 +38,7 @@ export class RendererRecoveryMonitor {
     const afterLoad = (end: string) => this.beginHandshakeWindow(`${end} (gen=${this.#state.rendererGeneration})`);
     this.#subscriptions = [
       page.on("load-finished", () => afterLoad("load-finished")),
-      // A reload that finds no server leaves the browser's error page, which is as good as blank.
+      // If the server can't be reached, the browser shows its own error page, which is treated like a blank one.
       page.on("load-failed", ({ code }) => code !== "ERR_ABORTED" && afterLoad("load-failed")),
       page.on("renderer-gone", () => this.cancelPendingWindow("renderer-gone")),
     ];
@@ -50,7 +50,7 @@ export class RendererRecoveryMonitor {
     this.cancelPendingWindow("detach");
   }
 
-  /** Does nothing outside a recovery. */
+  /** Begins to wait for the page's reports. Does nothing outside a recovery. */
   beginHandshakeWindow(reason: string): void {
     if (!isRecovering(this.#state.phase)) return;
     this.cancelPendingWindow("reopen");
@@ -91,7 +91,10 @@ export class RendererRecoveryMonitor {
     coordinator.markActionRequired(RECOVERY_CAUSE_CODES.budgetExhausted);
   }
 
-  /** A page that can't be asked is neither blank nor sound: the next load or crash decides. */
+  /**
+   * Checks whether the page is blank. Undefined if the page can't be asked, in which case the next load or crash
+   * decides.
+   */
   async #probe(): Promise<boolean | undefined> {
     if (!this.#page || this.#page.isDestroyed) {
       logRecovery("[recovery-monitor] handshake window ran out, but the page is gone; nothing is done", "WARN");

@@ -1,17 +1,24 @@
 /**
- * Tells whether the conversation page outlives a restart of the services, so that what is being written in it can stay. By
- * its own reports alone: a page that had not fully started, or that doesn't get its connection again, must be loaded anew.
+ * Determines whether the conversation page still works after a restart of the services, so that the text that is being
+ * typed there isn't lost. This only uses the page's own reports. A page that hadn't started completely, or that can't
+ * connect again, must be reloaded.
  */
 import { deferred, withDeadline } from "../../../shared/index.ts";
 import type { HandshakeElements } from "./handshake.ts";
 
-/** The page tries again every three seconds at the latest. */
+/** How long to wait for the page's connection. The page tries to connect at least every three seconds. */
 export const RETURN_MS = 10_000;
 
-/** "overtaken": the services have ended again, and what becomes of the page is decided when they are back. */
+/**
+ * What happened to the page. "overtaken" means that the services have ended again, and this is determined when they are
+ * back.
+ */
 type PageFate = "returned" | "lost" | "overtaken";
 
-/** "starting" is also a page that has nobody signed in, shows an error in place of its screens, or lacks a part. */
+/**
+ * The page's state. "starting" also applies while nobody is signed in, or while the page shows an error or lacks a
+ * part.
+ */
 type PageState = "starting" | "connected" | "cut-off";
 
 export class PageConnection {
@@ -25,15 +32,15 @@ export class PageConnection {
     else if (this.#state === "connected") this.#enter("cut-off");
   }
 
-  /** The window has set out for another document. */
+  /** Called when the window begins to load another document. */
   onNavigation(): void {
     this.#enter("starting");
   }
 
-  /** To be called before the services are stopped. What it gives is for when they are back. */
+  /** Must be called before the services are stopped. The returned function must be called when they run again. */
   beginOutage(): () => Promise<PageFate> {
     const outage = ++this.#outages;
-    // The page may not have noticed yet.
+    // The page may not have noticed the lost connection yet.
     if (this.#state === "connected") this.#enter("cut-off");
     return async () => {
       if (this.#state === "cut-off") await withDeadline(this.#changed.promise, RETURN_MS, () => {});

@@ -1,6 +1,6 @@
 import type { RecoveryPhase } from "../../../shared/desktop/index.ts";
 
-/** The transitions between phases. Only the user's retry leaves ACTION_REQUIRED. */
+/** The possible transitions between phases. Only the user's retry leaves ACTION_REQUIRED. */
 export const ALLOWED_TRANSITIONS: Readonly<Record<RecoveryPhase, readonly RecoveryPhase[]>> = {
   RUNNING: ["SUSPENDED", "RENDERER_RECOVERING", "ACTION_REQUIRED"],
   SUSPENDED: ["RESUMING"],
@@ -9,7 +9,7 @@ export const ALLOWED_TRANSITIONS: Readonly<Record<RecoveryPhase, readonly Recove
   ACTION_REQUIRED: ["RENDERER_RECOVERING"],
 };
 
-/** The page has yet to confirm that it works. */
+/** Whether the page still has to confirm that it works. */
 export function isRecovering(phase: RecoveryPhase): boolean {
   return phase === "RENDERER_RECOVERING" || phase === "RESUMING";
 }

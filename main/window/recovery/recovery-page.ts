@@ -1,4 +1,7 @@
-/** The last screen, which needs neither the backend nor the frontend, and its three actions. Each works once in a run. */
+/**
+ * The page that is shown if all else fails. It needs neither the backend nor the frontend. Each of its three actions
+ * can be used once in a run.
+ */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { DesktopSystem } from "@quorvel/desktop";
@@ -25,7 +28,10 @@ export interface RecoveryPageOptions extends RecoveryReporting {
 
 export class RecoveryPage {
   readonly #options: RecoveryPageOptions;
-  /** The page only mirrors this, so that loading it again offers no action anew. */
+  /**
+   * The actions that were used. They are stored here and not in the page, so that reloading the page doesn't enable
+   * them again.
+   */
   readonly #used = new Set<RecoveryAction>();
 
   constructor(options: RecoveryPageOptions) {
@@ -50,8 +56,8 @@ export class RecoveryPage {
   }
 
   /**
-   * Handles the recovery page's actions. None of them awaits between its check and its mark, so two requests can't both
-   * pass.
+   * Handles the recovery page's actions. There is no await between checking and marking an action, so it can't run
+   * twice.
    */
   createRecoveryActionHandlers(coordinator: DesktopRecoveryCoordinator) {
     return {

@@ -7,13 +7,13 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { DesktopApp, findBrowser } from "../index.ts";
 
 const POLICIES = "/etc/chromium";
-/** Only a process in a mount namespace of its own may see the test's policies. */
+/** The test's policies are only visible to a process with its own mount namespace. */
 const canHavePolicies =
   existsSync(POLICIES) && spawnSync("unshare", ["-m", "mount", "--bind", tmpdir(), POLICIES]).status === 0;
 
 vi.setConfig({ testTimeout: 240_000 });
 
-/** Browsers by their names on the search path, each under its company's rules. */
+/** Browsers by their names in the search path, each with the policies of its company. */
 function computerWith(browsers: Record<string, object>) {
   const folder = mkdtempSync(join(tmpdir(), "desktop-policies-"));
   const chromium = findBrowser();

@@ -1,6 +1,6 @@
 /**
- * Which of the installed browsers shows the program. A company's rules may keep programs from driving one and not the
- * other, and some browsers show that only when their first window opens.
+ * Chooses the installed browser that shows the program. A company's policies may prevent programs from controlling one
+ * of them, and some browsers only report this when their first window opens.
  */
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
@@ -14,7 +14,7 @@ import type { EngineSettings } from "../browser/switches.ts";
 interface Candidate {
   readonly browserPath: string;
   readonly profileFolder: string;
-  /** The browser replaces one that was refused, and may have done so before. */
+  /** Whether the browser replaces one that was refused, now or in an earlier run. */
   readonly isStandIn: boolean;
   readonly hasServed: boolean;
 }
@@ -25,10 +25,13 @@ export interface ChosenBrowser {
 }
 
 const NOT_FOUND = "No Chromium, Chrome or Edge; set QUORVEL_BROWSER";
-/** How long a browser and its first window may take while there is another one to try. */
+/** The time limit for a browser and its first window, if there is another one to try. */
 const PATIENCE_MS = 15_000;
 
-/** A stand-in has a profile of its own, as makers and versions don't read each other's, and goes first from then on. */
+/**
+ * The browsers to try. A replacement has its own profile, since browsers of different companies and versions can't read
+ * each other's. It is tried first in later runs.
+ */
 function candidatesIn(userDataFolder: string, paths: readonly string[]): Candidate[] {
   const candidates = paths.map((browserPath, at) => {
     const own = join(userDataFolder, `browser-${browserKind(browserPath)}`);
@@ -50,7 +53,7 @@ export class BrowserChoice {
     this.#untried = candidatesIn(userDataFolder, settings.browserPath ? [settings.browserPath] : findBrowsers());
   }
 
-  /** Starts the next one that comes under control, the one before having failed. */
+  /** Starts the next browser that can be controlled. `failure` is the error of the previous one. */
   async startNext(failure?: unknown): Promise<ChosenBrowser> {
     if (this.#candidate) await this.#giveUp(this.#candidate, failure);
     const candidate = this.#untried.shift();
@@ -70,7 +73,7 @@ export class BrowserChoice {
     }
   }
 
-  /** Gives up a browser. One that has worked before, and may again, keeps its place. */
+  /** Gives up a browser. If it worked in earlier runs and may work again, it is still tried first next time. */
   async #giveUp({ isStandIn, hasServed, profileFolder }: Candidate, failure: unknown): Promise<void> {
     this.#firstFailure ??= failure;
     const isForbidden = failure instanceof DesktopError && failure.code === "DESKTOP_BROWSER_FORBIDDEN";

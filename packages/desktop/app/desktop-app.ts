@@ -33,11 +33,11 @@ export interface AppOptions {
 
 export interface AppEvents {
   "second-instance": [Launch];
-  /** The user started the running program again, with nothing to open. */
+  /** The user has started the running program again, without anything to open. */
   activate: [];
-  /** A launch, the first or a later one, had the argument `--open-file=PATH`, as a file association gives it. */
+  /** A launch, the first or a later one, had the argument `--open-file=PATH`, which file associations use. */
   "open-file": [path: string];
-  /** Refusing holds the quit back; calling `quit` again takes it up. */
+  /** A listener can refuse the quit. `quit` can be called again to continue it. */
   "before-quit": [Refusable];
   "all-windows-closed": [];
   "child-process-gone": [ProcessGone];
@@ -48,7 +48,7 @@ export interface AppEvents {
 interface RunningBrowsers {
   readonly browser: Browser;
   readonly offscreen: OffscreenBrowser;
-  /** Starts another browser in place of one that has failed to show a window. */
+  /** Replaces the browser by another one, if it couldn't show a window. */
   readonly replace: (failure: DesktopError) => Promise<void>;
 }
 
@@ -104,7 +104,10 @@ export class DesktopApp extends Observable<AppEvents> {
     return [...this.#windows];
   }
 
-  /** False when another instance runs. It has then been handed this launch and `data`, and this one should exit. */
+  /**
+   * Requests the lock. False if another instance has it. In this case, that instance has received this launch and
+   * `data`, and this one should exit.
+   */
   async requestSingleInstanceLock(data?: unknown): Promise<boolean> {
     this.#lock ??= await lockOrHandOver(this.paths.userData, { ...thisLaunch(), data }, (launch) => {
       this.events.emit("second-instance", launch);
@@ -114,7 +117,7 @@ export class DesktopApp extends Observable<AppEvents> {
     return this.#lock !== undefined;
   }
 
-  /** Starts the browser, once. When this resolves the application is ready. */
+  /** Starts the browser. Can only be called once. Resolves when the application is ready. */
   start(settings: EngineSettings = {}): Promise<void> {
     this.#starting ??= this.#start(settings);
     return this.#starting;
@@ -136,7 +139,7 @@ export class DesktopApp extends Observable<AppEvents> {
     this.#windows.add(window);
     window.on("closed", () => {
       this.#windows.delete(window);
-      // Behind the window's other listeners, which may open another.
+      // This runs after the window's other listeners, which may open another window.
       queueMicrotask(() => this.#windows.size === 0 && !this.#exiting && this.events.emit("all-windows-closed"));
     });
     return window;
@@ -157,17 +160,17 @@ export class DesktopApp extends Observable<AppEvents> {
     return [...(await residentMemory(renderers.map(({ id }) => id))).values()];
   }
 
-  /** Asks `before-quit`, and exits unless that refuses. Windows are not asked. */
+  /** Quits, unless a listener of `before-quit` refuses that. Windows can't refuse it. */
   async quit(): Promise<void> {
     if (this.#exiting || isUnrefused((event) => this.events.emit("before-quit", event))) await this.exit(0);
   }
 
-  /** Has the program started again when it exits. */
+  /** Restarts the program when it exits. */
   relaunch(args: readonly string[] = thisLaunch().args): void {
     this.#relaunchArgs = args;
   }
 
-  /** Closes everything without asking anybody, and ends the process. */
+  /** Closes everything without any questions, and ends the process. */
   exit(exitCode = 0): Promise<void> {
     this.#exiting ??= Promise.resolve().then(() => this.#exit(exitCode));
     return this.#exiting;
@@ -225,7 +228,7 @@ export class DesktopApp extends Observable<AppEvents> {
     for (const page of this.#pages.values()) page.close();
     this.system.dispose();
     await Promise.all([this.#running?.browser.process.close(), this.#running?.offscreen.close()]);
-    // Only now: the next instance cannot start its browser while this one holds the profile.
+    // The lock is released last, since the next instance can't start its browser while this one uses the profile.
     this.#lock?.close();
     if (this.#relaunchArgs) {
       const args = [...process.execArgv, ...process.argv.slice(1, 2), ...this.#relaunchArgs];

@@ -1,10 +1,13 @@
-/** The browser for pages off screen. Only one without a display prints to PDF, so a second is started when needed. */
+/**
+ * Runs a second browser for invisible pages. Only a browser without a display can print to PDF, so it is started when
+ * necessary.
+ */
 import { ignore } from "../base/waiting.ts";
 import { Browser } from "../browser/browser.ts";
 import type { EngineSettings } from "../browser/switches.ts";
 import type { DesktopPage } from "../page/desktop-page.ts";
 
-/** Long enough for several pages in a row. */
+/** How long the browser is kept after its last page, since several pages are often printed one after another. */
 const IDLE_MS = 30_000;
 
 export class OffscreenBrowser {
@@ -13,7 +16,7 @@ export class OffscreenBrowser {
   readonly #pages = new Set<object>();
   #idleTimer: NodeJS.Timeout | undefined;
   #running: Promise<Browser> | undefined;
-  /** Settles when the one before has ended. */
+  /** Resolves when the previous browser has ended. */
   #ended: Promise<void> = Promise.resolve();
 
   constructor(
@@ -22,12 +25,12 @@ export class OffscreenBrowser {
     private readonly idleMs = IDLE_MS,
   ) {
     this.#profileFolder = profileFolder;
-    // The debugging port belongs to the browser with the windows.
+    // The debugging port is already in use by the browser with the windows.
     const { remoteDebuggingPort: _, ...shared } = settings;
     this.#settings = { ...shared, headless: true };
   }
 
-  /** Starts it again should it have ended. */
+  /** Returns the browser, and starts it if it isn't running. */
   get(): Promise<Browser> {
     clearTimeout(this.#idleTimer);
     this.#running ??= this.#start();
@@ -56,7 +59,7 @@ export class OffscreenBrowser {
   }
 
   #start(): Promise<Browser> {
-    // Two can't have one profile.
+    // Two browsers can't use the same profile.
     const started = this.#ended.then(() => Browser.start(this.#profileFolder, this.#settings));
     const forget = () => {
       if (this.#running === started) this.#running = undefined;

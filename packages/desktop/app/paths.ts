@@ -1,4 +1,4 @@
-/** The folders that a desktop program asks for. */
+/** The folders for the program's and its users' files. */
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { type UserFolder, userFolder } from "../system/user-folders.ts";
@@ -15,7 +15,7 @@ export function appPaths(appName: string, userData: string | undefined): AppPath
     appData,
     userData: userData ?? join(appData, appName),
     executable: process.execPath,
-    // Windows has to be asked for these, which few runs need.
+    // Windows needs a separate process to find out these folders, so this is only done if necessary.
     get documents() {
       return userFolder("documents");
     },

@@ -15,7 +15,7 @@ export interface Launch {
   /** The arguments without the executable and the script. */
   readonly args: readonly string[];
   readonly workingFolder: string;
-  /** The data that the launch passed with the lock, as JSON carries it. */
+  /** The data from the request for the lock, after a conversion to JSON. */
   readonly data?: unknown;
 }
 
@@ -24,19 +24,19 @@ const MAX_SOCKET_PATH_BYTES = 100;
 const ANSWER_LIMIT_MS = 10_000;
 const ATTEMPTS = 5;
 
-/** Returns the lock, or nothing when another instance holds it and has been told of `launch`. */
+/** Requests the lock. Undefined if another instance has it, which was told of `launch` then. */
 export async function lockOrHandOver(folder: string, launch: Launch, heard: (launch: Launch) => void) {
   const address = await socketAddress(folder);
   for (let attempt = 1; ; attempt++) {
     const lock = await listen(address, heard);
     if (lock) return lock;
-    // A named pipe ends with its instance, and a look at it would count as a connection.
+    // A named pipe disappears with its instance, and checking it would count as a connection.
     const look = async () => (process.platform === "win32" ? undefined : lstat(address).catch(ignore));
     const socketBefore = await look();
     if (await handOver(address, launch)) return undefined;
-    // On Windows an administrator's instance hears nobody else.
+    // On Windows, an instance that an administrator has started accepts no connections from others.
     if (attempt === ATTEMPTS) throw new DesktopError("DESKTOP_INSTANCE_UNREACHABLE", "Another instance doesn't listen");
-    // Left by an instance that died, unless another launch has just replaced it with a live one.
+    // The socket belongs to an instance that has crashed, unless another launch has replaced it meanwhile.
     const socketNow = await look();
     if (socketNow && socketNow.ctimeMs === socketBefore?.ctimeMs) await rm(address, { force: true });
   }
@@ -71,7 +71,7 @@ async function listen(address: string, heard: (launch: Launch) => void): Promise
   }
 }
 
-/** A launch is one line of JSON. */
+/** Receives a launch, which is a single line of JSON. */
 function receive(socket: Socket, heard: (launch: Launch) => void): void {
   let text = "";
   socket.setEncoding("utf8").setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
@@ -96,7 +96,10 @@ function parseLaunch(text: string): Launch | undefined {
   }
 }
 
-/** Whether an instance is there. One that is too busy to answer still holds the lock, and reads the launch later. */
+/**
+ * Returns whether there is another instance. If it is too busy to answer, it still has the lock, and reads the launch
+ * later.
+ */
 function handOver(address: string, launch: Launch): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.write(`${JSON.stringify(launch)}\n`));

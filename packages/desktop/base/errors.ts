@@ -3,7 +3,7 @@
 export type DesktopErrorCode =
   | "DESKTOP_BROWSER_NOT_FOUND"
   | "DESKTOP_BROWSER_FAILED"
-  /** The browser's own rules, which a company may set, keep programs from driving it. */
+  /** The browser's own policies, which a company can set, prevent programs from controlling it. */
   | "DESKTOP_BROWSER_FORBIDDEN"
   | "DESKTOP_NO_DISPLAY"
   | "DESKTOP_INSTANCE_UNREACHABLE"
@@ -37,7 +37,7 @@ export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** Throws an error of the program's own code as an uncaught fault of the program, without stopping the platform. */
+/** Throws an error of the program as an uncaught one, without interrupting the platform's own code. */
 export function throwUncaught(error: unknown): void {
   queueMicrotask(() => {
     throw error;

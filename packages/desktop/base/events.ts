@@ -1,11 +1,11 @@
-/** Typed events. A subscription is ended by the function that it returns. */
+/** Typed events. Subscribing returns a function that ends the subscription. */
 import { throwUncaught } from "./errors.ts";
 
 export type Unsubscribe = () => void;
 
 type EventMap<Events> = Record<keyof Events, unknown[]>;
 
-/** An event whose default action a listener may refuse, before it returns. */
+/** An event whose default action a listener can prevent, as long as the listener hasn't returned. */
 export interface Refusable {
   preventDefault(): void;
 }
@@ -28,7 +28,7 @@ export class Emitter<Events extends EventMap<Events>> {
     return unsubscribe;
   }
 
-  /** A listener's failure doesn't stop later listeners. */
+  /** Calls all listeners. If one fails, the others are still called. */
   emit<Name extends keyof Events>(name: Name, ...args: Events[Name]): void {
     for (const listener of [...(this.#listeners[name] ?? [])]) {
       try {
@@ -44,7 +44,7 @@ export class Emitter<Events extends EventMap<Events>> {
   }
 }
 
-/** Something whose events others may hear but not raise. */
+/** An object whose events others can receive but not raise. */
 export class Observable<Events extends EventMap<Events>> {
   protected readonly events = new Emitter<Events>();
 
@@ -57,7 +57,7 @@ export class Observable<Events extends EventMap<Events>> {
   }
 }
 
-/** Raises a refusable event and tells whether its action may go ahead. */
+/** Raises an event, and returns whether no listener has refused it. */
 export function isUnrefused(raise: (event: Refusable) => void): boolean {
   let refused = false;
   raise({

@@ -30,7 +30,7 @@ const LACKS = {
 
 export type Facility = keyof typeof LACKS;
 
-/** The answer to a call that this desktop cannot carry out. Nothing was done. */
+/** The answer to a call that this desktop doesn't support. Nothing was done. */
 export interface Lack {
   readonly ok: false;
   readonly code: "DESKTOP_UNSUPPORTED";

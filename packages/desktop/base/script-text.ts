@@ -1,18 +1,18 @@
 /**
- * Code for a page is written here as ordinary typed functions (the `*.page.ts` files) and sent as their text. Such a
- * function may use nothing of its module but types: what it needs comes in through its arguments.
+ * Converts functions to code for a page. They are written as ordinary typed functions in `*.page.ts` files. Such a
+ * function can only use the types of its module, and gets everything else as arguments.
  */
 
 type AnyFunction = (...args: never[]) => unknown;
 
-/** The TypeScript loader wraps inner functions in calls of this name, which a page doesn't have. */
+/** The TypeScript loader wraps inner functions in calls of this function, which pages don't have. */
 const LOADER_SHIM = "const __name = (target) => target;";
 
 /**
- * An expression that calls `run` in a page. Arguments are JSON values or functions of the same kind as `run`.
+ * An expression that calls `run` in a page. The arguments are JSON values or functions of the same kind as `run`.
  *
- * The browser compiles a function at once where the word follows a bracket. Any other it would first skim, to read it
- * all again at the call, and a bridge script is long.
+ * The function is in parentheses, so that the browser compiles it immediately. Otherwise, it would only scan the code
+ * first and read it again at the call, which takes time for a long bridge script.
  */
 export function callText<Run extends AnyFunction>(run: Run, ...args: Parameters<Run>): string {
   return `(function () { ${LOADER_SHIM} return (${run})(${args.map(argumentText).join(", ")}); })()`;

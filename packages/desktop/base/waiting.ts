@@ -1,4 +1,4 @@
-/** Promises that are settled from outside, bounded in time or kept in order. */
+/** Promises that are resolved by other code, have a time limit, or run in order. */
 import { DesktopError } from "./errors.ts";
 
 export interface Deferred<Value> {
@@ -26,7 +26,7 @@ export function within<Value>(limitMs: number, what: string, work: Promise<Value
   });
 }
 
-/** Runs steps one after the other. A failed step fails its own caller only. */
+/** Runs steps one after another. If one fails, only its own caller gets the error. */
 export class Sequence {
   #last: Promise<unknown> = Promise.resolve();
 
@@ -37,7 +37,7 @@ export class Sequence {
   }
 }
 
-/** Ignores the result of work on something that may close at any moment, after which the work is pointless. */
+/** Ignores errors of work on something that may be closed at any time, which makes the work unnecessary. */
 export function ignore(): undefined {
   return undefined;
 }

@@ -1,4 +1,4 @@
-/** Carries out what the bridge of one document asks, as far as its list of channels allows. */
+/** Handles the calls of a document's bridge, if their channel is in the bridge's list. */
 import { DesktopError, messageOf } from "../base/errors.ts";
 import { ignore } from "../base/waiting.ts";
 import type { DocumentLine } from "./document-line.ts";
@@ -45,7 +45,7 @@ export class BridgeCalls<Page> {
     }
   }
 
-  /** The document has gone. */
+  /** Called when the document is gone. */
   end(): void {
     this.#ports.endAll();
   }

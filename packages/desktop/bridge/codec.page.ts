@@ -1,10 +1,10 @@
-/** Values as JSON plus raw bytes. Runs in pages and in the main process alike. */
+/** Converts values to JSON and bytes. This runs both in pages and in the main process. */
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
 export interface Encoded {
   readonly json: string;
-  /** Views of the value's own memory, not copies. */
+  /** The bytes, which share the memory of the value. */
   readonly buffers: readonly Bytes[];
 }
 
@@ -15,13 +15,15 @@ export interface Encoded {
 export function createCodec() {
   const TAG = "\0";
   /**
-   * Anything larger would hold up the pipe for everybody, and travels beside it. The browser also compiles what comes
-   * through the pipe as a script, which from about this size on takes longer than the detour.
+   * The size from which on data are sent separately. Within the pipe, they would delay all other messages. The browser
+   * also compiles these messages as scripts, which takes longer than the separate way from about this size on.
    */
   const INLINE_BYTES = 2 ** 17;
-  /** In characters: longer texts are sent as bytes, since writing and reading them as JSON takes many times as long. */
+  /**
+   * The length from which on texts are sent as bytes, since converting them to and from JSON takes many times as long.
+   */
   const LONG_TEXT = 2 ** 16;
-  /** Bytes can't hold one. */
+  /** Matches half of a surrogate pair, which can't be converted to bytes. */
   const LONE_SURROGATE = /\p{Surrogate}/u;
   const views: Record<string, new (buffer: ArrayBuffer) => ArrayBufferView> = {
     Uint8Array,
@@ -41,7 +43,10 @@ export function createCodec() {
   const tagged = (tag: string, payload?: unknown) => ({ [TAG]: [tag, payload] });
   const classOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1);
 
-  /** Copies only what holds something that JSON can't: most messages are long, and plain throughout. */
+  /**
+   * Replaces the values that JSON doesn't support. Only lists and records with such values are copied, since most
+   * messages are long and have none.
+   */
   function flatten(value: unknown, buffers: Bytes[]): unknown {
     if (typeof value === "string" && value.length > LONG_TEXT && !LONE_SURROGATE.test(value))
       return tagged("Text", buffers.push(new TextEncoder().encode(value)) - 1);
@@ -91,7 +96,7 @@ export function createCodec() {
     return TAG in value ? tagged("Object", Object.entries(flat)) : flat;
   }
 
-  // The payload's type follows from its tag, which `flatten` wrote.
+  // Restores a value. The payload's type follows from its tag, which `flatten` has written.
   function revive(tag: string, payload: never, buffers: readonly Bytes[]): unknown {
     if (tag === "Undefined") return undefined;
     if (tag === "Number") return Number(payload);
@@ -132,7 +137,7 @@ export function createCodec() {
     return buffers.reduce((sum, bytes) => sum + bytes.length, json.length) <= INLINE_BYTES;
   }
 
-  /** A small message is text: the JSON, then a line of base64 for each buffer. */
+  /** Converts a small message to text: the JSON, followed by a line of base64 for each buffer. */
   function toText({ json, buffers }: Encoded, toBase64: (bytes: Bytes) => string): string {
     return [json, ...buffers.map((bytes) => toBase64(bytes))].join("\n");
   }
@@ -142,7 +147,7 @@ export function createCodec() {
     return { json, buffers: lines.map((line) => fromBase64(line)) };
   }
 
-  /** A large message is a file: the JSON and each buffer, each behind its length. */
+  /** Converts a large message to the content of a file: the JSON and each buffer, with their lengths in front. */
   function toPieces({ json, buffers }: Encoded): Bytes[] {
     return [new TextEncoder().encode(json), ...buffers].flatMap((bytes) => {
       const length = new DataView(new ArrayBuffer(8));

@@ -1,4 +1,6 @@
-/** The main process's end of the line to one document. Messages keep their order, whichever way they travel. */
+/**
+ * Exchanges messages with a document, on the side of the main process. Messages stay in order, however they are sent.
+ */
 import { randomUUID } from "node:crypto";
 import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -13,7 +15,10 @@ const codec = createCodec();
 
 export class DocumentLine {
   readonly #channel: Channel;
-  /** Unlike a context's number, this is never used again, so nothing can reach the document that comes next. */
+  /**
+   * The id of the document's context. Unlike its number, this is never used again, so the next document can't get any
+   * messages of this one.
+   */
   readonly #uniqueContextId: string;
   readonly #scratchFolder: string;
   readonly #outgoing = new Sequence();
@@ -26,11 +31,14 @@ export class DocumentLine {
     this.#scratchFolder = scratchFolder;
   }
 
-  /** Throws at once for a value that cannot be sent. The promise fails when a large message could not be handed over. */
+  /**
+   * Sends a message. Throws immediately if a value can't be sent. The promise rejects if a large message couldn't be
+   * transferred.
+   */
   send(message: ToPage): Promise<void> {
     const encoded = codec.encode(message);
     if (!codec.fitsInline(encoded)) {
-      // Copied now: the sender is free to reuse its buffers.
+      // The bytes are copied now, since the sender may change its buffers afterwards.
       const bytes = Buffer.concat(codec.toPieces(encoded));
       return this.#queue(() => this.#sendByFile(bytes));
     }
@@ -39,7 +47,7 @@ export class DocumentLine {
     return this.#queued === 0 ? sendText() : this.#queue(sendText);
   }
 
-  /** Takes what the document transmitted: a message, or the number of the blob that holds one. */
+  /** Receives a message of the document, or the number of the blob that contains one. */
   receive(text: string, deliver: (message: FromPage) => void): Promise<void> {
     return this.#incoming.run(async () => {
       const encoded = text.startsWith("#")

@@ -1,11 +1,11 @@
-/** The isolated world's end of the line to the main process. */
+/** Exchanges messages with the main process, on the side of the bridge script. */
 import type { createCodec } from "./codec.page.ts";
 import type { FromPage, ToPage } from "./wire-messages.ts";
 
 interface PageLine {
   post(message: FromPage): void;
   listen(listener: (message: ToPage) => void): void;
-  /** Keeps an object until the main process takes it by the number that this answers. */
+  /** Keeps an object for the main process, which gets it by the returned number. */
   hold(object: object): number;
   // Called by the main process:
   take(held: number): object | undefined;
@@ -20,7 +20,7 @@ export interface IsolatedWorld {
   desktopBridge?: unknown;
 }
 
-/** Opens the line in a page's main frame, which lies `depth` frames below the top. Frames within it get none. */
+/** Connects the main frame of a page, which is `depth` frames below the top. Frames within it aren't connected. */
 export function openLine(makeCodec: typeof createCodec, depth: 0 | 1): void {
   if ((depth === 0 ? window : parent) !== top) return;
   const world = globalThis as unknown as IsolatedWorld;

@@ -3,12 +3,15 @@ import { DesktopError } from "../base/errors.ts";
 import { Emitter, type Unsubscribe } from "../base/events.ts";
 import type { BridgePort } from "./bridge-host.ts";
 
-/** The sender of a message. It is always the page's main frame, showing the origin that the program loaded. */
+/**
+ * The sender of a message. This is always the page's main frame, with a document of the origin that the program has
+ * loaded.
+ */
 export interface Sender<Page> {
   readonly page: Page;
   readonly frameId: string;
   readonly isMainFrame: true;
-  /** The document's address when it sent this. */
+  /** The document's address when it sent the message. */
   readonly url: string;
 }
 
@@ -20,12 +23,12 @@ export class MessageHub<Page> {
   readonly #portHandlers = new Map<string, PortHandler<Page>>();
   readonly #listeners = new Emitter<Record<`on:${string}`, [Sender<Page>, ...unknown[]]>>();
 
-  /** Returns a channel's requests. Of a thrown error the page learns the name, the message and the code. */
+  /** Handles a channel's requests. The page gets the name, the message and the code of a thrown error. */
   handle(channel: string, handler: RequestHandler<Page>): Unsubscribe {
     return occupy(this.#requestHandlers, channel, handler);
   }
 
-  /** Takes the ports that are opened on a channel. A port that nobody takes is closed. */
+  /** Handles the ports that are opened on a channel. Without a handler, a port is closed. */
   handlePorts(channel: string, handler: PortHandler<Page>): Unsubscribe {
     return occupy(this.#portHandlers, channel, handler);
   }

@@ -1,4 +1,4 @@
-/** The open ports of one document, at either end. Runs in pages and in the main process alike. */
+/** Manages the open ports of a document. This runs both in pages and in the main process. */
 import type { BridgePort } from "./bridge-host.ts";
 import type { PortMessage } from "./wire-messages.ts";
 
@@ -7,7 +7,7 @@ export type PortTable = ReturnType<typeof createPortTable>;
 export function createPortTable(transmit: (message: PortMessage) => void) {
   const open = new Map<number, { deliver(message: unknown): void; end(): void }>();
 
-  /** Runs each call as a microtask of its own, so that a listener that throws disturbs no other. */
+  /** Runs each call as a separate microtask, so that an error in a listener doesn't affect the others. */
   const later = (call: () => void) => queueMicrotask(call);
 
   function create(port: number): BridgePort {

@@ -1,4 +1,4 @@
-/** Runs a bridge script in the isolated world, with the `desktopBridge` that it is promised. */
+/** Runs a bridge script with its `desktopBridge`, separated from the page's own scripts. */
 import type { BridgeHost } from "./bridge-host.ts";
 import type { IsolatedWorld } from "./line.page.ts";
 import type { createPortTable } from "./ports.page.ts";
@@ -94,7 +94,7 @@ export function runBridge(start: BridgeStart, link: LinkWorlds, makePorts: typeo
       });
     }
   };
-  // The first change comes between the end of the document and its modules.
+  // This event first occurs between the end of the document and its modules.
   if (start.besideModules) document.addEventListener("readystatechange", run, { once: true });
   else run();
 }

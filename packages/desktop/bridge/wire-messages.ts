@@ -1,4 +1,4 @@
-/** The messages between a page's isolated world and the main process. */
+/** The messages between a page's bridge and the main process. */
 import type { Point } from "../base/rectangles.ts";
 
 export interface Modifiers {
@@ -8,7 +8,7 @@ export interface Modifiers {
   readonly alt: boolean;
 }
 
-/** A key, by `KeyboardEvent.key` in any letter case. Modifiers that are absent must not be held. */
+/** A key, as in `KeyboardEvent.key` but in upper or lower case. Modifiers that aren't mentioned must not be pressed. */
 export interface Shortcut extends Partial<Modifiers> {
   readonly key: string;
 }
@@ -19,7 +19,7 @@ export interface KeyInput extends Modifiers {
   readonly code: string;
   readonly isAutoRepeat: boolean;
   readonly isComposing: boolean;
-  /** Whether the page was kept from seeing it. */
+  /** Whether the key was hidden from the page. */
   readonly intercepted: boolean;
 }
 
@@ -28,14 +28,14 @@ export interface MouseInput extends Point {
   readonly intercepted: boolean;
 }
 
-/** The main process's settings for whichever document the page shows. */
+/** The settings of the main process for all documents of the page. */
 export interface PageConduct {
   readonly visible: boolean;
   readonly inputBlocked: boolean;
   readonly interceptedKeys: readonly Shortcut[];
 }
 
-/** The reports that every document in the main frame sends, whatever its origin. */
+/** The reports that all documents in the main frame send, whatever their origin is. */
 export type Observation =
   | { readonly kind: "title"; readonly title: string }
   | { readonly kind: "focus"; readonly focused: boolean }
@@ -47,7 +47,7 @@ export type PortMessage =
   | { readonly kind: "port-message"; readonly port: number; readonly message: unknown }
   | { readonly kind: "port-close"; readonly port: number };
 
-/** Taken only from a document of the origin that the program loaded. */
+/** The calls that are only accepted from documents of the origin that the program has loaded. */
 export type BridgeCall =
   | { readonly kind: "invoke"; readonly id: number; readonly channel: string; readonly args: unknown[] }
   | { readonly kind: "send"; readonly channel: string; readonly args: unknown[] }

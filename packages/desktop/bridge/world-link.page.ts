@@ -1,13 +1,13 @@
 /**
- * Joins a page's own world to its bridge's. The two share the document but no JavaScript object, so they talk by
- * events on a node that only they hold: dispatch is synchronous, and the browser copies an event's detail from one
- * world to the other. Functions and promises stay where they are and cross as numbers. A page that meddles with its
- * end can call only what has been handed to it anyway.
+ * Connects a page's own scripts with its bridge. Both can access the document, but none of each other's JavaScript
+ * objects. They communicate by events on a node that only they know: these are synchronous, and the browser copies
+ * their details. Functions and promises are represented by numbers. A manipulated page can only call what it was given
+ * anyway.
  */
 
 type Callable = (...args: unknown[]) => unknown;
 
-/** The value that `slot`, an empty object somewhere in the message, stands for. */
+/** The value that replaces `slot`, an empty object somewhere in the message. */
 type Reference = { readonly slot: object } & (
   | { readonly kind: "function" | "promise"; readonly id: number }
   | { readonly kind: "error"; readonly fields: object }
@@ -41,7 +41,7 @@ export function linkWorlds(line: EventTarget, side: "page" | "bridge") {
   const isContainer = (value: unknown): value is Record<string, unknown> =>
     Array.isArray(value) || Object.prototype.toString.call(value) === "[object Object]";
 
-  /** Copies only the containers in which `swap` changed something. */
+  /** Replaces values. Only lists and records that change are copied. */
   function replaceIn(value: unknown, swap: (value: unknown) => unknown): unknown {
     if (value === null || (typeof value !== "object" && typeof value !== "function")) return value;
     const swapped = swap(value);
@@ -95,7 +95,7 @@ export function linkWorlds(line: EventTarget, side: "page" | "bridge") {
       return reference?.slot ?? item;
     });
     const detail: Parcel = { note, value, references };
-    // The other end refuses the event when the browser could not copy its detail.
+    // The other side cancels the event if the browser couldn't copy its details.
     const copied = line.dispatchEvent(new CustomEvent(`from-${side}`, { detail, cancelable: true }));
     if (!copied) throw new TypeError("A value could not be copied between the page and its bridge");
   }
@@ -144,7 +144,7 @@ export function linkWorlds(line: EventTarget, side: "page" | "bridge") {
   return { expose: (name: string, api: unknown) => post({ kind: "expose", name }, api) };
 }
 
-/** Runs in the page's own world, and takes the line that the bridge's world offers before any page script runs. */
+/** Runs among the page's own scripts, and connects to the bridge before any other script of the page runs. */
 export function awaitBridge(link: LinkWorlds, greeting: string): void {
   const accept = (event: Event) => {
     if (event instanceof FocusEvent && event.relatedTarget) link(event.relatedTarget, "page");

@@ -1,4 +1,4 @@
-/** The browser as a child process: started with its pipes, heard on its error stream, ended. */
+/** Runs the browser as a child process: starts it with its pipes, reads its error output, and ends it. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { readlinkSync, rmdirSync, rmSync } from "node:fs";
 import { connect } from "node:net";
@@ -22,14 +22,14 @@ export interface ProcessGone {
   readonly exitCode?: number;
 }
 
-/** The browser tells of the end of its own children only in its log. */
+/** The messages in the browser's log about the end of its child processes, which it doesn't report in another way. */
 const LOGGED_ENDS: readonly (readonly [RegExp, ProcessGone])[] = [
   [/GPU process exited unexpectedly: exit_code=(-?\d+)/, { type: "gpu", reason: "crashed" }],
   [/GPU process launch failed: error_code=(-?\d+)/, { type: "gpu", reason: "launch-failed" }],
   [/Network service crashed/, { type: "network", reason: "crashed" }],
 ];
 
-/** The messages with which a browser gives up at once. */
+/** The messages in the browser's log when it exits immediately. */
 const LOGGED_REASONS: readonly (readonly [RegExp, DesktopErrorCode])[] = [
   [/disallowed by the system admin/, "DESKTOP_BROWSER_FORBIDDEN"],
   [/Opening in existing browser session/, "DESKTOP_BROWSER_FAILED"],
@@ -58,8 +58,8 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     this.#path = path;
     this.#profileFolder = profileFolder;
     this.#sharedSwitches = sharedSwitches(profileFolder, settings);
-    // In a process group of its own, so that Ctrl+C in a terminal reaches the program, which may refuse to quit.
-    // The browser still ends with the program: it exits when its pipe closes.
+    // The browser has its own process group. Otherwise, Ctrl+C in a terminal would end it, although the program may
+    // refuse to quit. It still ends with the program, since it exits when its pipe closes.
     this.#child = spawn(path, browserSwitches(profileFolder, settings), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       detached: process.platform !== "win32",
@@ -74,7 +74,8 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     });
     this.#child.on("exit", (exitCode) => {
       this.#endLeftovers();
-      // Only one that was killed: one that gave up may have found the profile, and its socket, to be another's.
+      // This is only done if the browser was killed. If it has exited itself, the profile and its socket may belong to
+      // another one.
       if (exitCode === null) removeSocketFolder(profileFolder);
       if (exitCode === null) this.#ended({ type: "browser", reason: "killed" });
       else this.#ended({ type: "browser", reason: exitCode === 0 ? "clean-exit" : "crashed", exitCode });
@@ -86,25 +87,30 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     return this.#log.join("\n");
   }
 
-  /** Why it never came under control. On Windows a forbidden browser says nothing, and ends in good order. */
+  /**
+   * Why the browser couldn't be controlled. On Windows, one with such a policy exits normally and without a message.
+   */
   get failure(): DesktopErrorCode {
     return this.#loggedReason ?? (this.#child.exitCode === 0 ? "DESKTOP_BROWSER_FORBIDDEN" : "DESKTOP_BROWSER_FAILED");
   }
 
-  /** A second start on the same profile hands its address to the running browser, which shows it without controls. */
+  /**
+   * Opens a window by starting the browser a second time with the same profile. It passes the address on to the running
+   * browser, which shows it without controls.
+   */
   async askForWindow(url: string): Promise<void> {
     const switches = [...this.#sharedSwitches, `--app=${url}`];
     if ((await handOverCommandLine(this.#profileFolder, [this.#path, ...switches])) || this.channel.isClosed) return;
     const asking = spawn(this.#path, switches, { stdio: "ignore" });
     asking.on("error", (error) => this.#heard(error.message));
-    // Had the browser just ended, the second start would take its place and stay.
+    // If the running browser has just ended, the second one would replace it and continue to run.
     asking.on(
       "exit",
       this.channel.on("closed", () => asking.kill()),
     );
   }
 
-  /** Gives the person's own browser a link that macOS brought to this one. Elsewhere none ever comes. */
+  /** Passes a link on to the person's own browser. Only macOS sends links to this one. */
   passOn(url: string): void {
     const [program, ...args] = (process.platform === "darwin" && openInOwnInstance(this.#path, url)) || [];
     if (program) spawn(program, args, { stdio: "ignore" }).on("error", (error) => this.#heard(error.message));
@@ -128,13 +134,13 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     }
   }
 
-  /** The children of a browser that has ended would go on writing to its profile for a while. */
+  /** Ends the child processes of a browser that has ended, since they may still write to its profile for a while. */
   #endLeftovers(): void {
     const { pid } = this.#child;
     try {
       if (pid !== undefined && process.platform !== "win32") process.kill(-pid, "SIGKILL");
     } catch {
-      // No process is left.
+      // There are no processes left.
     }
   }
 
@@ -146,9 +152,9 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
 }
 
 /**
- * Outside Windows a running browser listens on a socket, linked from its profile, for the command lines of later
- * starts. The socket lies in a temporary folder of its own. Does what a second start would do, without the cost of one.
- * Returns whether the browser took the command line.
+ * Sends a command line to the running browser, like a second start but much faster. Except on Windows, the browser
+ * accepts these on a socket in a temporary folder, to which its profile has a link. Returns whether the browser has
+ * accepted it.
  */
 function handOverCommandLine(profileFolder: string, commandLine: readonly string[]): Promise<boolean> {
   const path = socketPath(profileFolder);
@@ -165,7 +171,7 @@ function handOverCommandLine(profileFolder: string, commandLine: readonly string
   });
 }
 
-/** A browser that died leaves the folder behind. */
+/** Deletes the folder of the socket, which a crashed browser leaves. */
 function removeSocketFolder(profileFolder: string): void {
   const path = socketPath(profileFolder);
   if (!path) return;
@@ -173,7 +179,7 @@ function removeSocketFolder(profileFolder: string): void {
     for (const name of [SOCKET, COOKIE]) rmSync(join(dirname(path), name), { force: true });
     rmdirSync(dirname(path));
   } catch {
-    // The file has gone, or has other content.
+    // The file is missing, or has another content.
   }
 }
 

@@ -1,4 +1,4 @@
-/** One running browser. It passes every request, download and new target to the owner of the frame it comes from. */
+/** A running browser. Requests, downloads and new targets are passed on to the owner of their frame. */
 import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
@@ -21,21 +21,24 @@ export interface Target {
 /** A page of the program, or a window's shell. */
 export interface FrameOwner {
   route(request: PausedRequest): void;
-  /** Takes a paused target that is one of its frames, or a window that one of them opened. */
+  /** Takes over a paused target. It is one of the owner's frames, or a window that one of these has opened. */
   adoptFrame?(target: Target): void;
   adoptPopup?(target: Target): void;
-  /** Returns where to save a download. Without it, no download is refused. */
+  /** Returns where to save a download. Without this function, all are refused. */
   placeDownload?(download: DownloadRequest): Promise<string | undefined>;
   crashed?(crash: Protocol.Target.TargetCrashedEvent): void;
 }
 
-/** Set on a target, this pauses each of its new frames and workers until it has been set up. */
+/** The settings with which a target's new frames and workers are paused until they were set up. */
 export const ATTACH_PAUSED = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true } as const;
 
 const START_LIMIT_MS = 60_000;
 const FORBIDDEN_LOOK_INTERVAL_MS = 1000;
 const WEB_CLIENT_DELAY_MS = 100;
-/** A frame's first request can overtake the news that the frame exists. */
+/**
+ * How long to wait for the owner of a request. A frame's first request can arrive before the message about the frame
+ * itself.
+ */
 const OWNER_LIMIT_MS = 3000;
 /** The browser's own pages, such as its print dialog. A web page cannot ask for these. */
 const BUILT_IN_ADDRESS = /^(chrome|chrome-untrusted|chrome-extension|devtools|edge):/;
@@ -58,18 +61,18 @@ export class Browser {
   readonly #owners = new Map<string, FrameOwner>();
   readonly #claims = new Emitter<Record<string, [FrameOwner]>>();
   readonly #topTargets = new Map<string, Target>();
-  /** The targets that neither the program nor one of its pages has asked for. */
+  /** The targets that weren't requested by the program or one of its pages. */
   readonly #strays = new Set<string>();
   readonly #awaitedWindows = new Map<string, Deferred<{ target: Target; request: PausedRequest }>>();
 
-  /** `patienceMs` holds for the start and for the first window. */
+  /** Starts the browser. `patienceMs` is the time limit for the start and for the first window. */
   static async start(profileFolder: string, settings: EngineSettings, patienceMs = START_LIMIT_MS): Promise<Browser> {
     const scratchFolder = join(profileFolder, "In Transit");
-    // The browser takes longest of all at a start, so its process begins before anything else has a turn.
+    // The browser takes longest at the start, so its process is started first.
     prepareProfile(profileFolder);
     const browser = new Browser(new BrowserProcess(profileFolder, settings), scratchFolder, settings, patienceMs);
-    // Every request needs them, and Node loads all of its web client with the first: while the browser starts, though
-    // behind what the program starts beside it.
+    // All requests need these classes, and Node loads its whole web client with the first of them. This is done while
+    // the browser starts, but after the program's other work.
     setTimeout(() => new Headers(), WEB_CLIENT_DELAY_MS);
     try {
       const underControl = within(patienceMs, "Starting the browser", browser.#takeControl(settings));
@@ -107,7 +110,7 @@ export class Browser {
     return this.#owners.get(frameId);
   }
 
-  /** Opens a window without browser controls, and answers with the request for `url` still held. */
+  /** Opens a window without browser controls. The request for `url` is still paused when this resolves. */
   async openWindow(url: string): Promise<{ target: Target; request: PausedRequest }> {
     if (this.channel.isClosed) throw destroyedError();
     const opened = deferred<{ target: Target; request: PausedRequest }>();
@@ -131,7 +134,10 @@ export class Browser {
     }
   }
 
-  /** A browser that may be driven, but whose pages may not, shows the window and says nothing of it unless asked. */
+  /**
+   * Rejects if the browser can be controlled but its pages can't. It shows the window in this case, and only reports
+   * the problem if it is asked.
+   */
   async #rejectIfForbidden(opened: Deferred<unknown>): Promise<void> {
     const { targetInfos } = await this.channel.send("Target.getTargets").catch(() => ({ targetInfos: [] }));
     const unseen = targetInfos.find(({ type, attached }) => type === "page" && !attached);
@@ -153,7 +159,10 @@ export class Browser {
     return this.#topTargets.get(targetId) ?? { id: targetId, channel: this.channel.child(sessionId) };
   }
 
-  /** Closes without asking the page. A paused target must run first, or the page that opened it hangs. */
+  /**
+   * Closes a target without asking its page. A paused target has to be resumed first, since the page that opened it
+   * would hang otherwise.
+   */
   closeTarget({ id, channel }: Target): void {
     channel.post("Runtime.runIfWaitingForDebugger");
     this.channel.post("Target.closeTarget", { targetId: id });
@@ -206,7 +215,10 @@ export class Browser {
     else void this.#routeOnceClaimed(request);
   }
 
-  /** A tab that the browser opened by itself loads nothing here. On macOS another program's link can open one. */
+  /**
+   * Blocks the requests of a tab that the browser has opened itself. On macOS, a link from another program can cause
+   * this.
+   */
   #turnAway(request: PausedRequest, stray: Target): void {
     request.fail("Aborted");
     if (request.details.resourceType !== "Document") return;
@@ -214,7 +226,7 @@ export class Browser {
     this.process.passOn(request.url);
   }
 
-  /** Routes a request once its target is known. Targets that belong to no page of the program load nothing. */
+  /** Handles a request as soon as its target is known. Targets that don't belong to the program can't load anything. */
   async #routeOnceClaimed(request: PausedRequest): Promise<void> {
     const { frameId, resourceType } = request.details;
     const claimed = deferred<FrameOwner>();

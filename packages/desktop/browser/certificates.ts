@@ -1,10 +1,13 @@
-/** The decision on certificate errors, for every page, frame and socket. The user is never offered a way past one. */
+/** Decides about certificate errors for all pages, frames and sockets. The user can't ignore them. */
 import { Observable } from "../base/events.ts";
 import type { Channel } from "./connection.ts";
 import type { EngineSettings } from "./switches.ts";
 
 export class CertificateGate extends Observable<{ refused: [url: string, code: string] }> {
-  /** The browser takes a refused request for a cancelled one, so `refused` tells the true reason first. */
+  /**
+   * Handles certificate errors. The browser reports a refused request as a cancelled one, so `refused` reports the real
+   * reason first.
+   */
   async guard(browser: Channel, accepts: EngineSettings["acceptsCertificate"] = () => false): Promise<void> {
     browser.on("Security.certificateError", async ({ eventId, requestURL, errorType }) => {
       const isAccepted = await Promise.resolve(requestURL)

@@ -1,4 +1,7 @@
-/** The browser's debugging protocol over a pair of pipes: NUL-terminated JSON, one `Channel` a target. */
+/**
+ * Implements the browser's debugging protocol with a pair of pipes. Messages are JSON and end with NUL, and each target
+ * has a `Channel`.
+ */
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
 import { DesktopError, destroyedError } from "../base/errors.ts";
@@ -21,7 +24,10 @@ const BROWSER_ITSELF = "";
 /** The size limit of a command. At 100 MiB the browser closes the pipe, and with it every window. */
 const MAX_COMMAND_BYTES = 96 * 2 ** 20;
 
-/** Commands to, and events of, the browser itself or one of its targets (a window, a frame, a worker). */
+/**
+ * Sends commands to the browser or one of its targets, such as a window, a frame or a worker, and receives their
+ * events.
+ */
 export class Channel extends Observable<ChannelEvents> {
   readonly #connection: Connection;
   readonly #sessionId: string;
@@ -53,12 +59,15 @@ export class Channel extends Observable<ChannelEvents> {
     return answer.promise as Promise<Commands[Method]["returnType"]>;
   }
 
-  /** Sends a command whose answer doesn't matter, to a target that may be paused or on its way out. */
+  /** Sends a command whose answer isn't needed, to a target that may be paused or about to close. */
   post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]["paramsType"]): void {
     this.send(method, ...params).catch(ignore);
   }
 
-  /** The channel of a target that was attached through this one. It closes with this one at the latest. */
+  /**
+   * The channel of a target that was attached by this one. It is closed together with this one, if it isn't closed
+   * before.
+   */
   child(sessionId: string): Channel {
     const child = this.#connection.open(sessionId);
     this.#children.add(child);
@@ -120,7 +129,7 @@ export class Connection {
     return this.#channels.get(sessionId);
   }
 
-  /** The command's id; nothing when it is too large to be sent. */
+  /** Sends a command and returns its id. Undefined if it is too large. */
   write(sessionId: string, method: string, params: unknown): number | undefined {
     const id = ++this.#lastId;
     const bytes = Buffer.from(`${JSON.stringify({ id, method, params, sessionId: sessionId || undefined })}\0`);

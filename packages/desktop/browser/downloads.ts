@@ -1,4 +1,4 @@
-/** Downloads land in a private folder, and leave it only for a place that the program names. */
+/** Saves downloads to a private folder, and moves them from there to the place that the program chooses. */
 import { copyFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { type Deferred, deferred, ignore } from "../base/waiting.ts";
@@ -6,9 +6,9 @@ import type { Channel } from "./connection.ts";
 
 export interface DownloadRequest {
   readonly url: string;
-  /** Chosen by the page or its server: a suggestion for a save dialog, not a path to trust. */
+  /** The name that the page or its server has chosen. It is a suggestion for a save dialog and not a trusted path. */
   readonly suggestedName: string;
-  /** Whether the file reached the place that was named for it. */
+  /** Whether the file was saved to the chosen place. */
   readonly saved: Promise<boolean>;
 }
 

@@ -1,9 +1,12 @@
-/** Running code in a target and getting its value. */
+/** Runs code in a target and returns its result. */
 import type { Protocol } from "devtools-protocol";
 import { DesktopError } from "../base/errors.ts";
 import type { Channel } from "./connection.ts";
 
-/** The expression's value as JSON, awaited. `Value` is the caller's word for what its own expression gives. */
+/**
+ * Evaluates an expression, waits for it if it is a promise, and returns the result as JSON. The caller has to know its
+ * type.
+ */
 export async function evaluate<Value = unknown>(
   channel: Channel,
   expression: string,

@@ -39,9 +39,9 @@ export function browserKind(path: string): BrowserKind {
 }
 
 /**
- * The paths of the browsers, the best first and one of each kind: the setting `QUORVEL_BROWSER` alone, else those on
- * `PATH` and in the system's usual places. A setting that names no program finds nothing, rather than silently another
- * browser. On macOS the person's default browser comes last, as links meant for it could end up in ours.
+ * Finds the paths of the installed browsers, with the best first and one of each kind. If the setting `QUORVEL_BROWSER`
+ * is used, no others are returned, even if it doesn't refer to a program. Otherwise, `PATH` and the usual places of the
+ * system are searched. On macOS, the person's default browser is the last one, since links for it could open in ours.
  */
 export function findBrowsers(env: Environment = process.env, system = process.platform): string[] {
   const setting = env.QUORVEL_BROWSER;
@@ -68,7 +68,7 @@ function onSearchPath(names: readonly string[], env: Environment, system: NodeJS
 
 function usualPlaces(env: Environment, system: NodeJS.Platform): string[] {
   if (system === "win32") {
-    // For a 32-bit Node the first two are one, and the third leads to where 64-bit programs are.
+    // In a 32-bit version of Node, the first two are the same, and the third one is the folder of 64-bit programs.
     const roots = [env.PROGRAMFILES, env["PROGRAMFILES(X86)"], env.PROGRAMW6432, env.LOCALAPPDATA];
     return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? [join(root, program)] : [])));
   }

@@ -1,6 +1,6 @@
 /**
- * macOS hands a link to any instance of the default browser. Where that is also the program that we drive, ours may get
- * what was meant for the person's.
+ * Passes links on to the person's own browser on macOS. The system sends them to any instance of the default browser.
+ * If that is the one that shows the program, ours can receive them.
  */
 import { spawnSync } from "node:child_process";
 import { basename } from "node:path";
@@ -15,7 +15,10 @@ export const MAC_BROWSERS = {
 const READ_LIMIT_MS = 3000;
 const HANDLERS = ["read", "com.apple.LaunchServices/com.apple.launchservices.secure", "LSHandlers"];
 
-/** Tells of a program's path whether it is the default browser. It never is where the person chose none. */
+/**
+ * Returns a function that tells whether a program is the default browser. It returns false if the person hasn't chosen
+ * one.
+ */
 export function readMacDefault(): (path: string) => boolean {
   const { stdout } = spawnSync("defaults", HANDLERS, { encoding: "utf8", timeout: READ_LIMIT_MS });
   const identifier = /LSHandlerRoleAll = "?([\w.-]+)"?;\s+LSHandlerURLScheme = https;/.exec(stdout ?? "")?.[1];
@@ -23,7 +26,7 @@ export function readMacDefault(): (path: string) => boolean {
   return (path) => basename(path) === name;
 }
 
-/** Starts an instance that gives the address to the one that the person has, or becomes it. */
+/** The command that opens an address in the person's own instance of the browser, or starts one. */
 export function openInOwnInstance(browserPath: string, address: string) {
   const application = /^.+?\.app(?=\/)/.exec(browserPath)?.[0];
   return application && /^https?:/i.test(address)

@@ -1,4 +1,4 @@
-/** A request that the browser holds until it is told what becomes of it. */
+/** A request that the browser has paused until it is told how to continue. */
 import type { Protocol } from "devtools-protocol";
 import type { Channel } from "./connection.ts";
 
@@ -19,7 +19,7 @@ export class PausedRequest {
     return this.details.request.url + (this.details.request.urlFragment ?? "");
   }
 
-  /** Whether this is the second pause of a request, with the server's answer or the network's failure at hand. */
+  /** Whether the request was paused a second time, when the server's answer or a network error is available. */
   get isAnswered(): boolean {
     return this.details.responseStatusCode !== undefined || this.details.responseErrorReason !== undefined;
   }
@@ -52,7 +52,10 @@ export class PausedRequest {
     });
   }
 
-  /** `Aborted` leaves a page that wanted to navigate as it is; every other reason shows an error page. */
+  /**
+   * Ends the request with an error. With `Aborted`, a page that wanted to navigate stays as it is. All other reasons
+   * show an error page.
+   */
   fail(errorReason: Protocol.Network.ErrorReason): void {
     this.#browser.post("Fetch.failRequest", { requestId: this.details.requestId, errorReason });
   }

@@ -1,7 +1,7 @@
 /** Reads a blob or a PDF out of the browser. */
 import type { Channel } from "./connection.ts";
 
-/** Small enough for the messages of other pages to pass in between. */
+/** The size of a piece, which lets messages of other pages pass in between. */
 const PIECE_BYTES = 2 ** 19;
 
 export async function readStream(channel: Channel, handle: string): Promise<Uint8Array<ArrayBuffer>> {

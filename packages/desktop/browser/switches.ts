@@ -8,20 +8,26 @@ import type { Rectangle } from "../base/rectangles.ts";
 export interface EngineSettings {
   /** The browser's path; by default what `findBrowser` finds. */
   readonly browserPath?: string;
-  /** Windows exist, lay out and paint, but not on a display. */
+  /** Whether to run without a display. Windows still exist and are painted. */
   readonly headless?: boolean;
   /** The proxy. By default the system's settings apply. */
   readonly proxy?: "direct" | { readonly server: string; readonly bypass?: readonly string[] };
   readonly hardwareAcceleration?: boolean;
   readonly sandbox?: boolean;
-  /** Where each window appears before it moves to its own bounds, as its blank first picture is seen there. */
+  /**
+   * The position where each window appears before it is moved to its own bounds. The user can see its blank content
+   * there.
+   */
   readonly firstBounds?: Rectangle;
   /**
-   * Decides on an address whose certificate the system doesn't trust. Without it, none is accepted. The browser then
-   * remembers that certificate for the whole host, and asks again when it gets another.
+   * Decides about an address whose certificate the system doesn't trust. By default, none is accepted. The browser
+   * remembers the decision for the host until it gets another certificate.
    */
   readonly acceptsCertificate?: (address: string) => boolean | Promise<boolean>;
-  /** Lets every local program drive the pages. With 0 the browser picks one, and writes it to `DevToolsActivePort`. */
+  /**
+   * The port on which any local program can control the pages. With 0, the browser chooses one and writes it to
+   * `DevToolsActivePort`.
+   */
   readonly remoteDebuggingPort?: number;
 }
 
@@ -31,40 +37,42 @@ const UNUSED_FEATURES = [
   "OptimizationHints",
   "OverscrollHistoryNavigation",
   "HttpsUpgrades",
-  // No window has an address bar, yet its pop-ups would be loaded ahead, at more cost than the program's own page.
+  // Windows have no address bar, but the browser would still load its pop-ups, which takes longer than the program's
+  // own page.
   "WebUIOmniboxPopup",
   "WebUIOmniboxAimPopup",
   "PreloadTopChromeWebUI",
-  // This feature overrides --disable-renderer-backgrounding: on a busy computer a hidden view would hardly get to
-  // answer.
+  // This feature overrides --disable-renderer-backgrounding. On a busy computer, a hidden view would hardly get any
+  // time to answer.
   "PMProcessPriorityPolicy",
-  // This feature asks the maker's server for the time.
+  // This feature requests the time from the browser's company.
   "NetworkTimeServiceQuerying",
-  // On Windows connections, to our own services too, now and then find no port with it (crbug.com/572515601).
+  // With this feature, connections on Windows sometimes find no port, including those to our own services
+  // (crbug.com/572515601).
   "TcpPortRandomizationWin",
-  // Edge would have the user sign in before it shows anything.
+  // Otherwise, Edge asks the user to sign in before it shows anything.
   "msForceBrowserSignIn",
 ];
 
 const WANTED_FEATURES = [
-  // Otherwise a cookie belongs to every port of its host, and on a loopback address those are other programs and other
-  // people.
+  // Without this feature, cookies are sent to all ports of a host. On a loopback address, these can belong to other
+  // programs and other people.
   "EnablePortBoundCookies",
   "EnableSchemeBoundCookies",
-  // Otherwise the browser only learns from a shell's headers that it needs a process of its own, and has started
-  // another one.
+  // Otherwise, the browser only learns from the response of a shell that it needs a process of its own, when it has
+  // already started another one.
   "OriginKeyedProcessesByDefault",
 ];
 
-/** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
+/** An address whose port the browser blocks, so that nothing is requested from it. */
 const NOWHERE = "http://127.0.0.1:1";
 
-/** For pages of large scripts. */
+/** The switches for pages with large scripts. */
 export const SCRIPT_SWITCHES = [
   // Otherwise the first error or refusal in a script makes the browser parse all of it again to find the position.
   "--no-enable-lazy-source-positions",
-  // In MB. The room for new objects otherwise begins so small that opening a workbook fills it dozens of times, and each
-  // time the browser copies what is still in use: a quarter of all work until then.
+  // In MB. By default, the memory for new objects is so small at first that it is full dozens of times while a workbook
+  // opens. Each time, the browser copies all objects in use, which takes a quarter of the time.
   "--min-semi-space-size=16",
 ].join(" ");
 
@@ -76,8 +84,8 @@ const ALWAYS = [
   "--no-default-browser-check",
   "--disable-background-networking",
   "--disable-component-update",
-  // This disables the components that the browser would download at once, and the list of accounts that might be signed
-  // in with its maker. The plain switch for the latter's address would show a warning bar.
+  // This disables components that the browser would download immediately, and a request for the accounts of its
+  // company. The usual switch for the latter would show a warning.
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
   "--disable-default-apps",
@@ -89,7 +97,7 @@ const ALWAYS = [
   "--disable-pinch",
   "--hide-crash-restore-bubble",
   "--autoplay-policy=no-user-gesture-required",
-  // Timers keep their rate, and pages can be captured, while a window is covered or minimised.
+  // These switches keep the rate of timers, and allow capturing pages while a window is covered or minimised.
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
@@ -99,19 +107,17 @@ const ALWAYS = [
 ];
 
 /**
- * Keeps a browser on Windows from restarting itself in place of the process that we started. The new one has no pipes.
- * This happens if it was started by an administrator (crbug.com/435410220), and with Edge if the system runs it in a
- * compatibility mode.
+ * Prevents a browser on Windows from restarting itself, since the new process has no pipes. This happens if it was
+ * started by an administrator (crbug.com/435410220), and with Edge if the system runs it in compatibility mode.
  */
 const STAYS_ON_WINDOWS = ["--do-not-de-elevate", "--edge-skip-compat-layer-relaunch"];
 
 const PREFERENCES = {
-  // Every view is a frame of another site than its window, and would otherwise get no cookies.
+  // Each view is a frame of another site than its window, and would otherwise get no cookies.
   profile: { cookie_controls_mode: 0, password_manager_enabled: false },
-  // Addresses hold sign-in codes, and those of in-memory sessions would be recorded too.
+  // Addresses can contain login codes, and those of in-memory sessions would also be recorded.
   history: { saving_disabled: true },
-  // Otherwise a page that may load nothing can still cause name look-ups and connections, by asking for them in
-  // advance.
+  // Otherwise, a page that can't load anything could still cause name look-ups and connections by preloading.
   net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
@@ -124,27 +130,28 @@ export function browserEnvironment(profileFolder: string, env = process.env): No
   return {
     ...env,
     ...legibleFileNames(env),
-    // A dump holds what the page showed. By default it would join those of the user's own browser.
+    // A crash dump contains what the page has shown. By default, it would be stored together with those of the user's
+    // own browser.
     BREAKPAD_DUMP_LOCATION: join(profileFolder, "Crash Reports"),
   };
 }
 
 /**
- * On Linux the browser reads file names in the session's encoding. Where that isn't UTF-8, because no locale is set or
- * the one that is set isn't installed, a file with a Chinese name would reach the page nameless and empty. The language
- * stays. A session that works keeps its locale, by which input methods go.
+ * Changes the environment on Linux if its encoding isn't UTF-8. The browser uses this encoding for file names, so a
+ * file with a Chinese name would have no name and no content in the page. The language is kept. A valid locale is kept
+ * as well, since input methods depend on it.
  */
 function legibleFileNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   if (process.platform !== "linux") return {};
   const { stdout } = spawnSync("locale", ["charmap"], { env, encoding: "utf8" });
   if (!stdout || stdout.trim() === "UTF-8") return {};
-  // One locale that isn't installed makes the browser do without all of them, so none of the session's may remain.
+  // A single locale that isn't installed makes the browser ignore all of them, so the session's own ones are removed.
   return { LC_ALL: "C.UTF-8", LANGUAGE: env.LANGUAGE || env.LC_ALL || env.LC_MESSAGES || env.LANG };
 }
 
-/** The switches for both the browser and a later start of it that only asks for a window. */
+/** The switches that are also needed when the browser is only started to open a window. */
 export function sharedSwitches(profileFolder: string, settings: EngineSettings): string[] {
-  // The sandbox refuses to run as root. The second switch hides the warning bar about the first.
+  // The sandbox doesn't work for root. The second switch hides the warning about the first one.
   const unsandboxed = settings.sandbox === false || process.getuid?.() === 0;
   return [
     `--user-data-dir=${profileFolder}`,
@@ -179,7 +186,7 @@ function placeSwitches(bounds: Rectangle | undefined): string[] {
   return [`--window-position=${x},${y}`, `--window-size=${width},${height}`];
 }
 
-/** Adds missing preferences to an earlier profile, whose own stay. */
+/** Adds missing preferences to an existing profile. Others aren't changed. */
 function withPreferences(earlier: Record<string, unknown>): Record<string, unknown> {
   const entries = Object.entries(PREFERENCES).map(([name, wanted]) => {
     const kept = earlier[name];
@@ -198,6 +205,6 @@ export function prepareProfile(profileFolder: string): void {
     const wanted = JSON.stringify(withPreferences(JSON.parse(earlier)));
     if (wanted !== earlier) writeFileSync(file, wanted);
   } catch {
-    // The browser sets a damaged file aside, and begins a new one.
+    // The browser replaces a damaged file by a new one.
   }
 }

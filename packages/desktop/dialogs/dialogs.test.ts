@@ -6,7 +6,7 @@ import { Dialogs } from "./dialogs.ts";
 
 const { app, folder, file, open } = useDesktop();
 
-/** Those of the entries that a picker shows. */
+/** The visible entries in a file picker. */
 const NAMES = ".entries [role=gridcell]:first-child";
 
 async function openWithHands() {

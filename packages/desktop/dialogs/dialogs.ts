@@ -1,4 +1,4 @@
-/** Message boxes and file pickers. Each is modal within a window; without an owner it gets a window of its own. */
+/** Shows message boxes and file pickers. They block a window, or have a window of their own if there is no owner. */
 import { dirname } from "node:path";
 import type { Size } from "../base/rectangles.ts";
 import { userFolder } from "../system/user-folders.ts";
@@ -25,7 +25,7 @@ const MESSAGE_WINDOW: Size = { width: 520, height: 320 };
 const PICKER_WINDOW: Size = { width: 760, height: 740 };
 
 export class Dialogs {
-  /** The dialogs' theme, for a program with one of its own. Without it, they follow the system. */
+  /** The theme of the dialogs. By default, it is that of the system. */
   colorScheme: ColorScheme | undefined;
   readonly #openWindow: (size: Size) => Promise<DialogOwner>;
   #lastFolder: string | undefined;
@@ -40,18 +40,21 @@ export class Dialogs {
     return this.#hold(owner, MESSAGE_WINDOW, (ask) => messageBox(ask, options));
   }
 
-  /** The chosen paths; none when the user cancelled. */
+  /** Shows a picker for opening. Returns the chosen paths, or an empty list if the user has cancelled. */
   showOpenDialog(options: OpenDialogOptions, owner?: DialogOwner): Promise<string[]> {
     return this.#pick(options.choose ?? "file", options, owner);
   }
 
-  /** The chosen path, with the filter's extension; the user has agreed to replace a file that is there. */
+  /**
+   * Shows a picker for saving. Returns the chosen path with the filter's extension. If the file exists, the user has
+   * agreed to replace it.
+   */
   async showSaveDialog(options: PickerOptions, owner?: DialogOwner): Promise<string | undefined> {
     const [path] = await this.#pick("save", options, owner);
     return path;
   }
 
-  /** Begins where people look for their files: in their documents, and then where they were last. */
+  /** Shows a picker. The first one starts in the person's documents, and later ones in the last folder. */
   async #pick(mode: PickerMode, options: PickerOptions, owner: DialogOwner | undefined): Promise<string[]> {
     const start = this.#lastFolder ?? userFolder("documents");
     const paths = await this.#hold(owner, PICKER_WINDOW, async (ask, pickFiles) => {
@@ -63,7 +66,7 @@ export class Dialogs {
     return paths;
   }
 
-  /** The browser's way to the system's dialog is for opening files only. It remembers the last folder by itself. */
+  /** The browser can only show the system's dialog for opening files. It remembers the last folder itself. */
   async #pickBySystem(mode: PickerMode, { filters = [] }: PickerOptions, pickFiles: PickFiles) {
     if (!this.#hasSystemPicker || mode === "save" || mode === "folder") return undefined;
     const extensions = [...new Set(filters.flatMap((filter) => filter.extensions))];

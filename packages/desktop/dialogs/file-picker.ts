@@ -1,4 +1,7 @@
-/** The program's own picker, for a folder, a place to save and, where the system's can't be had, files. */
+/**
+ * A file picker of the program, for choosing a folder or a place to save. It is also used for opening files if the
+ * system's own isn't available.
+ */
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, relative, resolve, sep } from "node:path";
@@ -17,10 +20,13 @@ import type { AskUser, Form, FormAnswer, FormField } from "./form.ts";
 import { messageBox } from "./message-box.ts";
 import { type Place, usualPlaces } from "./usual-places.ts";
 
-/** The system's own dialog takes only the extensions. It has a title of its own, and begins where it was last. */
+/** The options of a picker. The system's own dialog only uses the extensions. */
 export interface PickerOptions {
   readonly title?: string;
-  /** The start folder, or a file in it; for saving, a bare name will do. Without a folder it begins in `usualFolder`. */
+  /**
+   * The folder in which the picker starts, or a file in it. For saving, this can also be a name without a folder. In
+   * this case, the picker starts in `usualFolder`.
+   */
   readonly defaultPath?: string;
   readonly filters?: readonly FileFilter[];
 }
@@ -37,8 +43,8 @@ const NEW_FOLDER = "新建文件夹";
 const CANCEL = "取消";
 
 /**
- * The path, or a visible one in its place: nobody finds a file again that was saved in a hidden folder, such as a
- * program's own data.
+ * Replaces a path in a hidden folder, such as that of a program's data, by a visible one, since nobody would find the
+ * file again.
  */
 function findable(path: string): string {
   const isHidden = relative(homedir(), dirname(path))
@@ -64,7 +70,7 @@ export class FilePicker {
     this.#options = options;
   }
 
-  /** The chosen paths; none when the user cancelled. */
+  /** Shows the picker. Returns the chosen paths, or an empty list if the user has cancelled. */
   async run(): Promise<string[]> {
     const start = findable(resolve(this.#usualFolder, this.#options.defaultPath ?? ""));
     this.#folder = await nearestFolder(start);
@@ -120,7 +126,7 @@ export class FilePicker {
     };
   }
 
-  /** Returns the outcome, or nothing when the picker goes on. */
+  /** Handles an answer. Returns the result, or undefined if the picker stays open. */
   async #act(answer: Exclude<FormAnswer, { kind: "dismissed" }>, entries: readonly FolderEntry[]) {
     const { folder = "", name = "", filter = "0" } = answer.values;
     this.#name = name;

@@ -22,7 +22,7 @@ test("a folder that can't be read says why", async () => {
   const { home } = recordingTools();
   const closed = join(home, "closed");
   mkdirSync(closed, { mode: 0 });
-  // Nothing is closed to an administrator.
+  // Administrators can read all folders.
   if (process.getuid?.()) expect(await listFolder(closed)).toEqual({ entries: [], refusal: "forbidden" });
 });
 

@@ -9,25 +9,28 @@ import { lookAt } from "../system/looks.ts";
 
 export interface FileFilter {
   readonly name: string;
-  /** The extensions without the dot; "*" admits every file. */
+  /** The extensions without the dot. "*" means all files. */
   readonly extensions: readonly string[];
 }
 
 export interface FolderEntry {
   readonly name: string;
   readonly isFolder: boolean;
-  /** In milliseconds since 1970. Absent, like the size, where the system doesn't tell it soon. */
+  /**
+   * The time of the last change in milliseconds since 1970. Like the size, it is undefined if the system doesn't return
+   * it quickly.
+   */
   readonly modified?: number;
   readonly size?: number;
 }
 
 export interface FolderListing {
   readonly entries: readonly FolderEntry[];
-  /** Why there are none. */
+  /** Why the folder has no entries. */
   readonly refusal?: "forbidden" | "unreadable";
 }
 
-/** A server that has gone would else answer after a minute. */
+/** The time limit for reading a folder. A server that is unavailable would only answer after a minute. */
 const READING_LIMIT_MS = 10_000;
 const DETAILS_LIMIT_MS = 3000;
 
@@ -40,12 +43,15 @@ export function passesFilter(name: string, filter: FileFilter | undefined): bool
   return filter?.extensions.some((ending) => ending === "*" || lowerName.endsWith(`.${ending.toLowerCase()}`)) ?? true;
 }
 
-/** Windows marks these as hidden, which a listing doesn't tell. The second are Office's, beside an open document. */
+/**
+ * Matches files that are hidden on Windows, which a list of the folder doesn't tell. The second kind are those of
+ * Office next to an open document.
+ */
 const HIDDEN_ON_WINDOWS =
   /^(\$.*|~\$.*|system volume information|appdata|programdata|config\.msi|msocache|desktop\.ini|thumbs\.db|ntuser\..*|(pagefile|hiberfil|swapfile)\.sys|dumpstack\.log.*|bootmgr|bootnxt)$/i;
 /**
- * Windows also hides links with these names, which exist for programs that know its folders from earlier versions.
- * Nobody can open them.
+ * Matches links that Windows hides, too. They exist for programs that use folder names of earlier versions, and can't
+ * be opened.
  */
 const OLD_NAMES_ON_WINDOWS =
   /^(documents and settings|application data|cookies|local settings|my (documents|music|pictures|videos)|nethood|printhood|recent|sendto|start menu|templates|「开始」菜单)$/i;
@@ -82,13 +88,16 @@ export async function listFolder(folder: string, system = process.platform): Pro
   }
 }
 
-/** Windows takes none of these characters, and of a name with a colon it would make a part of another file. */
+/**
+ * Whether a name is valid on this system. Windows doesn't allow these characters, and a colon would refer to a part of
+ * another file.
+ */
 export function isFileName(name: string, system = process.platform): boolean {
   if (system !== "win32") return true;
   return !/[<>:"|?*\p{Cc}]|[. ]$|^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/iu.test(name);
 }
 
-/** The path itself if it is a folder, else the nearest folder above it that exists, and answers. */
+/** The nearest existing folder that can be read: the path itself, or one above it. */
 export async function nearestFolder(path: string): Promise<string> {
   const isFolder = (await lookAt(path))?.isDirectory();
   return isFolder || dirname(path) === path ? path : nearestFolder(dirname(path));

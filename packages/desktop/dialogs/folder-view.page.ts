@@ -1,4 +1,4 @@
-/** Draws a folder as a table that can be sorted and jumped about in, with the usual places at its side. */
+/** Shows a folder as a sortable table, with common places beside it. */
 import type { FolderEntry } from "./folder-listing.ts";
 import type { FolderView } from "./form.ts";
 
@@ -9,11 +9,11 @@ export type MakeElement = <Tag extends keyof HTMLElementTagNameMap>(
 ) => HTMLElementTagNameMap[Tag];
 
 interface FolderActions {
-  /** The path may be relative to the folder that is shown. */
+  /** Opens a folder. The path can be relative to the present one. */
   visit(folder: string): void;
   /** Confirms the form with the selected files. */
   confirm(): void;
-  /** The first, if there are several. */
+  /** Called when files are selected. If there are several, this is the first one. */
   fileSelected(name: string): void;
 }
 
@@ -23,7 +23,7 @@ export function createFolderViews(element: MakeElement) {
   const COLUMNS: Readonly<Record<Column, string>> = { name: "名称", modified: "修改日期", size: "大小" };
   const TYPING_PAUSE_MS = 1000;
   const PAGE_ROWS = 10;
-  /** The first character of each letter, as Chinese is sorted by its sounds. No sound begins with i, u or v. */
+  /** The first Chinese character for each letter, by its pronunciation. There are none for i, u and v. */
   const FIRST_OF_LETTERS = [..."阿八嚓哒妸发旮哈讥咔垃痳拏噢妑七呥扨它穵夕丫帀"];
   const LETTERS = "abcdefghjklmnopqrstwxyz";
   const names = new Intl.Collator("zh", { numeric: true });
@@ -35,13 +35,13 @@ export function createFolderViews(element: MakeElement) {
     minute: "2-digit",
     hourCycle: "h23",
   });
-  /** The window's next picker has it too. */
+  /** The sort order, which is kept for the window's next picker. */
   let order: { readonly column: Column; readonly isDescending: boolean } = { column: "name", isDescending: false };
 
   const isChinese = (text: string) => /^\p{Script=Han}/u.test(text);
 
   function compare(a: FolderEntry, b: FolderEntry): number {
-    // By itself the browser would put Chinese names ahead of those in letters, and people's systems don't.
+    // By default, the browser puts Chinese names before Latin ones, but the usual systems don't.
     const byName = Number(isChinese(a.name)) - Number(isChinese(b.name)) || names.compare(a.name, b.name);
     const byColumn = order.column === "name" ? byName : (a[order.column] ?? 0) - (b[order.column] ?? 0) || byName;
     return Number(b.isFolder) - Number(a.isFolder) || (order.isDescending ? -byColumn : byColumn);
@@ -56,7 +56,7 @@ export function createFolderViews(element: MakeElement) {
   const letterOf = (chinese: string) =>
     LETTERS[FIRST_OF_LETTERS.findLastIndex((first) => names.compare(first, chinese) <= 0)];
 
-  /** 预算表 is found by "ysb" too. */
+  /** Tells whether a name begins with the typed text. 预算表 is also found by "ysb". */
   function begins(name: string, wanted: string): boolean {
     const characters = Array.from(name.toLowerCase());
     return Array.from(wanted.toLowerCase()).every((character, at) => {
@@ -84,7 +84,7 @@ export function createFolderViews(element: MakeElement) {
       if (isSelected(row) !== selected) row.ariaSelected = String(selected);
     };
     const list = element("div", { role: "rowgroup", className: "entries" });
-    /** The rows in the order on the screen. */
+    /** The rows in their order on the screen. */
     let sorted = rows;
     /** The focused row, and the row where a selection of several began. */
     let current: HTMLElement | undefined;
@@ -126,7 +126,7 @@ export function createFolderViews(element: MakeElement) {
       const goesOn = now - typedAt < TYPING_PAUSE_MS && typed !== character;
       typed = goesOn ? typed + character : character;
       typedAt = now;
-      // The same key again and again goes from one to the next.
+      // Typing the same key repeatedly selects one match after another.
       const at = sorted.findIndex(({ row }) => row === current && isSelected(row));
       const row = find(typed, goesOn ? Math.max(at, 0) : at + 1);
       if (row) select(row, "only");
@@ -137,7 +137,7 @@ export function createFolderViews(element: MakeElement) {
       if (event.isComposing) return;
       const at = sorted.findIndex(({ row }) => row === current);
       const entry = sorted[at]?.entry;
-      // The first key only selects where one is.
+      // Without a selection, the first arrow key selects the present row instead of moving.
       const here = rows.some(({ row }) => isSelected(row)) ? 0 : 1;
       const goals: Partial<Record<string, number>> = {
         ArrowDown: at + 1 - here,
@@ -163,7 +163,7 @@ export function createFolderViews(element: MakeElement) {
       const button = element("button", {}, COLUMNS[column]);
       button.onclick = () => {
         const isAgain = order.column === column;
-        // The newest and the largest come first.
+        // A column is first sorted with the newest or largest at the top.
         order = { column, isDescending: isAgain ? !order.isDescending : column !== "name" };
         sort();
       };
@@ -205,9 +205,9 @@ export function createFolderViews(element: MakeElement) {
         ),
       ),
       focus: () => (current ?? list).focus(),
-      /** Indices of the view's entries. */
+      /** The indexes of the selected entries. */
       selected: () => rows.flatMap(({ row }, index) => (isSelected(row) ? [index] : [])),
-      /** Somebody writes a name instead of selecting one. */
+      /** Selects the entry for a name that is typed. */
       follow(text: string) {
         for (const { row } of rows) mark(row, false);
         if (text) find(text)?.scrollIntoView({ block: "nearest" });

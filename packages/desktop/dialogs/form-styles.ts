@@ -1,4 +1,4 @@
-/** Outlines in a square of 24, as the pages' own icons have them. */
+/** The icons as outlines in a square of 24 units, like those of the pages. */
 const ICONS = {
   ".up": "m5 12 7-7 7 7M12 19V5",
   '[data-kind="folder"]':
@@ -19,7 +19,7 @@ function pictureOf(path: string): string {
   return `data:image/svg+xml,${encodeURIComponent(svg)}`;
 }
 
-/** The look of dialogs and menus: that of the pages' own, whose tokens don't reach a window's shell. */
+/** The styles of dialogs and menus. They look like those of the pages, whose own styles aren't available here. */
 export const FORM_STYLES = `
 dialog, menu { --text-2: light-dark(#4e5661, #b4bac4); --accent: light-dark(#0b62db, #6aa8ff); --on-accent: light-dark(#ffffff, #0b1220);
   --ground: light-dark(#f5f6f8, #16181c); --soft: light-dark(#e8f1ff, #1b2f4f); --rule: light-dark(#e8e8e8, #33383f); --focus: light-dark(#1476ff, #6aa8ff);

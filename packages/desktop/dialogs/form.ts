@@ -1,4 +1,4 @@
-/** Dialogs are forms that the main process describes and a window's shell draws, over all of its views. */
+/** Dialogs as forms. The main process describes them, and the window's own document draws them above all views. */
 
 import type { FolderEntry } from "./folder-listing.ts";
 import type { Place } from "./usual-places.ts";
@@ -8,16 +8,19 @@ export type ColorScheme = "light" | "dark";
 export interface Form {
   readonly title: string;
   readonly tone?: "info" | "question" | "warning" | "error";
-  /** The system's by default. */
+  /** The colour scheme. By default, it is that of the system. */
   readonly colorScheme?: ColorScheme;
   readonly message?: string;
   readonly detail?: string;
-  /** Radio buttons, the first one chosen. Its index comes back as the value "option". */
+  /**
+   * The labels of radio buttons. The first one is selected, and the index of the selected one is returned as the value
+   * "option".
+   */
   readonly options?: readonly string[];
   readonly fields?: readonly FormField[];
-  /** Stands behind the first field. The name of a file that is selected there goes into the field "name". */
+  /** A list of files, which follows the first field. The name of a selected file is written to the field "name". */
   readonly folder?: FolderView;
-  /** The first is what the form is for. It stands last, as in the pages' own dialogs. */
+  /** The buttons. The first one is the main action, which is displayed last, like in the dialogs of the pages. */
   readonly buttons: readonly string[];
   readonly defaultButton: number;
 }
@@ -30,11 +33,11 @@ export type FormField = { readonly name: string; readonly label: string } & (
 
 export interface FolderView {
   readonly path: string;
-  /** Absent at the top. */
+  /** The parent folder. Undefined at the top. */
   readonly parent?: string;
   readonly places: readonly Place[];
   readonly entries: readonly FolderEntry[];
-  /** Stands there when there are none. */
+  /** The text if there are no entries. */
   readonly emptyText: string;
   readonly multiple: boolean;
 }
@@ -42,7 +45,7 @@ export interface FolderView {
 export interface FormState {
   /** The values by field name. A checkbox gives "on" or an empty string. */
   readonly values: Readonly<Record<string, string>>;
-  /** Indices of the folder's entries. */
+  /** The indexes of the selected entries in the folder. */
   readonly selected: readonly number[];
 }
 
@@ -58,7 +61,7 @@ export type FormAnswer =
 export type AskUser = (form: Form) => Promise<FormAnswer>;
 
 export interface SystemPickerOptions {
-  /** The extensions without the dot; "*", or an empty list, admits every file. */
+  /** The extensions without the dot. "*" or an empty list means all files. */
   readonly extensions: readonly string[];
   readonly multiple: boolean;
 }

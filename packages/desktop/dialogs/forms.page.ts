@@ -1,9 +1,9 @@
-/** Draws forms and menus in a window's shell. Every text goes in as text, never as markup. */
+/** Draws forms and menus above a window's views. All texts are inserted as text and never as markup. */
 import type { Point } from "../base/rectangles.ts";
 import type { createFolderViews } from "./folder-view.page.ts";
 import type { Form, FormAnswer, FormField, FormState, MenuItem } from "./form.ts";
 
-/** The browser doesn't give a view the focus back that a dialog took from it. */
+/** Restores the focus of a view after a dialog, since the browser doesn't. */
 interface FocusKeeper {
   remember(): void;
   restore(): void;
@@ -20,13 +20,13 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
     modal.showModal();
   }
 
-  /** A page beneath may take the focus by itself, as one does that has just loaded. */
+  /** Keeps the focus in a dialog. A page behind it can request the focus, for example after it has loaded. */
   function keepKeys(modal: HTMLDialogElement): void {
     const open = new AbortController();
     let focused: EventTarget | null = null;
     const takeBack = () => {
       if (!modal.open || modal.contains(document.activeElement)) return;
-      // The focus returns there when the dialog closes.
+      // When the dialog closes, the focus returns to this element.
       focus.remember();
       if (focused instanceof HTMLElement) focused.focus();
     };
@@ -35,7 +35,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
     };
     modal.addEventListener("focusin", note, { signal: open.signal });
     modal.addEventListener("close", () => open.abort(), { signal: open.signal });
-    // By then the browser knows where the focus has gone. Another program's window leaves it where it was.
+    // The browser only knows the new focus afterwards. If it has moved to another program, nothing is changed.
     addEventListener("blur", () => setTimeout(takeBack), { signal: open.signal });
   }
 
@@ -49,7 +49,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
     return made;
   }
 
-  /** Most windows never show one, and it takes time to get ready. */
+  /** The folder view is created when it is first needed, since that takes time and most windows never show it. */
   function drawFolder(...args: Parameters<ReturnType<typeof createFolderViews>>) {
     folderViews ??= makeFolderViews(element);
     return folderViews(...args);
@@ -81,7 +81,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
     return dot > 0 ? dot : fileName.length;
   }
 
-  /** The dialog stays open after an answer, for the next form or `endDialog`. */
+  /** Shows a form and returns the answer. The dialog stays open until the next form or `endDialog`. */
   function ask(form: Form): Promise<FormAnswer> {
     return new Promise((answer) => {
       const { fields = [] } = form;
@@ -120,7 +120,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
           text,
         ),
       );
-      // A user who moves between folders by keys stays in the list.
+      // If the user opens folders with the keyboard, the focus stays in the list.
       const wasInFolder = document.activeElement?.closest(".folder") != null;
       const detail = form.detail ? [element("p", { className: "detail" }, form.detail)] : [];
       dialog.replaceChildren(
@@ -150,7 +150,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
     });
   }
 
-  /** Modal, so that a click on a view beneath closes it. */
+  /** The menu is modal, so that a click on a view behind it closes it. */
   function showMenu(items: readonly MenuItem[], at: Point): Promise<number | null> {
     return new Promise((answer) => {
       const holder = document.body.appendChild(document.createElement("dialog"));

@@ -11,16 +11,16 @@ export interface MessageBoxOptions {
   /** The answer when the box is dismissed or its window closes; by default the last button. */
   readonly cancelButton?: number;
   readonly checkbox?: { readonly label: string; readonly checked?: boolean };
-  /** The options, of which one is selected, at first the first. */
+  /** The options, of which one can be selected. At first, this is the first one. */
   readonly options?: readonly string[];
-  /** Dismisses the box. */
+  /** A signal that closes the box. */
   readonly signal?: AbortSignal;
 }
 
 export interface MessageBoxAnswer {
   readonly button: number;
   readonly checked: boolean;
-  /** The selected option, if the box had any and a button was pressed. */
+  /** The selected option, if there were any and a button was pressed. */
   readonly option?: number;
 }
 
@@ -28,7 +28,7 @@ export async function messageBox(ask: AskUser, options: MessageBoxOptions): Prom
   const { type = "info", title = "", message, detail = "", buttons = ["确定"], defaultButton = 0, checkbox } = options;
   const checked = checkbox?.checked ?? false;
   const fields = checkbox ? [{ kind: "checkbox", name: "checkbox", label: checkbox.label, checked } as const] : [];
-  // A message that has no title, or only repeats it, is the heading.
+  // If there is no title, or it is the same as the message, the message is the heading.
   const texts = title === "" || title === message ? { title: message, message: "" } : { title, message };
   const form = { tone: type, ...texts, detail, options: options.options ?? [], fields, buttons, defaultButton };
   const { signal } = options;

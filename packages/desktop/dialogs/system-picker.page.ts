@@ -1,9 +1,12 @@
-/** Has the browser show the system's own dialog for opening files. */
+/** Makes the browser show the system's own dialog for opening files. */
 
 export function createSystemPicker() {
   let files: FileList | null = null;
 
-  /** Needs a user's gesture. Returns how many were chosen, and how long the dialog stood open. */
+  /**
+   * Shows the dialog, which requires an input of the user. Returns the number of chosen files, and how long the dialog
+   * was open.
+   */
   function pickFiles(accept: string, multiple: boolean): Promise<{ count: number; openMs: number }> {
     return new Promise((answer) => {
       const input = document.createElement("input");

@@ -1,4 +1,4 @@
-/** The places at a picker's side, where people look for their files first. */
+/** Finds the places where people usually look for their files, for the side of a picker. */
 import { readdir } from "node:fs/promises";
 import { userInfo } from "node:os";
 import { basename, join } from "node:path";
@@ -14,7 +14,7 @@ export interface Place {
 
 const DRIVE_PATIENCE_MS = 300;
 
-/** Checks a drive, without waiting for one that is asleep, or for a server that has gone. */
+/** Checks a drive, with a time limit for disks that are asleep and for unavailable servers. */
 const lookAtDrive = (path: string) => within(DRIVE_PATIENCE_MS, "Looking at a drive", lookAt(path)).catch(ignore);
 
 const ownPlaces = (): readonly Place[] => [
@@ -23,7 +23,10 @@ const ownPlaces = (): readonly Place[] => [
   { label: "下载", path: userFolder("downloads"), kind: "downloads" },
 ];
 
-/** What people call a folder: their own ones have other names on disk, which file managers don't show either. */
+/**
+ * The name of a folder for people. Their own folders often have other names on disk, which file managers don't show
+ * either.
+ */
 export function folderLabel(path: string): string {
   return ownPlaces().find((place) => place.path === path)?.label ?? basename(path);
 }
@@ -37,12 +40,12 @@ export async function usualPlaces(system = process.platform): Promise<Place[]> {
   ]);
   return [
     ...places.filter((_, at) => found[at]?.isDirectory()),
-    // People write "C:" for "C:\".
+    // The backslash at the end is left out, since people write "C:".
     ...drives.map((path) => ({ label: path.replace(/[\\/]$/, "").replace(/.*\//, ""), path, kind: "drive" as const })),
   ];
 }
 
-/** Sticks, disks and servers have a folder each. */
+/** The drives that are mounted as folders, such as memory sticks, disks and servers. */
 async function mountedDrives(system: NodeJS.Platform): Promise<string[]> {
   const { username } = userInfo();
   const holders = system === "darwin" ? ["/Volumes"] : [`/media/${username}`, `/run/media/${username}`];

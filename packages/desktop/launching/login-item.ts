@@ -1,4 +1,4 @@
-/** Starting the program when its user logs in. */
+/** Starts the program when its user logs in. */
 import { readFile, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
@@ -6,9 +6,9 @@ import { POWERSHELL_INPUT, powerShell, runTool } from "../system/system-tool.ts"
 import { desktopEntry, type Launchable, replaceFile, windowsCommandLine, windowsWords } from "./launch-command.ts";
 
 export interface LoginItem {
-  /** An entry that starts a copy of the program in another folder doesn't count. */
+  /** Whether the program starts at login. An entry for another copy of the program doesn't count. */
   isEnabled(): Promise<boolean>;
-  /** Fails when the entry can't be written. */
+  /** Switches this on or off. Rejects if the entry can't be written. */
   setEnabled(enabled: boolean): Promise<void>;
 }
 
@@ -23,7 +23,8 @@ export function loginItem(program: Launchable): LoginItem {
 
 function runValue({ name, command }: Launchable): LoginItem {
   const value = [RUN_KEY, "/v", name];
-  // This tool is faster, but answers in the system's old code page, and many home folders have Chinese names.
+  // This tool is faster, but its output is in the system's old encoding, and the names of many home folders are
+  // Chinese.
   const isPlain = /^[ -~]*$/.test(command.join(""));
   const askReg = async () => /REG_[A-Z_]+\s(.*)/.exec((await runTool(["reg", "query", ...value])).output)?.[1] ?? "";
   const askPowerShell = async () =>
@@ -34,7 +35,7 @@ function runValue({ name, command }: Launchable): LoginItem {
       return command.every((word, at) => word.toLocaleLowerCase() === words[at]?.toLocaleLowerCase());
     },
     async setEnabled(enabled) {
-      // Deleting fails for a value that is absent already.
+      // Deleting fails if there is no such value, which is ignored.
       if (!enabled) return void (await runTool(["reg", "delete", ...value, "/f"]));
       const added = await runTool(["reg", "add", ...value, "/t", "REG_SZ", "/d", windowsCommandLine(command), "/f"]);
       if (added.exitCode !== 0) throw new Error(added.complaint || `reg failed (${added.exitCode})`);
@@ -46,7 +47,7 @@ function autostartEntry(program: Launchable): LoginItem {
   const folder = join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "autostart");
   const text = desktopEntry(program, {});
   const execOf = (entry: string) => /^Exec=.*$/m.exec(entry)?.[0];
-  // The desktops' own settings switch an entry off by adding a line.
+  // Tells whether an entry is switched off. The settings of desktops do this by adding a line.
   const isSwitchedOff = (entry: string) => /^(Hidden=true|X-GNOME-Autostart-enabled=false)$/m.test(entry);
   const holds = (entry: string) => execOf(entry) === execOf(text) && !isSwitchedOff(entry);
   return entryFile(join(folder, `${program.name.toLowerCase()}.desktop`), text, holds);

@@ -11,7 +11,7 @@ $link.WorkingDirectory = $wish.folder
 $link.Description = $wish.description
 $link.Save()`;
 
-/** Creates it, or updates it in place. */
+/** Creates or updates a shortcut. */
 export async function writeShortcut({ name, command: [target = "", ...args] }: Launchable, path: string) {
   const wish = { path, target, arguments: windowsCommandLine(args), folder: win32.dirname(target), description: name };
   const input = Buffer.from(JSON.stringify(wish)).toString("base64");

@@ -1,4 +1,6 @@
-/** Having the system start the program for the addresses of a scheme. The address comes as the last argument. */
+/**
+ * Registers the program for the addresses of a scheme. The system then starts it with the address as the last argument.
+ */
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { DesktopError } from "../base/errors.ts";
@@ -8,7 +10,7 @@ import { desktopEntry, type Launchable, replaceFile, windowsCommandLine } from "
 
 export async function registerUrlScheme(program: Launchable, scheme: string): Promise<{ readonly ok: true } | Lack> {
   if (!/^[a-z][a-z0-9+.-]+$/.test(scheme)) throw new DesktopError("DESKTOP_INVALID_ARGUMENT", "Invalid scheme");
-  // macOS hands addresses to application bundles only.
+  // On macOS, only application bundles can receive addresses.
   if (program.system === "darwin") return lack("scheme-registration");
   const register = program.system === "win32" ? inRegistry : inDesktopEntry;
   return (await register(program, scheme).catch(() => false)) ? { ok: true } : lack("scheme-registration");

@@ -1,11 +1,11 @@
-/** Keeps the browser's own shortcuts, menu, zoom, tabs and file drops from working in the program's windows. */
+/** Disables the browser's own shortcuts, menu, zoom, tabs and file drops in the program's windows. */
 
 export type SuppressBrowserHabits = typeof suppressBrowserHabits;
 
-/** The listeners for the browser's default actions. */
+/** The listeners that replace default actions of the browser. */
 interface HabitListeners {
   contextMenu?(event: MouseEvent): void;
-  /** A link is to be followed in a new window. By default the page asks for one, as its script could. */
+  /** Called when a link should open in a new window. By default, the page requests one, as with a script. */
   linkToWindow?(url: string): void;
 }
 
@@ -18,7 +18,7 @@ export function suppressBrowserHabits({
   function isBrowserShortcut({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
     if (/^(F\d+|Browser\w+)$/.test(key)) return !(altKey && key === "F4");
     if (key === "Escape") return shiftKey;
-    // With Option, macOS gives the letter's accent or sign for its name.
+    // With Option, the key's name on macOS is the accented letter or the symbol, so its code is used.
     if (altKey && isMac) return metaKey && /^(Key[BCFIJU]|Arrow(Left|Right))$/.test(code);
     if (altKey) return !ctrlKey && ["ArrowLeft", "ArrowRight", "Home"].includes(key);
     if (!(isMac ? metaKey : ctrlKey)) return false;
@@ -41,8 +41,8 @@ export function suppressBrowserHabits({
   }
 
   /**
-   * Cancels an event after the page's own listeners, which must find it untouched. They may stop it anywhere on its
-   * way, so it is awaited at every node.
+   * Prevents an event's default action after the page's own listeners, which must not notice it. They can stop the
+   * event at any node, so there is a listener at each of them.
    */
   function suppress<Type extends keyof WindowEventMap>(
     type: Type,
@@ -71,9 +71,9 @@ export function suppressBrowserHabits({
 
   suppress("keydown", isBrowserShortcut);
   suppress("contextmenu", () => true, contextMenu);
-  // This would zoom the whole window, under its views, and be remembered.
+  // This would zoom the whole window including its views, and the browser would remember it.
   suppress("wheel", (event) => event.ctrlKey);
-  // The mouse's back and forward buttons would walk the history that all views of a window share.
+  // The mouse buttons for back and forward would use the history that all views of a window have in common.
   suppress("mouseup", (event) => event.button > 2);
   suppress("dragover", isFileDrag, ({ dataTransfer }) => {
     if (dataTransfer) dataTransfer.dropEffect = "none";

@@ -3,7 +3,7 @@ import { suppressBrowserHabits } from "./browser-habits.page.ts";
 
 type Listener = (event: object) => void;
 
-/** Whether a key that no listener of the page has taken is kept from the browser. */
+/** Whether the browser is prevented from handling a key that no listener of the page has used. */
 function isKept(platform: string, press: object): boolean {
   const listeners = new Map<string, Listener>();
   const page = {};

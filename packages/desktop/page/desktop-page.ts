@@ -1,4 +1,6 @@
-/** A web page of the program: what a window, a view or a pop-up shows. It keeps its id through loads and crashes. */
+/**
+ * A web page of the program, in a window, a view or a pop-up. It keeps its id when it is loaded again or has crashed.
+ */
 import { randomBytes } from "node:crypto";
 import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -24,24 +26,24 @@ import { PageWorld } from "./page-world.ts";
 import type { WindowOpenRequest } from "./window-opening.ts";
 
 export interface PageOptions {
-  /** The default session when absent. */
+  /** The session. By default, this is the default session. */
   readonly session?: ViewSession;
   readonly bridge?: BridgeDefinition;
   /**
-   * Names the origin under which page files are shown (lower-case letters, digits, hyphens). Pages of one site share
-   * their web storage and, within a window, their process. By default each page has a site of its own.
+   * The name in the origin of page files, with lower-case letters, digits and hyphens. Pages with the same site have
+   * the same web storage, and the same process within a window. By default, each page has its own site.
    */
   readonly site?: string;
   readonly unresponsiveAfterMs?: number;
 }
 
 export interface LoadFileOptions {
-  /** The folder whose files the page may load; by default the one that holds the page. */
+  /** The folder whose files the page can load. By default, this is the page's own folder. */
   readonly root?: string;
   readonly query?: Readonly<Record<string, string>>;
 }
 
-/** @internal What the application gives every page. */
+/** @internal What the application provides to all pages. */
 export interface PageServices {
   readonly hub: MessageHub<DesktopPage>;
   readonly defaultSession: ViewSession;
@@ -109,7 +111,7 @@ export class DesktopPage extends Observable<PageEvents> {
     services.created(this);
   }
 
-  /** The present document's address; empty before the first. */
+  /** The address of the present document. Empty before the first one. */
   get url(): string {
     return this.#navigation.url;
   }
@@ -118,7 +120,7 @@ export class DesktopPage extends Observable<PageEvents> {
     return this.#title;
   }
 
-  /** The main frame as senders name it. Reviving a page gives it a new one. */
+  /** The id of the main frame, as in messages. It changes when a crashed page is restored. */
   get frameId(): string | undefined {
     return this.#frame.id;
   }
@@ -135,7 +137,7 @@ export class DesktopPage extends Observable<PageEvents> {
     return this.#isFocused;
   }
 
-  /** The person has typed or clicked in it, and nowhere else since. */
+  /** Whether the user's last input was in this page. */
   get isInUse(): boolean {
     return this.#isFocused && this.#hasBeenTouched;
   }
@@ -162,8 +164,9 @@ export class DesktopPage extends Observable<PageEvents> {
   }
 
   /**
-   * Loads an http, https or private-scheme address, or a `file:` address under the root of an earlier `loadFile`.
-   * That origin gets the bridge and the permissions. A crashed or hung page comes back to life. Fails with a `LoadError`.
+   * Loads an http, https or private-scheme address, or a `file:` address within the root of an earlier `loadFile`. Its
+   * origin gets the bridge and the permissions. This also restores a page that has crashed or hangs. Rejects with a
+   * `LoadError`.
    */
   load(url: string): Promise<void> {
     return this.#load(url, { trusted: true });
@@ -176,7 +179,10 @@ export class DesktopPage extends Observable<PageEvents> {
     return this.load(url.href);
   }
 
-  /** Reloads the page. Like the next two methods, this doesn't make an origin trusted to which the page went by itself. */
+  /**
+   * Reloads the page. Like the next two methods, this gives no permissions to an origin to which the page has navigated
+   * itself.
+   */
   reload({ ignoreCache = false } = {}): Promise<void> {
     if (ignoreCache) this.#seat.top.post("Network.clearBrowserCache");
     return this.#step(0);
@@ -190,12 +196,12 @@ export class DesktopPage extends Observable<PageEvents> {
     return this.#step(1);
   }
 
-  /** Sends an event to the bridge script. Dropped while the page shows no document with the bridge. */
+  /** Sends an event to the bridge script. It is dropped if the present document has no bridge. */
   send(channel: string, ...args: unknown[]): void {
     this.#world.send(channel, args);
   }
 
-  /** Runs a script among the page's own, and answers its value as JSON, awaited. */
+  /** Runs a script among the page's own ones. Returns its result as JSON, after waiting for promises. */
   async evaluate(script: string, options: { readonly userGesture?: boolean } = {}): Promise<unknown> {
     return evaluate(this.#liveChannel(), script, options);
   }
@@ -212,7 +218,7 @@ export class DesktopPage extends Observable<PageEvents> {
     this.events.emit("zoom-changed", factor);
   }
 
-  /** The page never sees these keys; the `input` event still does. */
+  /** Hides these keys from the page. They are still reported by the `input` event. */
   interceptKeys(shortcuts: readonly Shortcut[]): void {
     this.#world.changeConduct({ interceptedKeys: shortcuts });
   }
@@ -226,17 +232,23 @@ export class DesktopPage extends Observable<PageEvents> {
     this.#world.changeConduct({ visible });
   }
 
-  /** Sets the handler for new windows. Without one, none opens. An allowed window is a `PopupWindow`, without a bridge. */
+  /**
+   * Sets the function that decides about new windows. By default, none is opened. An allowed window is a `PopupWindow`
+   * without a bridge.
+   */
   setWindowOpenHandler(allows: ((request: WindowOpenRequest) => boolean) | undefined): void {
     this.#allowsWindow = allows;
   }
 
-  /** @internal For a link that the page can't follow itself. The program hears of it, and no window opens. */
+  /** @internal Reports a link that the page can't open itself. The program gets an event, and no window is opened. */
   wishForWindow(url: string): void {
     this.#allowsWindow?.({ url, isPopup: false });
   }
 
-  /** Runs an edit command as an edit menu would. Returns false, having done nothing, unless the page has the focus. */
+  /**
+   * Runs an edit command, as an edit menu would. Returns false, without doing anything, if the page doesn't have the
+   * focus.
+   */
   async edit(command: "cut" | "copy" | "paste" | "selectAll" | "undo" | "redo"): Promise<boolean> {
     this.#liveChannel();
     if (!this.#isFocused) return false;
@@ -244,13 +256,16 @@ export class DesktopPage extends Observable<PageEvents> {
     return true;
   }
 
-  /** A PNG of the page's place in its window, with whatever lies over it. */
+  /** Takes a PNG of the page's area in its window, including everything that covers it. */
   async capture(): Promise<Uint8Array> {
     this.#liveChannel();
     return this.#seat.capture();
   }
 
-  /** Shows the print dialog until the user closes it. The browser doesn't tell whether anything was printed. */
+  /**
+   * Shows the print dialog, and resolves when the user closes it. The browser doesn't report whether anything was
+   * printed.
+   */
   async print(): Promise<{ readonly printed: "unknown" }> {
     this.#frame.isPrinting = true;
     try {
@@ -261,7 +276,7 @@ export class DesktopPage extends Observable<PageEvents> {
     }
   }
 
-  /** Opens the developer tools of the page's window, or closes them. */
+  /** Opens or closes the developer tools for the page's window. */
   async toggleDeveloperTools(): Promise<{ readonly ok: true } | Lack> {
     const { top, browser } = this.#seat;
     const { targetId } = (await top.send("Target.getTargetInfo", {})).targetInfo;
@@ -272,7 +287,7 @@ export class DesktopPage extends Observable<PageEvents> {
     return (await toggled.catch(ignore)) ? { ok: true } : lack("developer-tools");
   }
 
-  /** Ends the page at once, without asking it. */
+  /** Closes the page immediately. It can't prevent that. */
   close(): void {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;
@@ -296,13 +311,13 @@ export class DesktopPage extends Observable<PageEvents> {
     if (url === undefined) return Promise.reject(new LoadError("ERR_INVALID_URL", address));
     const { origin } = new URL(url);
     const programUrl = this.#addresses.forProgram(url);
-    // Sent to its own address, a frame with a fragment would only scroll.
+    // If only the fragment changes, the existing frame would scroll instead of loading the page.
     const needsNewFrame = programUrl === this.url && withoutFragment(url) !== url;
     return this.#navigation.load(programUrl, historyOffset, async () => {
       const mounted = this.#frame.mount(needsNewFrame);
       if (trusted) {
         this.#world.admit(origin);
-        // The window makes the frame before it hears of this, or else with it.
+        // The window creates the frame before it gets these permissions, or together with it.
         await Promise.all([mounted, this.#seat.grant(grantsFor(this.session.rules.permits, programUrl, origin))]);
       } else await mounted;
       return { top: this.#seat.top, frameId: await this.#frame.settled(), url };
@@ -336,7 +351,7 @@ export class DesktopPage extends Observable<PageEvents> {
   #setFocused(focused: boolean): void {
     if (focused === this.#isFocused) return;
     this.#isFocused = focused;
-    // The press that brings the focus is told before it.
+    // The input that gives the page the focus is reported before the focus itself.
     if (!focused) this.#hasBeenTouched = false;
     this.events.emit(focused ? "focus" : "blur");
   }

@@ -1,4 +1,4 @@
-/** Claims the frames and workers within a page, so that their requests and windows come under the page's rules. */
+/** Assigns the frames and workers within a page to the page, so that its rules apply to their requests and windows. */
 import type { Unsubscribe } from "../base/events.ts";
 import { callText } from "../base/script-text.ts";
 import { ATTACH_PAUSED, type Browser, type FrameOwner } from "../browser/browser.ts";
@@ -8,7 +8,10 @@ import { withholdPeerConnections } from "./peer-connections.page.ts";
 
 interface InnerOwners {
   readonly ownSite: FrameOwner;
-  /** The owner of a frame of another site, which has a target of its own, and of all frames within it. */
+  /**
+   * The owner of a frame that belongs to another site and therefore has its own target. It also owns all frames within
+   * that.
+   */
   readonly otherSite: FrameOwner;
   otherSiteAttached(channel: Channel): void;
 }
@@ -17,7 +20,7 @@ const HABITS_SCRIPT = { source: callText(suppressBrowserHabits), worldName: "des
 
 const PEERS_SCRIPT = { source: callText(withholdPeerConnections) };
 
-/** Returns what gives all the claims up. */
+/** Returns a function that ends the assignment. */
 export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerOwners): Unsubscribe {
   const claims = new Map<string, Unsubscribe>();
   const claim = (id: string, owner: FrameOwner) => claims.set(id, browser.claimFrame(id, owner));
@@ -31,7 +34,8 @@ export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerO
     channel.on("Page.frameDetached", ({ frameId, reason }) => reason === "remove" && release(frameId));
     channel.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const inner = channel.child(sessionId);
-      // A service worker would answer the page's requests behind the session's back: unclaimed, it loads nothing.
+      // Service workers aren't included, so they can't load anything. Otherwise, they could answer the page's requests
+      // without the session's rules.
       if (type === "worker") {
         claim(targetId, owner);
         inner.on("closed", () => release(targetId));

@@ -1,4 +1,4 @@
-/** A failed load, in the web engine's own terms. */
+/** An error of a load, with the browser's code. */
 import type { RequestFailure } from "../session/serve-request.ts";
 
 const ERROR_NUMBERS: Readonly<Record<string, number>> = {
@@ -38,13 +38,13 @@ export class LoadError extends Error {
   override readonly name = "LoadError";
   /** The browser's code, such as "ERR_CONNECTION_REFUSED"; "ERR_ABORTED" if another navigation has replaced the load. */
   readonly code: string;
-  /** The engine's negative number for it; that of "ERR_FAILED" for the rare ones. */
+  /** The browser's negative number of the error. For rare errors, this is the number of "ERR_FAILED". */
   readonly errorNumber: number;
   readonly url: string;
 
   constructor(code: string, url: string) {
     const errorNumber = ERROR_NUMBERS[code] ?? GENERIC_FAILURE;
-    // Messages get logged, and a query may hold a secret.
+    // The query is left out, since it can contain a secret and messages are logged.
     super(`${code} (${errorNumber}) loading '${url.replace(/[?#].*/s, "")}'`);
     this.code = code;
     this.errorNumber = errorNumber;

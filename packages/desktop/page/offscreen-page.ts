@@ -1,4 +1,4 @@
-/** A page that nobody sees, for PDFs and pictures. It lives in a browser without a display. */
+/** An invisible page for creating PDFs and pictures, in a browser without a display. */
 import type { Size } from "../base/rectangles.ts";
 import type { Browser } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
@@ -13,7 +13,10 @@ export interface OffscreenPageOptions extends PageOptions {
 export class OffscreenPage extends DesktopPage {
   readonly #top: Channel;
 
-  /** @internal Each has cookies and storage of its own, in memory, whatever its session. */
+  /**
+   * @internal Opens a page. Its cookies and storage are only in memory, and separate from all others whatever its
+   * session is.
+   */
   static async open(browser: Browser, services: PageServices, options: OffscreenPageOptions): Promise<OffscreenPage> {
     const { browserContextId } = await browser.channel.send("Target.createBrowserContext", {});
     const dispose = () => browser.channel.post("Target.disposeBrowserContext", { browserContextId });

@@ -1,4 +1,4 @@
-/** A page's console: what its scripts print, what they throw, and what the browser says about it. */
+/** Reports the console of a page: the output of its scripts, their uncaught errors, and messages of the browser. */
 import type { Protocol } from "devtools-protocol";
 import type { Channel } from "../browser/connection.ts";
 import type { ConsoleMessage } from "./page-events.ts";
@@ -14,7 +14,7 @@ const LEVELS: Readonly<Record<string, ConsoleMessage["level"]>> = {
 export function hearConsole(channel: Channel, listener: (message: ConsoleMessage) => void): void {
   channel.on("Runtime.consoleAPICalled", ({ type, args }) => {
     listener({ level: LEVELS[type] ?? "info", message: args.map(describe).join(" ") });
-    // The browser keeps every printed object alive for whoever listens.
+    // The browser keeps all printed objects in memory while there is a listener.
     if (args.some((arg) => arg.objectId)) channel.post("Runtime.releaseObjectGroup", { objectGroup: "console" });
   });
   channel.on("Runtime.exceptionThrown", ({ exceptionDetails: { text, exception } }) => {

@@ -1,4 +1,4 @@
-/** The events of a page in the main process, with addresses in the program's form. */
+/** The events of a page in the main process. Their addresses are in the program's form. */
 import type { Refusable } from "../base/events.ts";
 import type { Point } from "../base/rectangles.ts";
 import type { KeyInput, MouseInput } from "../bridge/wire-messages.ts";
@@ -22,27 +22,27 @@ export interface RendererGone {
 
 export interface PageEvents {
   /**
-   * The page wants to go to another document, or a server sends it on. One that wants an address of another scheme
-   * than http or https always stays where it is.
+   * The page is about to navigate to another document, or a server has redirected it. Only http and https are possible;
+   * with any other scheme, the page always stays where it is.
    */
   "will-navigate": [NavigationRequest];
-  /** The main frame has set out for another document, whoever sent it. */
+  /** The main frame has begun to load another document, whatever the reason is. */
   "load-started": [url: string];
   navigated: [url: string];
   "navigated-in-page": [url: string];
   "dom-ready": [];
   "load-finished": [];
   "load-failed": [LoadError];
-  /** Follows every `load-started`, however the load ends. */
+  /** Follows every `load-started`, whatever the result is. */
   "load-stopped": [];
   "title-changed": [title: string];
   "zoom-changed": [factor: number];
   console: [ConsoleMessage];
   focus: [];
   blur: [];
-  /** An input by the user, after it has happened: see `interceptKeys` and `setInputBlocked`. */
+  /** An input of the user, which is reported afterwards: see `interceptKeys` and `setInputBlocked`. */
   input: [KeyInput | MouseInput];
-  /** The user asked for a context menu and the page has none of its own. The browser's never shows. */
+  /** The user has requested a context menu where the page has none. The browser's own menu is never shown. */
   "context-menu": [at: Point];
   "bridge-failed": [failure: { readonly scriptPath?: string; readonly error: string }];
   "renderer-gone": [RendererGone];

@@ -1,4 +1,4 @@
-/** The browser's side of a page: its frame, the target that serves the frame, and every request that comes from it. */
+/** The connection of a page to the browser: its frame, the target of the frame, and all requests from it. */
 import type { Protocol } from "devtools-protocol";
 import type { Emitter, Unsubscribe } from "../base/events.ts";
 import { ignore, within } from "../base/waiting.ts";
@@ -52,7 +52,7 @@ export class PageFrame implements FrameOwner {
   id: string | undefined;
   target: Target | undefined;
   health: "well" | "hung" | "crashed" = "well";
-  /** The folder that page files may come from. */
+  /** The folder from which page files can be loaded. */
   filesRoot: string | undefined;
   isPrinting = false;
 
@@ -66,7 +66,9 @@ export class PageFrame implements FrameOwner {
     );
   }
 
-  /** The frame to load into. One that is dead or hung is replaced, and so is any when `afresh`. */
+  /**
+   * Returns the frame for loading a page. One that has crashed or hangs is replaced, and with `afresh` any other, too.
+   */
   mount(afresh = false): Promise<string> {
     if (afresh || this.health !== "well") this.#mounted = undefined;
     this.health = "well";
@@ -75,8 +77,8 @@ export class PageFrame implements FrameOwner {
   }
 
   /**
-   * The frame, once its process has taken in every command so far: what it hadn't would reach the next document only
-   * after that document's scripts. A view's frame that is slow to do so is replaced.
+   * The frame, once its process has handled all earlier commands. Otherwise, these would only affect the next document
+   * after its scripts have run. If the frame of a view is slow to do this, it is replaced.
    */
   async settled(): Promise<string> {
     const answer = this.target?.channel.send("Runtime.evaluate", { expression: "0" });
@@ -99,7 +101,7 @@ export class PageFrame implements FrameOwner {
     channel.on("closed", () => this.#lost(target));
     channel.post("Page.enable", {});
     channel.post("Runtime.enable");
-    // For a stack trace of its own, the browser would parse a large script again at the first error that is made in it.
+    // Otherwise, the browser would parse a large script again for the first stack trace of an error.
     channel.post("Runtime.setMaxCallStackSizeToCapture", { size: 0 });
     world.attach(target);
     navigation.attach(target);
@@ -169,16 +171,16 @@ export class PageFrame implements FrameOwner {
     this.#releaseFrame();
     this.#releaseInnerFrames();
     this.#setting.world.endDocument();
-    // Whatever the old target still says, nobody hears.
+    // Later messages of the old target are ignored.
     const { target } = this;
     this.target = undefined;
     target?.channel.close();
   }
 
   /**
-   * Handles a lost target. If a process ends before its first document has arrived, the browser only removes the
-   * target, even if the process itself could still report the arrival. It also does that when the document is refused,
-   * but then goes on to say so.
+   * Handles a target that has disappeared. If its process ends before the first document has arrived, the browser only
+   * removes the target, even if the process could still report the document. This also happens if the document is
+   * refused, but then the browser reports that afterwards.
    */
   #lost(target: Target): void {
     const isLeftEmpty = () =>
@@ -200,13 +202,16 @@ export class PageFrame implements FrameOwner {
     });
   }
 
-  /** A redirect to another scheme would go to some other program unseen: this one is told, and the page stays. */
+  /**
+   * Decides about a redirect. One to another scheme could open another program without a question, so the page stays
+   * where it is and the program is notified.
+   */
   #admits(request: PausedRequest): boolean {
     const { navigation } = this.#setting;
     if (!request.isAnswered) return navigation.admits(request);
     const { redirectUrl } = request;
     if (redirectUrl === undefined) return true;
-    // The browser drops a frame's redirect to plain HTTP without a word, and before it would be asked about.
+    // The browser would block a frame's redirect to plain HTTP silently, so the program is asked now.
     if (this.#setting.seat.depth > 0 && isInsecureAddress(redirectUrl))
       return navigation.asksProgram(redirectUrl, true);
     if (isWebAddress(redirectUrl)) return true;

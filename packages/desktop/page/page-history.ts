@@ -1,10 +1,12 @@
-/** The addresses that one page has shown. The browser's own history is of no use: a window's views share it. */
+/**
+ * The addresses that a page has shown. The browser's own history can't be used, since all views of a window share it.
+ */
 
 export class PageHistory {
   #entries: string[] = [];
   #index = -1;
 
-  /** The address `offset` steps from the present one. */
+  /** The address at a distance from the present entry. */
   at(offset: number): string | undefined {
     return this.#entries[this.#index + offset];
   }
@@ -15,7 +17,7 @@ export class PageHistory {
     this.#index += 1;
   }
 
-  /** Moves to an entry, which then holds the address that its load led to. */
+  /** Goes to an entry. It gets the address that was really loaded. */
   move(offset: number, url: string): void {
     this.#index = Math.max(0, this.#index + offset);
     this.#entries[this.#index] = url;

@@ -11,15 +11,15 @@ import { codeOfFailure, LoadError } from "./load-error.ts";
 import type { PageEvents } from "./page-events.ts";
 import { PageHistory } from "./page-history.ts";
 
-/** One navigation of the main frame to another document. */
+/** A navigation of the main frame to another document. */
 interface Load {
   readonly url: string;
   readonly byProgram: boolean;
-  /** Set for a step through the history. */
+  /** The number of steps in the history, if the navigation uses that. */
   readonly historyOffset: number | undefined;
   readonly outcome: Deferred<void>;
   stage: "asked" | "requested" | "committed";
-  /** The address that the browser has last requested on the way, in its own form. */
+  /** The last address that the browser has requested for the navigation, in its own form. */
   requestUrl?: string;
 }
 
@@ -30,7 +30,7 @@ export class PageNavigation {
   #load: Load | undefined;
   #loaderId: string | undefined;
   #reloadAsked = false;
-  /** The present document's address in the program's form; empty before the first. */
+  /** The address of the present document in the program's form. Empty before the first one. */
   url = "";
 
   constructor(events: Emitter<PageEvents>, addresses: PageAddresses) {
@@ -55,12 +55,12 @@ export class PageNavigation {
     return this.#load !== undefined && this.#load.stage !== "asked";
   }
 
-  /** Whether the program is taking the page away from its document. */
+  /** Whether the program itself has ordered the navigation away from the present document. */
   get isLeavingByOrder(): boolean {
     return this.#load?.byProgram === true && this.#load.stage !== "committed";
   }
 
-  /** Page files are for page files, and for the program. A web page can neither use them nor go to them. */
+  /** Whether the page can load page files. Only page files and the program can do that, but web pages can't. */
   get mayReadFiles(): boolean {
     return schemeOf(this.url) === "file" || (this.#load?.byProgram === true && schemeOf(this.#load.url) === "file");
   }
@@ -77,14 +77,16 @@ export class PageNavigation {
       if (name === "load" && this.#load?.stage === "committed") this.#end(this.#load);
     });
     channel.on("Page.frameStoppedLoading", ({ frameId }) => {
-      // A download, or an answer without content, ends a navigation without a new document.
+      // Downloads and answers without content end a navigation without a new document.
       const load = this.#load;
       if (frameId === id && load && !load.byProgram && load.stage !== "asked") this.abort();
     });
     channel.post("Page.setLifecycleEventsEnabled", { enabled: true });
   }
 
-  /** Loads `url` into the frame that `prepare` gives, and settles when the document has loaded or cannot. */
+  /**
+   * Loads `url` into the frame that `prepare` returns. Resolves when the document has loaded, and rejects if it can't.
+   */
   load(url: string, historyOffset: number | undefined, prepare: () => Promise<NavigationOrder>): Promise<void> {
     const load = this.#begin(url, true, historyOffset);
     this.#navigate(load, prepare).catch((error) => {
@@ -96,7 +98,7 @@ export class PageNavigation {
     return load.outcome.promise;
   }
 
-  /** Whether a request for the main frame's document may go on. */
+  /** Whether to allow a request for the main frame's document. */
   admits({ url: browserUrl, details }: PausedRequest): boolean {
     const url = this.#addresses.forProgram(browserUrl);
     const isRedirect = details.redirectedRequestId !== undefined;
@@ -108,7 +110,7 @@ export class PageNavigation {
       if (!isRedirect) this.#begin(url, false, undefined);
     }
     const load = this.#load;
-    // A listener may have ordered another load by now, which is still to be requested.
+    // A listener may have ordered another load meanwhile, which hasn't been requested yet.
     if (load && (isOrdered || !load.byProgram || load.stage === "requested")) {
       load.stage = "requested";
       load.requestUrl = details.request.url;
@@ -126,7 +128,7 @@ export class PageNavigation {
     if (this.isUnderWay && this.#load?.requestUrl === withoutFragment(url)) this.abort(code);
   }
 
-  /** The program's own loads learn a more exact reason from the browser. */
+  /** Handles a failed request. The browser reports a more precise reason for loads of the program itself. */
   requestFailed(failure: RequestFailure): void {
     const load = this.#load;
     if (load && !load.byProgram) this.#end(load, new LoadError(codeOfFailure(failure), load.url));

@@ -1,13 +1,16 @@
-/** Notices when a page's script stops answering, and when it answers again. */
+/** Detects when a page's script no longer responds, and when it does again. */
 import { ignore } from "../base/waiting.ts";
 import type { Channel } from "../browser/connection.ts";
 
-/** Beats are counted rather than time measured, so that a sleeping computer makes no page look hung. */
+/**
+ * The number of missed checks after which a page hangs. The time isn't measured, since it also passes while the
+ * computer sleeps.
+ */
 const MISSED_BEATS = 6;
 
 interface PulseWatcher {
   readonly limitMs: number;
-  /** Whether the page has a good reason to be silent, such as an open dialog. */
+  /** Whether there is a valid reason for the page not to respond, such as an open dialog. */
   isExcused(): boolean;
   changed(isResponsive: boolean): void;
 }

@@ -1,22 +1,22 @@
-/** The place of a page: a frame of a window's shell, or a top-level target of its own. */
+/** The place of a page: a frame in a window's own document, or a separate top-level target. */
 import type { Browser, Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
 import type { Grants } from "../session/permissions.ts";
 
 export interface PageSeat {
   readonly browser: Browser;
-  /** The top-level target, which alone can navigate, capture and take input. */
+  /** The top-level target, which is needed for navigation, captures and input. */
   readonly top: Channel;
-  /** The depth of the page's main frame below the top. */
+  /** The number of frames above the page's main frame. */
   readonly depth: 0 | 1;
-  /** A frame to load into, in place of any earlier one. A view's frame gets its own target only as it navigates. */
+  /** Creates a frame, which replaces an earlier one. The frame of a view only gets its own target when it navigates. */
   mount(): Promise<{ readonly frameId: string; readonly target?: Target }>;
   grant(grants: Grants): Promise<void>;
   focus(): void;
   setZoom(factor: number): void;
-  /** A PNG. */
+  /** Takes a PNG of the page. */
   capture(): Promise<Uint8Array>;
-  /** Whether a dialog of the browser may be holding the page's script up. */
+  /** Whether a dialog of the browser might be blocking the page's script. */
   isInDialog(): boolean;
   release(): void;
 }

@@ -1,7 +1,7 @@
 /**
- * A page's isolated world, seen from the main process: its scripts, and who may speak from it. The page's own
- * scripts have no way into it. A bridge call counts only from the main frame's present document, and only while
- * that document is of the origin that the program loaded.
+ * Manages the part of a page that is separate from its own scripts: the platform's scripts and the bridge. The page's
+ * scripts can't access it. Calls of the bridge are only accepted from the present document of the main frame, and only
+ * if that has the origin that the program has loaded.
  */
 import { randomUUID } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
@@ -36,7 +36,7 @@ interface WorldSetting<Page> {
   readonly bridge: BridgeDefinition | undefined;
   readonly hub: MessageHub<Page>;
   readonly events: Emitter<PageEvents>;
-  /** The present document's address, in the program's form. */
+  /** Returns the address of the present document in the program's form. */
   url(): string;
   observe(observation: Observation): void;
 }
@@ -45,7 +45,7 @@ interface LiveDocument<Page> {
   readonly contextId: number;
   readonly frameId: string;
   readonly line: DocumentLine;
-  /** Absent for a foreign document, and in a page without a bridge. */
+  /** The handler of bridge calls. Undefined for a document of another origin, and for a page without a bridge. */
   readonly calls: BridgeCalls<Page> | undefined;
 }
 
@@ -62,7 +62,7 @@ export class PageWorld<Page> {
     this.#setting = setting;
   }
 
-  /** Sets a paused target up. Nothing is awaited, since a paused target answers nothing. */
+  /** Prepares a paused target. The commands aren't awaited, since a paused target doesn't answer. */
   attach({ id, channel }: Target): void {
     this.#channel = channel;
     let documentOrigin = "";
@@ -88,7 +88,7 @@ export class PageWorld<Page> {
     this.#installBridgeScript();
   }
 
-  /** Gives new documents of this origin the bridge from now on, and no others. */
+  /** Gives the bridge to all new documents of this origin, and no others. */
   admit(origin: string): void {
     const { bridge } = this.#setting;
     if (!bridge || origin === this.#admitted?.origin) return;
@@ -99,7 +99,7 @@ export class PageWorld<Page> {
     this.#installBridgeScript();
   }
 
-  /** Dropped unless the present document has the bridge. */
+  /** Sends an event. It is dropped if the present document has no bridge. */
   send(channel: string, args: unknown[]): void {
     if (this.#document?.calls) this.#document.line.send({ kind: "event", channel, args }).catch(ignore);
   }
@@ -156,7 +156,8 @@ export class PageWorld<Page> {
     const url = this.#setting.url();
     document.line
       .receive(payload, (message) => this.#dispatch(message, document, url))
-      // A document that has gone takes its large messages along. One that stays must not wait for ever in silence.
+      // If the document is gone, its large messages are lost, which is expected. For any other document, the error is
+      // reported, since it would wait forever.
       .catch((error) => document === this.#document && this.#reportFailure(messageOf(error)));
   }
 

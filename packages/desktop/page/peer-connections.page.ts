@@ -1,6 +1,6 @@
 /**
- * A policy that lets a frame load nothing still lets its scripts call other computers, and such a call carries names
- * of the caller's choice. So a frame without an origin, as foreign content has, gets nothing to call with.
+ * Removes the functions for peer connections. Frames with foreign content have no origin and can't load anything, but
+ * they could still connect to other computers, and send data in the names of these.
  */
 export function withholdPeerConnections(): void {
   if (origin !== "null") return;

@@ -1,4 +1,4 @@
-/** The seat of a page that fills a top-level target: a pop-up, or a page off screen. */
+/** The place of a page that is a top-level target: a pop-up or an invisible page. */
 import type { Browser, Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
 import type { PageSeat } from "./page-seat.ts";
@@ -27,7 +27,7 @@ export class TopLevelSeat implements PageSeat {
     return { frameId: this.#target.id, target: this.#target };
   }
 
-  /** A top-level page has no frame policy: the browser asks the user, as it does for any site. */
+  /** A top-level page needs no permissions here, since the browser asks the user as for any site. */
   async grant(): Promise<void> {}
 
   focus(): void {

@@ -1,4 +1,4 @@
-/** Runs in the isolated world of every document, and reports of the main frame's what the protocol doesn't. */
+/** Runs in all documents, and reports events of the main frame that the debugging protocol doesn't have. */
 import type { IsolatedWorld } from "../bridge/line.page.ts";
 import type { PageConduct, Shortcut } from "../bridge/wire-messages.ts";
 import type { SuppressBrowserHabits } from "./browser-habits.page.ts";
@@ -23,7 +23,7 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
   function onKey(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
     const { key, code, ctrlKey: control, metaKey: meta, shiftKey: shift, altKey: alt } = event;
-    // A key without a name carries an edit command from the main process. It must not pass for the user's doing.
+    // A key without a name belongs to an edit command of the main process, and isn't an input of the user.
     if (!key && !code) return void event.stopImmediatePropagation();
     const modifiers = { control, meta, shift, alt };
     const matches = (shortcut: Shortcut) =>
@@ -42,13 +42,16 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
     post({ kind: "title", title });
   }
 
-  /** Inside a secure window the browser drops it without a word. */
+  /** Whether an address is blocked as mixed content. In a secure window, the browser does that silently. */
   function isMixedContent(url: string): boolean {
     const isLoopback = /^(127(\.\d+){3}|\[::1\]|(.+\.)?localhost)$/.test(new URL(url).hostname);
     return url.startsWith("http:") && !isLoopback && location.ancestorOrigins[0]?.startsWith("https:") === true;
   }
 
-  /** The browser would offer such an address to another program before the main process heard of it. */
+  /**
+   * Prevents links to other schemes, which the browser would open with another program before the main process is
+   * notified.
+   */
   function keepFromLeavingTheWeb(event: Event): void {
     const { destination, downloadRequest, isTrusted } = event as NavigateEvent;
     if (!isTrusted || destination.sameDocument || downloadRequest !== null) return;
@@ -57,7 +60,10 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
     post({ kind: "outside-navigation", url: destination.url });
   }
 
-  /** A frame that loses the focus to another forgets which element had it. A window of its own would not. */
+  /**
+   * Restores the focused element when a frame gets the focus again. A separate window would remember it, but a frame
+   * doesn't.
+   */
   function keepFocusedElement(): void {
     let leaving: EventTarget | undefined;
     let kept: EventTarget | undefined;

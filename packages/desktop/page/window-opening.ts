@@ -1,4 +1,7 @@
-/** A page's wishes for new windows. The browser tells of a wish and of its window apart, in either order. */
+/**
+ * Handles a page's requests for new windows. The browser reports the request and the window separately and in any
+ * order.
+ */
 import { throwUncaught } from "../base/errors.ts";
 import { ignore } from "../base/waiting.ts";
 import type { Browser, Target } from "../browser/browser.ts";
@@ -7,11 +10,11 @@ import { evaluate } from "../browser/evaluate.ts";
 
 export interface WindowOpenRequest {
   readonly url: string;
-  /** Whether the page's features text asked for a pop-up rather than a tab. */
+  /** Whether the page has requested a pop-up instead of a tab. */
   readonly isPopup: boolean;
 }
 
-/** A window that came without a wish waits no longer for it. */
+/** How long a new window waits for its request. */
 const PAIRING_LIMIT_MS = 2000;
 
 export class WindowOpening {
@@ -33,7 +36,7 @@ export class WindowOpening {
       const wish = { url, isPopup: !windowFeatures.includes("toolbar") };
       this.#wishes.push(wish);
       this.#pair();
-      // The frame answers once the browser has made its window, or has denied it one, as it does in a sandbox.
+      // The frame answers when the browser has created its window, or has refused it as in a sandbox.
       await evaluate(channel, "0").catch(ignore);
       remove(this.#wishes, wish);
     });
@@ -45,7 +48,10 @@ export class WindowOpening {
     this.#pair();
   }
 
-  /** A clicked link is decided before it has a window, which would show for an instant even when refused. */
+  /**
+   * Handles a clicked link. This is decided before there is a window, since that would be visible for a moment even if
+   * it is refused.
+   */
   followLink(channel: Channel, url: string): void {
     if (!this.#decide({ url, isPopup: false })) return;
     this.#allowedLink = url;

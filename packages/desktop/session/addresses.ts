@@ -1,6 +1,6 @@
 /**
- * The program speaks of `file:` and private-scheme addresses; the browser can only be served under `https:`. This
- * translates between the two forms for one page:
+ * Converts addresses for a page. The program uses `file:` and private schemes, but the browser can only load these as
+ * `https:`.
  *
  *     file:///app/index.html       https://SITE-files.localhost/app/index.html
  *     my-scheme://host/path        https://my-scheme.localhost/host/path

@@ -11,7 +11,7 @@ export interface Cookie {
   readonly secure: boolean;
   readonly httpOnly: boolean;
   readonly sameSite?: "Strict" | "Lax" | "None";
-  /** In seconds since the epoch; absent for a cookie that ends with the run. */
+  /** The time in seconds since the epoch. Undefined for a cookie that is only kept until the program ends. */
   readonly expires?: number;
 }
 
@@ -55,7 +55,7 @@ export class CookieJar {
   }
 }
 
-/** The browser lists those of in-memory sessions too, as partitioned ones. */
+/** The cookies of the default session. The browser's list also has those of in-memory sessions, as partitioned ones. */
 export async function defaultCookies(channel: Channel): Promise<Protocol.Network.Cookie[]> {
   const { cookies } = await channel.send("Storage.getCookies", {});
   return cookies.filter((cookie) => !cookie.partitionKey && cookie.partitionKeyOpaque === undefined);

@@ -1,4 +1,4 @@
-/** Page files, answered from disk. Nothing outside the page's root folder is ever read. */
+/** Serves page files from disk. Only files within the page's root folder can be read. */
 import { createReadStream } from "node:fs";
 import { readFile, realpath, stat } from "node:fs/promises";
 import { extname, isAbsolute, relative, sep } from "node:path";

@@ -1,6 +1,6 @@
 /**
- * Permissions. A view is a frame of another origin than its window, so it has none unless its frame's policy names
- * it, and the policy names only the origin that the program loaded.
+ * Permissions of pages. A view is a frame with another origin than its window, so it only has the permissions in its
+ * frame's policy, which applies to the origin that the program has loaded.
  */
 
 /** The names of each permission in a frame's policy, and in the browser's settings if it would prompt otherwise. */
@@ -11,16 +11,16 @@ const PERMISSIONS = {
   "clipboard-read": { setting: "clipboard-read" },
   "local-fonts": { setting: "local-fonts" },
   "clipboard-write": { byDefault: true },
-  /** Requests to loopback addresses from a page that didn't itself come from one, as a page file doesn't. */
+  /** Allows requests to loopback addresses from other pages, such as page files. */
   "loopback-network": { setting: "loopback-network", byDefault: true },
   fullscreen: { byDefault: true },
-  /** The browser's own picker then asks the user what to share. */
+  /** The user chooses what to share in the browser's own dialog. */
   "display-capture": {},
 } satisfies Record<string, PermissionTraits>;
 
 interface PermissionTraits {
   readonly setting?: string;
-  /** Granted in a session that has no permission handler. */
+  /** Whether the permission is granted in a session without a permission handler. */
   readonly byDefault?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** Handles one request of a page by its session's rules. */
+/** Handles a page's request according to the rules of its session. */
 import type { Protocol } from "devtools-protocol";
 import type { PausedRequest } from "../browser/paused-request.ts";
 import { isWebAddress, type PageAddresses, schemeOf, schemeOrigin } from "./addresses.ts";
@@ -11,7 +11,7 @@ export interface Requester {
   readonly pageId: number;
   readonly rules: SessionRules;
   readonly addresses: PageAddresses;
-  /** The folder that page files may come from; nothing for a document that may have none. */
+  /** The folder from which page files can be loaded. Undefined if the document can't load any. */
   readonly filesRoot: string | undefined;
   readonly isMainFrame: boolean;
 }
@@ -31,9 +31,15 @@ const RESOURCE_TYPES: Partial<Record<Protocol.Network.ResourceType, ResourceType
   EventSource: "xhr",
 };
 
-/** An answer holds up everything else on the pipe, so players get their media in pieces and ask again. */
+/**
+ * The size of a piece of a video or sound. Players request the next one themselves, so that other messages aren't
+ * delayed too long.
+ */
 const MEDIA_PIECE_BYTES = 4 * 2 ** 20;
-/** The browser drops the pipe on a message of 100 MB, and a body grows by a third on its way. */
+/**
+ * The maximum size of a body. The browser closes the pipe for a message of 100 MB, and a body is a third larger when it
+ * is sent.
+ */
 const MAX_BODY_BYTES = 64 * 2 ** 20;
 
 export async function serveRequest(paused: PausedRequest, requester: Requester): Promise<RequestFailure | undefined> {
@@ -85,17 +91,17 @@ async function answerLocally(paused: PausedRequest, request: PageRequest, reques
   return handler && contentOf(await handler(new Request(url, { method, headers, body }), pageId));
 }
 
-/** The second pause of a request that went to the network. */
+/** Handles the second pause of a request, after the answer from the network. */
 async function passResponse(paused: PausedRequest, requester: Requester): Promise<RequestFailure | undefined> {
   const { responseStatusCode: status, resourceType } = paused.details;
-  // Header values are bytes; `Headers` takes one character for each.
+  // Header values are bytes, and `Headers` has a character for each.
   const original = new Headers(paused.responseHeaders.map(([name, value]) => [name, recode(value, "utf8", "latin1")]));
   const final = status === undefined ? original : finalHeaders(original, describe(paused, requester), requester.rules);
   const headers = [...final].map(([name, value]) => [name, recode(value, "latin1", "utf8")] as const);
   if (status === undefined || JSON.stringify([...final]) === JSON.stringify([...original])) paused.proceed();
   else if (resourceType !== "Document" || paused.redirectUrl) paused.proceedWithResponseHeaders(status, headers);
   else {
-    // The browser has read a document's policy headers by now. Only a whole new answer changes them.
+    // The browser has already read the policy headers of a document, so changing them requires a completely new answer.
     const decoded = headers.filter(([name]) => name !== "content-encoding" && name !== "content-length");
     return answer(paused, status, decoded, await paused.responseBody());
   }
@@ -132,22 +138,25 @@ function recode(text: string, from: BufferEncoding, to: BufferEncoding): string 
 }
 
 /**
- * Makes a response's policy headers mean in a view what they would mean in a window of their own. To the browser a view
- * is a frame, but its page has not been framed by anybody that it need fear.
+ * Changes the policy headers of a page in a view so that they have the same effect as in a separate window. For the
+ * browser, the view is a frame, but no other site has embedded the page.
  */
 function liftFramingBan(headers: Headers): void {
   headers.delete("X-Frame-Options");
   rewritePolicy(headers, (words) => (words[0]?.toLowerCase() === "frame-ancestors" ? [] : words));
 }
 
-/** A policy that admits a private scheme must also admit the origin that the scheme is served from. */
+/** Extends policies that allow a private scheme by the origin under which the scheme is served. */
 function admitSchemeOrigins(headers: Headers, schemes: Iterable<string>): void {
   for (const scheme of schemes) {
     rewritePolicy(headers, (words) => (words.includes(`${scheme}:`) ? [...words, schemeOrigin(scheme)] : words));
   }
 }
 
-/** Policies are separated by commas, their directives by semicolons. Text that needs no change is kept as it is. */
+/**
+ * Changes policies. They are separated by commas, and their directives by semicolons. If nothing changes, the text is
+ * kept.
+ */
 function rewritePolicy(headers: Headers, rewrite: (words: readonly string[]) => readonly string[]): void {
   const rewritten = headers.get(POLICY)?.replace(/[^;,]+/g, (directive) => {
     const words = directive.trim().split(/\s+/);

@@ -18,7 +18,7 @@ const fetched = (page: DesktopPage, url: string) =>
 const widthOf = (page: DesktopPage, src: string) =>
   page.evaluate(`{ const image = new Image(); image.src = "${src}"; image.decode().then(() => image.width, () => 0) }`);
 
-/** A short film recorded by the browser itself: red, then blue. */
+/** A short video that the browser itself has recorded. It is first red and then blue. */
 async function recordFilm(page: DesktopPage): Promise<Buffer> {
   const frames = (await page.evaluate(`(async () => {
     const frames = [];
@@ -42,7 +42,7 @@ async function recordFilm(page: DesktopPage): Promise<Buffer> {
   const track = tag("ae", tag("d7", number(1)), tag("83", number(1)), tag("86", Buffer.from("V_VP8")), size);
   const twentySeconds = tag("4489", Buffer.from("469c4000", "hex"));
   const head = [tag("1549a966", tag("2ad7b1", number(1e6)), twentySeconds), tag("1654ae6b", track)];
-  // The padding puts the second frame beyond the first piece that the player is given.
+  // With the padding, the second frame isn't in the first piece that the player gets.
   const clusters = frames.flatMap((frame, index) => [
     tag("1f43b675", tag("e7", number(index * 10_000)), tag("a3", Buffer.from([0x81, 0, 0, 0x80, ...frame]))),
     tag("ec", Buffer.alloc(index === 0 ? 5 * 2 ** 20 : 1)),

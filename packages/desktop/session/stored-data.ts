@@ -1,4 +1,4 @@
-/** Remembers where a session's pages may have stored something, so that it can be erased. */
+/** Remembers where the pages of a session may have stored data, so that these can be deleted. */
 import { ignore } from "../base/waiting.ts";
 import type { Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
@@ -6,7 +6,7 @@ import { defaultCookies, putCookiesBack } from "./cookies.ts";
 
 export class StoredData {
   readonly #isPersistent: boolean;
-  /** Storage keys, by the top-level target under which they were used. */
+  /** The storage keys by the top-level target in which they were used. */
   readonly #keys = new Map<Channel, Set<string>>();
   readonly #frames = new Map<Target, Channel>();
   readonly #lookups = new Set<Promise<unknown>>();
@@ -15,7 +15,10 @@ export class StoredData {
     this.#isPersistent = isPersistent;
   }
 
-  /** Notes each document of a frame. Not as it arrives: the browser may then still name the one before it. */
+  /**
+   * Notes all documents of a frame. This is done with a delay, since the browser may still return the previous one at
+   * first.
+   */
   follow(top: Channel, frame: Target): void {
     for (const name of ["Page.frameStoppedLoading", "Page.frameStartedNavigating"] as const) {
       frame.channel.on(name, ({ frameId }) => frameId === frame.id && this.#note(top, frame));
@@ -24,7 +27,7 @@ export class StoredData {
     frame.channel.on("closed", () => this.#frames.delete(frame));
   }
 
-  /** A page that is about to close may not have been noted yet. */
+  /** Notes the current documents, since those of a page that is about to close may be missing. */
   noteAll(): void {
     for (const [frame, top] of this.#frames) this.#note(top, frame);
   }
@@ -34,7 +37,7 @@ export class StoredData {
     await Promise.all(this.#lookups);
     for (const [top, keys] of this.#keys) {
       await this.#erase(top, keys).catch((error) => {
-        // An in-memory session's data for a window are deleted with the window.
+        // The data of an in-memory session are deleted together with their window.
         if (!top.isClosed) throw error;
       });
     }
@@ -55,7 +58,7 @@ export class StoredData {
   }
 
   async #erase(top: Channel, keys: Iterable<string>): Promise<void> {
-    // The browser erases a host's cookies from the default session too.
+    // The browser also deletes a host's cookies in the default session.
     const cookies = this.#isPersistent ? [] : await defaultCookies(top);
     for (const storageKey of keys)
       await top.send("Storage.clearDataForStorageKey", { storageKey, storageTypes: "all" });

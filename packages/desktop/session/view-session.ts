@@ -1,4 +1,4 @@
-/** A session: the rules that a group of pages lives under. */
+/** A session: the rules for a group of pages. */
 import { DesktopError } from "../base/errors.ts";
 import { type Lack, lack } from "../base/lacks.ts";
 import type { DownloadRequest } from "../browser/downloads.ts";
@@ -26,13 +26,13 @@ export type RequestFilter = (request: PageRequest) => RequestDecision | Promise<
 /** Changes the response's headers in place. */
 export type ResponseHeadersFilter = (headers: Headers, request: PageRequest) => void;
 export type SchemeHandler = (request: Request, pageId: number) => Response | Promise<Response>;
-/** Returns the path to save to, or nothing to refuse. */
+/** Returns the path for saving a download, or undefined to refuse it. */
 export type DownloadHandler = (
   download: DownloadRequest,
   pageId: number,
 ) => string | undefined | Promise<string | undefined>;
 
-/** The rules as the platform reads them. A rule that throws refuses what it was asked about. */
+/** The rules as the platform uses them. If a rule throws an error, the request is refused. */
 export interface SessionRules {
   readonly schemes: Map<string, SchemeHandler>;
   filterRequest?: RequestFilter | undefined;
@@ -61,7 +61,7 @@ export class ViewSession {
     this.storedData = new StoredData(isPersistent);
   }
 
-  /** Serves `scheme://host/path` to this session's pages, and to no others. The name must hold a hyphen. */
+  /** Handles `scheme://host/path` for the pages of this session. The name of the scheme must have a hyphen. */
   handleScheme(scheme: string, handler: SchemeHandler): void {
     if (!PRIVATE_SCHEME.test(scheme)) throw new DesktopError("DESKTOP_INVALID_ARGUMENT", `Invalid scheme: ${scheme}`);
     this.rules.schemes.set(scheme, handler);
@@ -71,12 +71,15 @@ export class ViewSession {
     this.rules.schemes.delete(scheme);
   }
 
-  /** Sees every request but WebSockets, which only a content-security policy can stop, and `data:` and `blob:`. */
+  /**
+   * Sets the filter for requests. It doesn't get `data:`, `blob:` and WebSockets. The latter can only be prevented by a
+   * content-security policy.
+   */
   setRequestFilter(filter: RequestFilter | undefined): void {
     this.rules.filterRequest = filter;
   }
 
-  /** Sees the headers of every response, those of page files and private schemes included. */
+  /** Sets the filter for the headers of all answers, including those of page files and private schemes. */
   setResponseHeadersFilter(filter: ResponseHeadersFilter | undefined): void {
     this.rules.filterResponseHeaders = filter;
   }
@@ -94,7 +97,7 @@ export class ViewSession {
     this.rules.placeDownload = handler;
   }
 
-  /** Erases the cookies and web storage of every site that a page of this session has shown in a window still open. */
+  /** Deletes the cookies and web storage of all sites that the session's open windows have shown. */
   clearStorage(): Promise<void> {
     return this.storedData.clear();
   }

@@ -3,9 +3,9 @@ export type ApplicationMenuItem =
   | "separator"
   | ({ readonly label: string } & (
       | { readonly submenu: readonly ApplicationMenuItem[] }
-      /** A standard action, with its standard key. */
+      /** A standard action with its usual key. */
       | { readonly role: string }
-      /** An action of the text system, sent to the focused text. */
+      /** An action for the focused text. */
       | { readonly selector: string; readonly isCheckItem?: true }
       | { readonly onClick: () => void }
     ));

@@ -11,7 +11,10 @@ const CUSTOM_PREFIX = "web ";
 
 export class Clipboard {
   readonly #page: SystemPage;
-  /** A long text takes a second on its way here, and is most often the one that was written last. */
+  /**
+   * The data that were last written. They are usually also the ones that are read, and reading a long text from the
+   * browser takes a second.
+   */
   readonly #written = new Map<string, { readonly data: Buffer; readonly digest: string }>();
 
   /** @internal */
@@ -31,7 +34,7 @@ export class Clipboard {
     return read === null ? undefined : Buffer.from(read.base64, "base64");
   }
 
-  /** Replaces the whole content in one step. Fails, and changes nothing, on a picture that doesn't decode. */
+  /** Replaces the whole content in a single step. Rejects, without changing anything, if a picture can't be decoded. */
   async write(formats: Readonly<Record<string, Uint8Array | string>>): Promise<void> {
     const bytes = Object.entries(formats).map(([type, data]) => [type, Buffer.from(data)] as const);
     await this.#page.call(

@@ -1,4 +1,4 @@
-/** The desktop around the program's windows. What it cannot give answers with a `Lack`. */
+/** The functions of the desktop outside of the program's windows. If one isn't available, its result is a `Lack`. */
 import { type Lack, lack } from "../base/lacks.ts";
 import type { Size } from "../base/rectangles.ts";
 import { ignore } from "../base/waiting.ts";
@@ -43,7 +43,7 @@ export class DesktopSystem {
     return this.#power;
   }
 
-  /** Always the same object, which answers at once from then on. */
+  /** The displays and the theme. This is always the same object, which is up to date as soon as it is there. */
   screen(): Promise<DesktopScreen> {
     this.#screen ??= DesktopScreen.open(this.#page).catch((error) => {
       this.#screen = undefined;
@@ -54,7 +54,7 @@ export class DesktopSystem {
 
   /** A language tag such as "zh-CN". */
   async locale(): Promise<string> {
-    // The browser answers English for every language whose pack is not installed with it, so the environment goes first.
+    // The environment has priority, since the browser returns English for all languages whose package isn't installed.
     const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.platform === "linux" ? process.env : {};
     const named = /^[a-z]{2,3}(_[A-Z]{2})?\b/.exec(LANGUAGE || LC_ALL || LC_MESSAGES || LANG || "");
     return named?.[0].replace("_", "-") ?? this.#page.call("locale");
@@ -64,7 +64,7 @@ export class DesktopSystem {
     return showNotification(this.#page, options);
   }
 
-  /** Encryption under a key that the operating system keeps for this user. */
+  /** Encryption with a key that the operating system keeps for the user. */
   async stringCipher(): Promise<StringCipher | Lack> {
     this.#key ??= this.#obtainKey();
     const key = await this.#key;
@@ -76,7 +76,7 @@ export class DesktopSystem {
     return await this.#page.call("imageSize", Buffer.from(bytes).toString("base64")).catch(ignore);
   }
 
-  /** The icon goes with the program at the latest. */
+  /** Creates an icon in the tray. It is removed when the program ends. */
   createTray(options: TrayOptions, system = process.platform): Promise<Tray | Lack> {
     return createTray(this.#page, system, options, () => this.power.endSession());
   }
@@ -90,7 +90,7 @@ export class DesktopSystem {
     return registerUrlScheme({ system, name: this.#appName, command }, scheme);
   }
 
-  /** A `.lnk` file that runs `command`. Windows only. */
+  /** Writes a `.lnk` file that runs `command`. Only for Windows. */
   writeShortcut(path: string, command: readonly string[]): Promise<void> {
     return writeShortcut({ system: "win32", name: this.#appName, command }, path);
   }

@@ -1,13 +1,16 @@
-/** The program's secret key, in the keeping of the operating system. It never lies on disk in the clear. */
+/** The program's secret key, which the operating system keeps. It is never stored unencrypted. */
 import { randomBytes } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { ignore } from "../base/waiting.ts";
 import { powerShell, runTool } from "./system-tool.ts";
 
-/** Keys are hexadecimal text. */
+/** A place for keys as hexadecimal text. */
 interface KeyStore {
-  /** "absent" only when the store says so: a locked or failing store must not get a new key over the old one. */
+  /**
+   * Reads the key. "absent" is only returned if this is certain, since a new key must not replace one in a locked or
+   * faulty store.
+   */
   read(): Promise<string | "absent" | undefined>;
   write(key: string): Promise<unknown>;
 }
@@ -15,7 +18,7 @@ interface KeyStore {
 const KEY_FORM = /^[0-9a-f]{64}$/;
 const KEYCHAIN_ITEM_NOT_FOUND = 44;
 
-/** Makes the key on first use. Nothing when the system has no store, or doesn't open it. */
+/** Gets the key, and creates it at the first use. Undefined if the system has no key store or doesn't open it. */
 export async function obtainKey(appName: string, userDataFolder: string): Promise<Buffer | undefined> {
   const store = storeOf(`${appName.replace(/[^\w.-]/g, "_")}-strings`, userDataFolder);
   let key = await store.read();
@@ -46,7 +49,7 @@ function secretService(service: string): KeyStore {
     async read() {
       const { exitCode, output } = await runTool(["secret-tool", "lookup", "service", service]);
       if (exitCode !== 1) return output;
-      // A lookup fails alike for an item that is missing and for one that stayed locked. A search lists the latter.
+      // Looking for the key fails both if it is missing and if it is locked. A search also lists locked ones.
       const search = await runTool(["secret-tool", "search", "service", service]);
       return search.exitCode === 0 && search.output === "" ? "absent" : undefined;
     },
@@ -54,7 +57,7 @@ function secretService(service: string): KeyStore {
   };
 }
 
-/** Windows encrypts for the signed-in user, and leaves the keeping to the program. */
+/** Encrypts with the user's key on Windows. The result has to be stored by the program itself. */
 function protectedFile(file: string): KeyStore {
   const transform = async (direction: "Protect" | "Unprotect", base64: string) => {
     const bytes = "[Convert]::FromBase64String([Console]::In.ReadToEnd())";

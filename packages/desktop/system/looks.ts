@@ -1,6 +1,7 @@
 /**
- * Looking at files that may lie on a server. One that has gone answers after a minute, and holds one of the few threads
- * that Node has for files, which saving needs too. So each place has one look at a time, and few places have one.
+ * Checks files that may be on a server. An unavailable one only answers after a minute, and blocks one of Node's few
+ * threads for files, which are also needed for saving. So there is only one check at a time for each place, and only a
+ * few at once.
  */
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
@@ -13,14 +14,14 @@ interface Look {
   readonly answer: Deferred<Stats | undefined>;
 }
 
-/** How many of Node's four threads may wait for drives at once. */
+/** The maximum number of Node's four threads that can wait for drives. */
 const MAX_PLACES = 3;
 const PATIENCE_MS = 1500;
 
-/** The drive or server folder of a path, whose files become unavailable together. */
+/** The drive or the server's folder of a path. All files there become unavailable together. */
 export function placeOf(path: string, system: NodeJS.Platform): string {
   if (system === "win32") return win32.parse(path).root.toLowerCase();
-  // The first folders, such as /Volumes/Server, /mnt/server or /home/name.
+  // These are the first folders, such as /Volumes/Server, /mnt/server or /home/name.
   return path.split(posix.sep).slice(0, 3).join(posix.sep);
 }
 
@@ -69,7 +70,7 @@ export class Looks {
       this.#settle(look, undefined);
       this.#proceed();
     };
-    // Where this thread was busy for so long, the answer may be there, and comes first.
+    // If this thread was busy, the answer may have arrived already, and is handled first.
     const timer = setTimeout(() => setImmediate(giveUp), this.patienceMs);
     const status = await this.look(path).catch(ignore);
     isOver = true;
@@ -92,7 +93,7 @@ export function lookAt(path: string): Promise<Stats | undefined> {
   return looks.at(path);
 }
 
-/** The drives of Windows that answer, such as `C:\`; none elsewhere. */
+/** The drives of Windows that respond, such as `C:\`. Empty on other systems. */
 export async function listDrives(system = process.platform, look = lookAt): Promise<string[]> {
   if (system !== "win32") return [];
   const drives = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`);

@@ -1,4 +1,4 @@
-/** System notifications. They appear under the browser's name, beside the system page's host. */
+/** Shows notifications of the system. They have the browser's name and the host of the system page. */
 import { type Lack, lack } from "../base/lacks.ts";
 import { ignore, within } from "../base/waiting.ts";
 import type { SystemPage } from "./system-page.ts";
@@ -6,7 +6,7 @@ import type { SystemPage } from "./system-page.ts";
 export interface NotificationOptions {
   readonly title: string;
   readonly body?: string;
-  /** A PNG. */
+  /** The icon as a PNG. */
   readonly icon?: Uint8Array;
   readonly silent?: boolean;
   readonly onClick?: () => void;

@@ -1,4 +1,4 @@
-/** Handing addresses and files to the programs that the system has for them. */
+/** Opens addresses and files with the system's programs for them. */
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
@@ -13,13 +13,16 @@ export type OpenResult = { readonly ok: true } | { readonly ok: false; readonly 
  * successful after this time.
  */
 const FAILURE_WINDOW_MS = 2000;
-/** Pages' addresses end up here, so what runs code or reads the disk is refused. */
+/** The schemes that are refused since they run code or read files. Addresses can come from pages. */
 const REFUSED_SCHEMES = ["file:", "javascript:", "data:", "vbscript:", "blob:", "about:"];
 
-/** The caller decides which other schemes it trusts: the system starts whatever is registered for them. */
+/**
+ * Opens an address. The caller has to decide which other schemes it trusts, since the system starts whatever is
+ * registered for them.
+ */
 export async function openExternal(address: string, system = process.platform): Promise<OpenResult> {
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  // A scheme of one letter is a drive on Windows.
+  // On Windows, a scheme with a single letter is a drive.
   if (!url || url.protocol.length <= 2 || REFUSED_SCHEMES.includes(url.protocol)) {
     return { ok: false, message: "This address cannot be opened" };
   }
@@ -38,25 +41,25 @@ export async function showItemInFolder(path: string, system = process.platform):
   return system === "darwin" ? launch(["open", "-R", item]) : open(dirname(item), system);
 }
 
-/** `target` is an absolute path or address, so it cannot pass for an option. */
+/** Opens a target. It is an absolute path or address, and so can't be mistaken for an option. */
 function open(target: string, system: NodeJS.Platform): Promise<OpenResult> {
-  // Not by way of PowerShell, which many companies restrict. Explorer would take a part of some addresses for its own.
+  // PowerShell isn't used, since many companies restrict it, and Explorer would misinterpret some addresses.
   if (system === "win32") return launch(["rundll32.exe", "url.dll,FileProtocolHandler", target]);
   return launch(system === "darwin" ? openOnMac(target) : ["xdg-open", target]);
 }
 
-/** `open` alone could hand an address to the browser that shows the program. */
+/** Opens a target on macOS. Without a program, `open` could pass an address to the browser that shows this program. */
 export function openOnMac(target: string, browserPath = findBrowser()): Command {
   const own = browserPath && openInOwnInstance(browserPath, target);
   return own && readMacDefault()(browserPath) ? own : ["open", target];
 }
 
-/** No path on Windows holds a quote, but some hold commas, at which Explorer would cut them. */
+/** Quotes a path for Explorer, which would split it at commas. Paths on Windows can't contain quotes. */
 function quoted(path: string): string {
   return `"${path}"`;
 }
 
-/** Explorer's exit code says nothing. What it can't open, it tells the person itself. */
+/** Opens something with Explorer. Its exit code has no meaning, and it reports errors to the user itself. */
 async function inExplorer(argument: string): Promise<OpenResult> {
   const outcome = await launch(["explorer.exe", argument]);
   return outcome.ok || outcome.hasRun ? { ok: true } : outcome;

@@ -1,4 +1,4 @@
-/** Sleep and shutdown, as far as the system tells a program that isn't one of its applications. */
+/** Reports sleep and shutdown, as far as the system tells programs that aren't among its own applications. */
 import { createInterface } from "node:readline";
 import { Observable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
@@ -15,21 +15,21 @@ const INHIBIT = {
 } as const;
 
 export interface PowerEvents {
-  /** Linux only. */
+  /** The system is about to sleep. Only on Linux. */
   suspend: [];
   resume: [];
-  /** Linux only. */
+  /** The system is about to shut down. Only on Linux. */
   shutdown: [];
   /**
-   * The user logs off or shuts the computer down, and nobody can hold that back. The system waits until this process has
-   * ended, for some five seconds. Windows only, and only beside a tray icon.
+   * The user logs off or shuts down the computer, which can't be prevented. The system waits about five seconds for
+   * this process to end. Only on Windows, and only with a tray icon.
    */
   "session-end": [];
 }
 
 export interface SleepBlocker {
   readonly ok: true;
-  /** Settles when it holds no more, also where the system or a person has ended it. */
+  /** Resolves when the system is no longer kept awake, even if the system itself or the user has ended it. */
   readonly ended: Promise<void>;
   stop(): void;
 }
@@ -64,7 +64,7 @@ const LOGIN_SIGNALS: readonly (readonly [string, keyof PowerEvents])[] = [
 ];
 
 const TICK_MS = 5000;
-/** A tick this late means that the computer slept. */
+/** The delay of a timer from which on the computer must have been asleep. */
 const SLEPT_MS = 60_000;
 const HOLD_LIMIT_MS = 20_000;
 
@@ -80,7 +80,7 @@ export class Power extends Observable<PowerEvents> {
     else this.#watchClock();
   }
 
-  /** Keeps the display, and with it the system, awake. */
+  /** Keeps the display and the system awake. */
   async blockSleep(): Promise<SleepBlocker | Lack> {
     const command = BLOCKERS[process.platform];
     if (!command) return lack("sleep-blocking");
@@ -133,12 +133,12 @@ export class Power extends Observable<PowerEvents> {
 }
 
 /**
- * The screen saver of a Linux desktop. Most of them blank the display whatever the login manager has been asked. Holds
- * it off, where the desktop has one that listens. Returns what lets it go again.
+ * Prevents the screen saver of a Linux desktop, if it supports that. Most of them switch the display off even if the
+ * login manager was asked to keep it on. Returns a function that allows it again.
  */
 function inhibitScreenSaver(program: string, reason: string): () => void {
   const connecting = connectSessionBus(process.env.DBUS_SESSION_BUS_ADDRESS).catch(ignore);
   void connecting.then((bus) => bus && callBus(bus, { ...INHIBIT, body: [program, reason] })).catch(ignore);
-  // The hold ends with the connection that asked for it.
+  // This ends together with the connection.
   return () => void connecting.then((bus) => bus?.connection.stream.destroy());
 }

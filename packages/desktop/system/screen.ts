@@ -1,4 +1,4 @@
-/** The displays and the system's theme, kept up to date. */
+/** The displays and the theme of the system, which are kept up to date. */
 import { Observable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
 import { centreDistance, overlapArea, type Rectangle } from "../base/rectangles.ts";
@@ -39,7 +39,7 @@ export class DesktopScreen extends Observable<ScreenEvents> {
     return this.#surroundings.prefersDark;
   }
 
-  /** The display that holds most of the rectangle, else the nearest. */
+  /** The display that contains most of the rectangle, or else the nearest one. */
   displayMatching(area: Rectangle): Display | undefined {
     return this.displays.toSorted(
       ({ bounds: a }, { bounds: b }) =>

@@ -18,7 +18,7 @@ interface BusCall {
   readonly body?: readonly unknown[];
 }
 
-// The library declares only its client half.
+// The library only declares its functions for clients.
 declare module "@homebridge/dbus-native" {
   export function sessionBus(options: { busAddress: string } | { socket: string }): MessageBus;
   interface MessageBus {

@@ -1,4 +1,4 @@
-/** Encrypts strings for keeping on disk: a version byte, the nonce, the AES-256-GCM text and its tag. */
+/** Encrypts texts for storage. The result has a version byte, the nonce, the text in AES-256-GCM and its tag. */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { DesktopError } from "../base/errors.ts";
 
@@ -21,7 +21,7 @@ export class StringCipher {
     return Buffer.concat([VERSION, nonce, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()]);
   }
 
-  /** Throws for bytes that were changed, or encrypted under another key. */
+  /** Decrypts a text. Throws if the bytes were changed, or encrypted with another key. */
   decrypt(bytes: Uint8Array): string {
     const textStart = VERSION.length + NONCE_BYTES;
     try {

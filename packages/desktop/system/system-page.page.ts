@@ -1,4 +1,6 @@
-/** The script of the system page: the desktop as the web platform shows it. Bytes travel as base64. */
+/**
+ * The script of the system page, which uses the functions for the desktop that browsers have. Bytes are sent as base64.
+ */
 import type { Rectangle } from "../base/rectangles.ts";
 
 export interface Display {
@@ -93,7 +95,7 @@ export function startSystemPage() {
       if (known !== null && (await digestOf(blob)) === known) return "as written" as const;
       return { base64: await toBase64(blob) };
     },
-    /** Whether it has these types and no others. */
+    /** Whether the clipboard has exactly these types and contents. */
     async clipboardHolds(digests: readonly (readonly [type: string, digest: string])[]) {
       const [item, ...others] = await navigator.clipboard.read();
       if (!item || others.length > 0 || item.types.length !== digests.length) return false;

@@ -1,4 +1,4 @@
-/** A page without a window, which alone holds the permissions for the clipboard, notifications and displays. */
+/** An invisible page. Only this page has the permissions for the clipboard, notifications and displays. */
 import { Observable } from "../base/events.ts";
 import { callText } from "../base/script-text.ts";
 import { deferred, within } from "../base/waiting.ts";
@@ -24,7 +24,7 @@ export class SystemPage extends Observable<{ signal: [SystemSignal] }> {
     this.#browser = browser;
   }
 
-  /** Opens the page when it is first needed, and again should it have died. */
+  /** Calls a function of the page. The page is opened when it is first needed, and again if it has crashed. */
   async call<Method extends keyof SystemApi>(method: Method, ...args: Parameters<SystemApi[Method]>) {
     this.#channel ??= this.#open(this.#browser()).catch((error) => {
       this.#channel = undefined;
@@ -66,7 +66,10 @@ export class SystemPage extends Observable<{ signal: [SystemSignal] }> {
   }
 }
 
-/** The browser opens a hidden page only beside another. Before the first window, a minimised one stands in briefly. */
+/**
+ * Opens the page without a window. The browser only does this if there is another page, so before the first window, a
+ * minimised one is opened for a moment.
+ */
 async function openWithoutWindow(browser: Browser): Promise<Target> {
   const openHidden = () => browser.openBlankTarget({ hidden: true, background: true });
   return openHidden().catch(async () => {

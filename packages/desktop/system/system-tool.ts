@@ -1,10 +1,10 @@
-/** Running the operating system's own tools: never through a shell, and with secrets on standard input only. */
+/** Runs the operating system's own tools. No shell is used, and secrets are only passed on the standard input. */
 import { spawn } from "node:child_process";
 
 export type Command = readonly [program: string, ...args: string[]];
 
 interface ToolOutcome {
-  /** Null when the tool is missing, or was ended. */
+  /** The exit code. Null if the tool is missing or was killed. */
   readonly exitCode: number | null;
   readonly output: string;
   readonly complaint: string;
@@ -17,11 +17,11 @@ try { [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false } catch { 
 
 export function powerShell(script: string): Command {
   const encoded = Buffer.from(PREPARATION + script, "utf16le").toString("base64");
-  // To a command that comes encoded, it would else write its errors as XML.
+  // Without this option, errors of an encoded command are written as XML.
   return ["powershell.exe", "-NoProfile", "-NonInteractive", "-OutputFormat", "Text", "-EncodedCommand", encoded];
 }
 
-/** A PowerShell expression for the text that was given on standard input, as base64 of its UTF-8. */
+/** A PowerShell expression that reads the text on the standard input, which is UTF-8 in base64. */
 export const POWERSHELL_INPUT =
   "[Text.Encoding]::UTF8.GetString([Convert]::FromBase64String([Console]::In.ReadToEnd()))";
 

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { recordingTools } from "../testing/recording-tools.ts";
 import { readShellFolders, readUserDirs } from "./user-folders.ts";
 
-/** As Windows writes a value with variables: 25 bytes to a line, and the others on lines of their own. */
+/** Formats a value with variables like Windows: 25 bytes in each line, which continue on the next one. */
 function expandable(text: string): string {
   const bytes = Array.from(Buffer.from(`${text}\0`, "utf16le"), (byte) => byte.toString(16).padStart(2, "0"));
   const lines = bytes.join(",").match(/(..,){1,25}(..$)?|..$/g);

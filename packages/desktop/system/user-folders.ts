@@ -30,7 +30,10 @@ export function userFolder(name: UserFolder): string {
   return elsewhere?.[name] ?? join(homedir(), USUAL_NAMES[name]);
 }
 
-/** Linux names these folders in the person's language. One that the person does without is the home folder there. */
+/**
+ * Reads the folders for the user's files on Linux, whose names are in the user's language. If the user has removed one,
+ * the home folder is used instead.
+ */
 export function readUserDirs(env = process.env): Partial<Record<UserFolder, string>> {
   let text: string;
   try {
@@ -46,7 +49,9 @@ export function readUserDirs(env = process.env): Partial<Record<UserFolder, stri
   return Object.fromEntries(found);
 }
 
-/** Windows lets people move these folders, and OneDrive takes them into its own. */
+/**
+ * Reads the folders for the user's files on Windows. They can be moved, and OneDrive moves them into its own folder.
+ */
 export function readShellFolders(env = process.env): Partial<Record<UserFolder, string>> {
   const folder = mkdtempSync(join(tmpdir(), "quorvel-folders-"));
   try {
@@ -66,7 +71,7 @@ export function readShellFolders(env = process.env): Partial<Record<UserFolder, 
   }
 }
 
-/** A value with variables stands there as the bytes of its UTF-16, over several lines. */
+/** Parses an exported registry. A value with variables is written as the bytes of its UTF-16 text, in several lines. */
 function registryTexts(exported: string): Map<string, string> {
   const lines = exported.replace(/\\\r?\n\s*/g, "").matchAll(/^"([^"]+)"=(?:"(.*)"|hex\(2\):([\da-f,]*))\r?$/gm);
   return new Map(

@@ -1,4 +1,4 @@
-/** A small program for tests of launches. It writes what happens to it, a line of JSON each, to `events` in its folder. */
+/** A small program for testing launches. It writes each event as a line of JSON to `events` in its folder. */
 import { appendFileSync } from "node:fs";
 import { join } from "node:path";
 import { DesktopApp } from "../index.ts";

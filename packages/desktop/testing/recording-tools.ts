@@ -1,10 +1,10 @@
-/** Stand-ins for the system's tools, ahead of the real ones on the search path. They end with the test. */
+/** Replaces the system's tools for the duration of a test, by programs that come first in the search path. */
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { onTestFinished, vi } from "vitest";
 
-/** Its folder is the test's home folder, too. */
+/** Creates the tools. Their folder is also the home folder of the test. */
 export function recordingTools() {
   const home = mkdtempSync(join(tmpdir(), "desktop-tools-"));
   const bin = join(home, "bin");
@@ -19,13 +19,13 @@ export function recordingTools() {
   return {
     home,
     bin,
-    /** The tool notes its arguments, and then runs the shell script in the home folder. Returns its path. */
+    /** Adds a tool that records its arguments and then runs a shell script in the home folder. Returns its path. */
     install(name: string, script = ""): string {
       const note = `(IFS='|'; printf '%s\\n' "$*") >> '${name}.calls'`;
       writeFileSync(join(bin, name), `#!/bin/sh\ncd '${home}'\n${note}\n${script}\n`, { mode: 0o755 });
       return join(bin, name);
     },
-    /** The arguments of each call, joined by bars. */
+    /** The arguments of all calls, separated by "|". */
     calls(name: string): string[] {
       const path = join(home, `${name}.calls`);
       return existsSync(path) ? readFileSync(path, "utf8").split("\n").slice(0, -1) : [];

@@ -1,4 +1,4 @@
-/** A running application for a test file, with a folder for its pages and a stand-in for the user's hands. */
+/** A running application for a test file, with a folder for its pages and functions that simulate the user. */
 import { randomBytes } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
@@ -19,12 +19,12 @@ import { Shell } from "../window/shell.ts";
 const PATIENCE_MS = 120_000;
 vi.setConfig({ testTimeout: 2 * PATIENCE_MS, hookTimeout: PATIENCE_MS });
 
-/** Gives the page the whole of `desktopBridge` as `bridge`. */
+/** Provides the whole `desktopBridge` to the page as `bridge`. */
 export function openBridge(channels: string[], startArguments: string[] = []): BridgeDefinition {
   return { script: { source: 'desktopBridge.expose("bridge", desktopBridge)' }, channels, startArguments };
 }
 
-/** Retries until the check holds, patiently: the machine may be busy. */
+/** Repeats a check until it succeeds. The time limit is long, since the computer may be busy. */
 export function eventually<Value>(check: () => Value | Promise<Value>): Promise<Value> {
   return vi.waitFor(check, { timeout: PATIENCE_MS, interval: 20 });
 }
@@ -33,9 +33,9 @@ export function next(source: { once(name: never, listener: (value?: unknown) => 
   return new Promise<unknown>((resolve) => source.once(name as never, resolve));
 }
 
-/** Without a display, unless `QUORVEL_TEST_WINDOWS` asks for real windows on the present one. */
+/** Starts an application without a display. `QUORVEL_TEST_WINDOWS` shows real windows instead. */
 export function useDesktop(settings: () => EngineSettings | Promise<EngineSettings> = () => ({})) {
-  // Made only as the tests start: a suite that is skipped never gets to remove it.
+  // The folder is only created when the tests start, since skipped tests never delete it.
   const folder = join(tmpdir(), `desktop-test-${randomBytes(6).toString("hex")}`);
   const blank = join(folder, "pages/blank.html");
   const app = new DesktopApp({ name: "test", userDataFolder: join(folder, "data"), endProcess: () => {} });
@@ -50,7 +50,8 @@ export function useDesktop(settings: () => EngineSettings | Promise<EngineSettin
   });
   afterAll(async () => {
     await app.exit();
-    // What a browser leaves behind may still write, and only this form looks into the folders again when it retries.
+    // Processes that the browser has left may still write files, and only this function looks for new ones when it
+    // retries.
     await rm(folder, { recursive: true, force: true, maxRetries: 20 });
   });
 
@@ -67,7 +68,7 @@ export function useDesktop(settings: () => EngineSettings | Promise<EngineSettin
     return { window, user: userOf(shell) };
   }
 
-  /** The colour of a PNG at a point, as the browser reads it. */
+  /** The colour of a PNG at a point, as decoded by the browser. */
   function colourAt(page: DesktopPage, png: Uint8Array, x: number, y: number) {
     return page.evaluate(`fetch("data:image/png;base64,${Buffer.from(png).toString("base64")}")
       .then((response) => response.blob()).then(createImageBitmap).then((picture) => {
@@ -91,13 +92,15 @@ function userOf({ target: { channel }, browser }: Shell) {
 
   return {
     browser,
-    /** What the close button does: the browser asks the window's document first. */
+    /** Simulates the close button. The browser asks the window's document first. */
     pressClose: () => channel.post("Page.close"),
-    /** Settles when the browser has had its answer to the next question whether the window's document may go. */
+    /**
+     * Resolves when the browser has got the answer to its next question whether the window's document can be closed.
+     */
     questionAnswered: () => next(channel, "Page.javascriptDialogClosed"),
     inShell: <Value>(script: string) => evaluate<Value>(channel, script),
     click,
-    /** For a click that must happen exactly once: the pointer finds a page only after that has been drawn. */
+    /** Clicks exactly once. This waits until the page was drawn, since the click wouldn't reach it before. */
     async clickOnceDrawn(page: DesktopPage, x: number, y: number, button?: MouseButton) {
       await page.evaluate("var isPointedAt; void (onmousemove = () => { isPointedAt = true; })");
       await eventually(async () => {
@@ -112,7 +115,7 @@ function userOf({ target: { channel }, browser }: Shell) {
         await channel.send("Input.dispatchKeyEvent", { type, key, windowsVirtualKeyCode, modifiers: control ? 2 : 0 });
       }
     },
-    /** Chooses these files in the system's dialog as it is about to show. Without files, the browser shows none. */
+    /** Chooses these files in the system's next dialog. Without any files, the browser shows no dialog. */
     async answerSystemPicker(files: readonly string[]) {
       await channel.send("Page.setInterceptFileChooserDialog", { enabled: true, cancel: files.length === 0 });
       channel.once("Page.fileChooserOpened", ({ backendNodeId }) => {
@@ -126,23 +129,23 @@ function userOf({ target: { channel }, browser }: Shell) {
         await channel.send("Input.dispatchDragEvent", { type, x, y, data });
       }
     },
-    /** Ends the process of the page whose frame this is, as the system would. */
+    /** Kills the process of the page with this frame, as the system would. */
     async crash(page: DesktopPage) {
       const owner = browser.ownerOf(page.frameId ?? "");
       if (owner instanceof PageFrame) owner.target?.channel.post("Page.crash");
     },
-    /** Takes the page's target away without a word, as the browser does with one whose document it hasn't taken in. */
+    /** Removes the page's target without a message, like the browser does if it hasn't accepted the document yet. */
     takeTarget(page: DesktopPage) {
       const owner = browser.ownerOf(page.frameId ?? "");
       if (owner instanceof PageFrame) owner.target?.channel.close();
     },
-    /** Kills the process of the page that `load` brings as soon as there is one. */
+    /** Kills the process of the page that `load` opens, as soon as it exists. */
     async killOnArrival(page: DesktopPage, load: () => Promise<unknown>) {
       const renderers = async () => {
         const { processInfo } = await browser.channel.send("SystemInfo.getProcessInfo");
         return processInfo.filter(({ type }) => type === "renderer");
       };
-      // The window's own is the one that works now. The next page's may have been started ahead.
+      // The window's own process is the busy one. That for the next page may have been started before.
       await evaluate(channel, "for (const end = performance.now() + 200; performance.now() < end; );");
       const [own] = (await renderers()).sort((a, b) => b.cpuTime - a.cpuTime);
       const loaded = load();

@@ -1,4 +1,4 @@
-/** A session bus of its own, and a panel on it that takes tray icons as a desktop's does. */
+/** A separate session bus for tests, with a panel that accepts tray icons like a desktop. */
 import { execFile, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -13,7 +13,7 @@ export const hasSessionBus =
 
 const WATCHER = "org.kde.StatusNotifierWatcher";
 
-/** Returns its address. It starts no services, and ends with the test. */
+/** Starts a session bus and returns its address. It has no other services, and ends with the test. */
 export async function startSessionBus(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), "bus-"));
   const rules = '<allow own="*"/><allow send_destination="*"/><allow receive_sender="*"/>';
@@ -36,13 +36,13 @@ export async function startPanel(address: string) {
   bus.exportInterface(watcher, "/StatusNotifierWatcher", { name: WATCHER, methods, properties: {} });
   await callBus(bus, { ...BUS_ITSELF, member: "RequestName", signature: "su", body: [WATCHER, 0] });
 
-  /** Through the reference tool, which checks what the item answers. */
+  /** Calls a method with the reference tool, which checks the item's answer. */
   async function send(path: string, method: string, ...args: string[]): Promise<string> {
     const options = [`--bus=${address}`, "--print-reply", "--reply-timeout=120000", `--dest=${items.at(-1)}`];
     return (await promisify(execFile)("dbus-send", [...options, path, method, ...args])).stdout;
   }
 
-  /** The labels, a separator as such. */
+  /** The labels of the menu, including separators. */
   async function menu(): Promise<string[]> {
     const layout = await send("/MenuBar", "com.canonical.dbusmenu.GetLayout", "int32:0", "int32:-1", "array:string:");
     return [...layout.matchAll(/"(?:label|type)"\s+variant\s+string "(.*)"/g)].map(([, label = ""]) => label);

@@ -1,7 +1,7 @@
 import { onTestFinished } from "vitest";
 import { startWebServer } from "./web-server.ts";
 
-/** Returns the server's origin. It ends with the test. */
+/** Starts a server and returns its origin. It ends with the test. */
 export async function serve(...how: Parameters<typeof startWebServer>): Promise<string> {
   const { origin, close } = await startWebServer(...how);
   onTestFinished(close);

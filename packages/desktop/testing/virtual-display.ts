@@ -1,10 +1,10 @@
-/** An X display of its own, for what only real windows show. */
+/** A separate X display for tests that need real windows. */
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 
 export const hasVirtualDisplay = process.platform === "linux" && !spawnSync("Xvfb", ["-help"]).error;
 
-/** Makes it this process's display, and answers what ends it. */
+/** Starts a display for this process. Returns a function that ends it. */
 export async function startVirtualDisplay(): Promise<() => Promise<unknown>> {
   const server = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], {
     stdio: ["ignore", "pipe", "ignore"],

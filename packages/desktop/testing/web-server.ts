@@ -1,4 +1,4 @@
-/** A web server on the loopback address, plain, or with a self-signed certificate of its own or a given one. */
+/** A web server on the loopback address, with plain HTTP or with a certificate. */
 import { generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";

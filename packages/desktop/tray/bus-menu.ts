@@ -1,4 +1,4 @@
-/** A flat menu, served on the bus for a panel to draw. The root has the id 0, and the items count from 1. */
+/** A menu without submenus on the bus, which a panel draws. The root has the id 0, and the items begin with 1. */
 import type { MessageBus } from "@homebridge/dbus-native";
 import type { BusInterface } from "../system/session-bus.ts";
 import { choose, type TrayMenuItem } from "./tray.ts";
@@ -19,7 +19,7 @@ const MENU: BusInterface = {
   properties: { Version: "u", Status: "s", TextDirection: "s" },
 };
 
-/** Returns what replaces the items. */
+/** Provides the menu. Returns a function that replaces the items. */
 export function serveMenu(bus: MessageBus, first: readonly TrayMenuItem[]): (items: readonly TrayMenuItem[]) => void {
   let items = first;
   let revision = 1;
@@ -54,6 +54,6 @@ export function serveMenu(bus: MessageBus, first: readonly TrayMenuItem[]): (ite
 function propertiesOf(item: TrayMenuItem | undefined): unknown[] {
   if (item === undefined) return [["children-display", ["s", "submenu"]]];
   if (item === "separator") return [["type", ["s", "separator"]]];
-  // A single underscore would mark an access key.
+  // Underscores are doubled, since a single one would mark an access key.
   return [["label", ["s", item.label.replaceAll("_", "__")]]];
 }

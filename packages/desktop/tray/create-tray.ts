@@ -28,7 +28,7 @@ export async function createTray(
 }
 
 async function iconPixels(page: SystemPage, path: string): Promise<Uint8Array> {
-  // The browser tells every other format by its content.
+  // The browser recognises all other formats by their content.
   const type = path.endsWith(".svg") ? "image/svg+xml" : "image/png";
   const address = `data:${type};base64,${await readFile(path, "base64")}`;
   return Uint8Array.from(await page.call("squarePixels", address, TRAY_ICON_SIDE));

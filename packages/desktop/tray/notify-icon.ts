@@ -1,4 +1,7 @@
-/** The tray of Windows, held by a PowerShell child. It takes orders as lines of JSON, and ends with its input. */
+/**
+ * The tray icon on Windows. A child process with PowerShell shows it, which gets commands as lines of JSON and ends
+ * when its input closes.
+ */
 import { createInterface } from "node:readline";
 import { deferred, ignore, within } from "../base/waiting.ts";
 import { powerShell, startTool } from "../system/system-tool.ts";
@@ -7,8 +10,8 @@ import { choose, reorderChannels, TRAY_ICON_SIDE, type Tray, type TrayContent, t
 const START_LIMIT_MS = 20_000;
 
 /**
- * The system ends one program after the other, this one first, and waits for the answer of each. This one answers when its
- * input has closed, so that the program has ended by itself before the system would end it.
+ * The script of the icon. When the system shuts down, it ends one program after another and waits for each answer,
+ * beginning with this one. It only answers when its input has closed, so that the main program can end itself first.
  */
 export const NOTIFY_ICON_SCRIPT = `Add-Type -AssemblyName System.Windows.Forms
 Add-Type -AssemblyName System.Drawing
@@ -94,7 +97,7 @@ export async function createNotifyIcon(content: TrayContent): Promise<Tray | und
     },
     setMenu,
     showBalloon(title, body) {
-      // The system refuses a balloon without a text.
+      // The system doesn't show a notification without a text.
       if (isLive) order({ balloon: { title, body: body || " " } });
       return isLive;
     },

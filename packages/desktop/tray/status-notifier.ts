@@ -1,4 +1,4 @@
-/** The tray of Linux desktops: an item on the session bus, announced to whichever panel watches for them. */
+/** The tray icon on Linux: an item on the session bus, which is announced to the panel. */
 import type { MessageBus } from "@homebridge/dbus-native";
 import { ignore } from "../base/waiting.ts";
 import { BUS_ITSELF, type BusInterface, callBus } from "../system/session-bus.ts";
@@ -22,7 +22,7 @@ const ITEM: BusInterface = {
   },
 };
 
-/** The item owns the connection from here on. */
+/** Creates the icon, which owns the connection from now on. */
 export async function createStatusNotifier(bus: MessageBus, content: TrayContent): Promise<Tray> {
   const { rgba, tooltip, menu, onClick, onLiveChanged } = content;
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
@@ -65,7 +65,7 @@ export async function createStatusNotifier(bus: MessageBus, content: TrayContent
   const watcherChanges = `type='signal',sender='${BUS_ITSELF.destination}',member='NameOwnerChanged',arg0='${WATCHER}'`;
   await callBus(bus, { ...BUS_ITSELF, member: "AddMatch", signature: "s", body: [watcherChanges] });
   await callBus(bus, { ...BUS_ITSELF, member: "RequestName", signature: "su", body: [name, 0] });
-  // Not awaited: a panel that hangs must not hold the program's start up.
+  // This isn't awaited, since a panel that hangs must not delay the program's start.
   void announce();
 
   return {

@@ -1,13 +1,13 @@
-/** Holes in a view, so that what the window's own page shows beneath can be seen and clicked. */
+/** Cuts holes into a view, through which the window's own page is visible and can be clicked. */
 import type { Rectangle } from "../base/rectangles.ts";
 
-/** Relative to the window's content area, as a view's bounds are. */
+/** A hole. Like a view's bounds, it is relative to the window's content area. */
 export interface Cutout extends Rectangle {
   /** The radius of the corners. */
   readonly radius?: number;
-  /** A CSS `box-shadow`, which falls on the view around it. */
+  /** A CSS `box-shadow`, which is visible on the view around the hole. */
   readonly shadow?: string;
-  /** A CSS colour that is laid over all the rest of the view. Whoever clicks there clicks on the window's own page. */
+  /** A CSS colour that covers the rest of the view. Clicks there reach the window's own page. */
   readonly veil?: string | undefined;
 }
 
@@ -25,7 +25,8 @@ export const shapeView: ShapeView = (box, bounds, cutouts) => {
     return width > 0 && height > 0 ? [{ x, y, width, height, radius: 0 }] : [];
   }
 
-  // By the even-odd rule, where two holes overlap the view would show again. So each overlap is a hole as well.
+  // With the even-odd rule, the view would be visible where two holes overlap. So each overlap is added as another
+  // hole.
   const regions: Hole[] = [];
   for (const hole of holes) regions.push(...regions.flatMap((region) => overlapOf(region, hole)), hole);
   const outlines = regions.map((region) => {

@@ -1,4 +1,4 @@
-/** A page laid over a window's own. It stays in the window that created it. */
+/** A page above a window's own page. It always belongs to the window that has created it. */
 import type { Rectangle } from "../base/rectangles.ts";
 import { ignore, within } from "../base/waiting.ts";
 import type { DesktopPage, PageOptions } from "../page/desktop-page.ts";
@@ -6,19 +6,22 @@ import type { Cutout } from "./cutouts.page.ts";
 import type { ViewSeat } from "./view-seat.ts";
 
 export interface ViewOptions extends PageOptions {
-  /** Relative to the window's content area. */
+  /** The bounds relative to the window's content area. */
   readonly bounds?: Rectangle;
-  /** A view starts hidden unless this is true. */
+  /** Whether the view is visible. False by default. */
   readonly visible?: boolean;
-  /** A CSS colour, white by default. Through "transparent" one sees what lies beneath. */
+  /**
+   * The background as a CSS colour, which is white by default. With "transparent", the content behind the view is
+   * visible.
+   */
   readonly backgroundColor?: string;
 }
 
-/** The first frame may still have the layout of the size that the view had when it was last seen. */
+/** Waits for two frames, since the first one may still have the layout for the view's previous size. */
 const TWO_FRAMES = "new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(() => drawn())))";
-/** A page that is busy for longer is shown as it is. */
+/** The time limit for drawing. If the page is busy for longer, it is shown as it is. */
 const DRAWING_LIMIT_MS = 10_000;
-/** How long a view that nobody has shown draws itself ahead of time. */
+/** How long a hidden view draws itself in advance. */
 const AHEAD_LIMIT_MS = 30_000;
 
 export const NO_BOUNDS: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
@@ -49,7 +52,7 @@ export class DesktopView {
     this.#seat.arrange({ bounds: { x, y, width, height } });
   }
 
-  /** Through them one sees and reaches the window's own page. */
+  /** Sets the holes through which the window's own page is visible and can be used. */
   setCutouts(cutouts: readonly Cutout[]): void {
     this.#seat.arrange({ cutouts });
   }
@@ -63,8 +66,8 @@ export class DesktopView {
   }
 
   /**
-   * A hidden view's page lives on, at its size, but draws nothing. So one that is to be shown first draws itself beneath
-   * the window's own page, and is never seen half done.
+   * Shows or hides the view. The page of a hidden view keeps running with its size, but draws nothing. Before it is
+   * shown, the view draws itself behind the window's own page, so that an unfinished page is never visible.
    */
   setVisible(visible: boolean): void {
     const showing = ++this.#showings;
@@ -76,7 +79,7 @@ export class DesktopView {
       .then(() => showing === this.#showings && this.#seat.arrange({ beneath: false }));
   }
 
-  /** Lays it over all other views of its window. */
+  /** Puts the view above all others of its window. */
   raise(): void {
     this.#seat.arrange({ layer: this.#nextLayer() });
   }

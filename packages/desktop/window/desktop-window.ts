@@ -1,4 +1,4 @@
-/** A top-level window: a page that fills it, and views laid over that page. */
+/** A top-level window: a page that fills it, and views above this page. */
 import { destroyedError } from "../base/errors.ts";
 import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
@@ -22,21 +22,21 @@ export type WindowTrait =
   "frameless" | "transparent" | "always-on-top" | "skip-taskbar" | "modal" | "fixed-size" | "show-inactive";
 
 export interface WindowOptions extends PageOptions {
-  /** The title until the page has one of its own. */
+  /** The title until the page has one. */
   readonly title?: string;
-  /** A PNG, for the title bar and the taskbar. */
+  /** The icon for the title bar and the taskbar as a PNG. */
   readonly icon?: Uint8Array;
-  /** Given a size alone, it opens in the middle of its display, and no larger than fits there. */
+  /** The bounds. With only a size, the window is centred on its display, and no larger than that. */
   readonly bounds?: Partial<Rectangle>;
   readonly minimumSize?: Size;
   readonly backgroundColor?: string;
-  /** False opens it hidden: see `hide`. */
+  /** Whether the window is visible at first. See `hide`. */
   readonly show?: boolean;
-  /** The wanted properties. None is available: they are answered as `unmet`. */
+  /** The requested properties. None is available, so all are listed in `unmet`. */
   readonly traits?: readonly WindowTrait[];
   /**
-   * An origin whose pages must get their same-site cookies in this window, at any port. To the browser every page
-   * here is a frame, and would otherwise get only cookies marked `SameSite=None`.
+   * An origin whose pages get their same-site cookies in this window, at any port. For the browser, all pages here are
+   * frames, which otherwise only get cookies with `SameSite=None`.
    */
   readonly firstPartyWith?: string;
 }
@@ -48,14 +48,17 @@ export interface FloatingWindowOptions extends PageOptions {
 }
 
 export interface WindowEvents extends FrameEvents {
-  /** The user or the program wants the window closed. Unless that is refused, it is destroyed. */
+  /** The user or the program wants to close the window. It is destroyed, unless a listener refuses that. */
   close: [Refusable];
   closed: [];
   focus: [];
   blur: [];
 }
 
-/** Focus that leaves for another program from within a view doesn't reach the shell as an event. */
+/**
+ * The events after which the focus is checked. If it moves from a view to another program, the window's own document
+ * gets no event.
+ */
 const FOCUS_EVENTS = ["focus", "blur", "destroyed"] as const;
 const HEAD_START_MS = 500;
 const WHITE = "#ffffff";
@@ -80,7 +83,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   #shellState: ShellState;
   #title: string;
   #topLayer = 0;
-  /** The view that has the keys, and the one from which the window's own page has them. */
+  /** The view with the keyboard focus, and the view from which the window's own page has taken it. */
   #holder: SeatedPage | undefined;
   #lender: (SeatedPage & { readonly lentAt: number }) | undefined;
   #stateToRestore: WindowState = "normal";
@@ -91,7 +94,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   static async open(browser: Browser, services: PageServices, options: WindowOptions): Promise<DesktopWindow> {
     const { title = "", backgroundColor = WHITE, firstPartyWith, icon, bridge } = options;
     const opening = Shell.open(browser, { title, backgroundColor, firstPartyWith, icon });
-    // The browser is busy with it, and this thread is not. A script that can't be read is reported by the page.
+    // The script is read while the browser is busy. The page reports an error if it can't be read.
     if (bridge) void Promise.resolve(bridge).then(readBridgeScript).catch(ignore);
     return DesktopWindow.#fill(await opening, services, options);
   }
@@ -100,7 +103,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     const { bounds, minimumSize, show } = options;
     const frame = new WindowFrame(shell.browser, shell.target);
     if (minimumSize) frame.minimumSize = minimumSize;
-    // The window's page gets its frame meanwhile.
+    // The window's page gets its frame at the same time.
     const window = new DesktopWindow(shell, frame, services, options);
     try {
       await (bounds ? frame.setBounds(await firstBounds(shell, bounds)) : frame.refresh());
@@ -127,7 +130,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     shell.mayLeave = (frameId) => [...this.#pages].some((page) => page.frameId === frameId && page.isLeavingByOrder);
     shell.on("state", (state) => this.#shellChanged(state));
     shell.on("close-asked", () => this.close());
-    // A floating window's close button asks nobody.
+    // A floating window can't refuse to be closed.
     shell.target.channel.on("closed", () => this.destroy());
     shell.on("link-followed", (url) => this.page.wishForWindow(url));
     frame.on("move", () => this.events.emit("move"));
@@ -135,7 +138,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     frame.on("state-changed", (state, previous) => this.#stateChanged(state, previous));
   }
 
-  /** The outer rectangle, on the screen. */
+  /** The bounds on the screen, including the frame. */
   get bounds(): Rectangle {
     return this.#frame.bounds;
   }
@@ -177,8 +180,8 @@ export class DesktopWindow extends Observable<WindowEvents> {
   }
 
   /**
-   * A small window above those of all programs, whatever becomes of this one's page. There is one at a time, and it ends
-   * with this window. Its close button emits no `close`, since nobody can refuse it.
+   * Opens a small window above those of all programs. There is only one at a time, and it closes with this window, but
+   * not if this window's page crashes. Its close button doesn't emit `close`, since nobody can refuse it.
    */
   async createFloatingWindow(options: FloatingWindowOptions): Promise<DesktopWindow> {
     const { title = "", backgroundColor = WHITE, bounds } = options;
@@ -192,8 +195,8 @@ export class DesktopWindow extends Observable<WindowEvents> {
   }
 
   /**
-   * Changes the window's bounds. Like other changes of place and state, this never fails and needn't be awaited: they
-   * are made in order.
+   * Changes the window's bounds. Like all other changes of position and state, this never fails and needn't be awaited,
+   * since changes are made in order.
    */
   setBounds(bounds: Partial<Rectangle>): Promise<void> {
     return this.#frame.setBounds(bounds);
@@ -203,13 +206,13 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return this.#frame.setState(state);
   }
 
-  /** Takes a minimised window back to the state it had. */
+  /** Restores a minimised window to its previous state. */
   async restore(): Promise<void> {
     await this.#frame.refresh();
     if (this.state === "minimized") await this.setState(this.#stateToRestore);
   }
 
-  /** A browser cannot take a window off the desktop. A hidden window is a minimised one, still in the taskbar. */
+  /** Hides the window by minimising it. A browser can't remove it from the desktop, so it stays in the taskbar. */
   hide(): Promise<void> {
     this.#isHidden = true;
     return this.setState("minimized");
@@ -220,15 +223,15 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return this.restore();
   }
 
-  /** Shows it, moves it to the top and asks for the keyboard. */
+  /** Shows the window, moves it to the front and requests the keyboard focus. */
   async focus(): Promise<void> {
     await this.show();
     await this.#takeKeyboard();
   }
 
   /**
-   * Raises a window that the system keeps in the background in spite of `focus`: it is put above those of all programs
-   * until it has the keyboard, for less than a second. Only for Windows and X11.
+   * Brings the window to the front if the system doesn't do so after `focus`. It is above the windows of all programs
+   * until it has the keyboard focus, for less than a second. Only for Windows and X11.
    */
   async raise(system = process.platform): Promise<{ readonly ok: true } | Lack> {
     const keyboard = { take: () => this.#takeKeyboard(), isHeld: () => this.isFocused };
@@ -241,7 +244,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return (await this.#shell.call("showMenu", items, at).catch(ignore)) ?? undefined;
   }
 
-  /** @internal Holds one dialog after the other. A window that closes cancels them. */
+  /** @internal Shows dialogs one after another. They are cancelled when the window closes. */
   converse<Result>(dialog: (ask: AskUser, pickFiles: PickFiles) => Promise<Result>): Promise<Result> {
     return this.#dialogs.run(async () => {
       await this.show();
@@ -256,7 +259,9 @@ export class DesktopWindow extends Observable<WindowEvents> {
     });
   }
 
-  /** Gives the keys back to the view that its own page has them from, if it got them after this time. */
+  /**
+   * Returns the keyboard focus to the view from which the window's own page has taken it, if that was after this time.
+   */
   returnFocus(after: number): void {
     const { page, seat, lentAt = 0 } = this.#lender ?? {};
     if (this.page.isFocused && lentAt > after && seat?.layout.visible && !page?.isDestroyed) page?.focus();
@@ -270,7 +275,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return lack("click-through");
   }
 
-  /** Has its taskbar button ask for attention. Under X11 only. */
+  /** Highlights the window's button in the taskbar. Only for X11. */
   async flashFrame(isFlashing: boolean): Promise<{ readonly ok: true } | Lack> {
     return (await this.#hint("DEMANDS_ATTENTION", isFlashing)) ? { ok: true } : lack("flash-frame");
   }
@@ -280,7 +285,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return (await this.#hint("SKIP_TASKBAR", skips)) ? { ok: true } : lack("skip-taskbar");
   }
 
-  /** Asks, exactly as the window's close button does. */
+  /** Requests a close, exactly like the window's close button. */
   close(): void {
     if (!this.#isDestroyed && isUnrefused((event) => this.events.emit("close", event))) this.destroy();
   }
@@ -302,7 +307,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     return this.#ask((identity) => setTaskbarHint(identity, hint, isSet));
   }
 
-  /** Has the system do what the browser won't ask of it. */
+  /** Asks the system for something that the browser doesn't support. */
   async #ask(act: (identity: WindowIdentity) => Promise<boolean>): Promise<boolean | undefined> {
     const { browser } = this.#shell;
     if (browser.headless || this.#isDestroyed) return false;
@@ -335,9 +340,9 @@ export class DesktopWindow extends Observable<WindowEvents> {
     }
   }
 
-  /** Starting a view's process holds the browser up, so the window's own page gets a head start. */
+  /** Waits for the window's own page, since starting the process of a view delays the browser. */
   async #ownPageLoaded(): Promise<void> {
-    // A load that is ordered in the same breath counts.
+    // This includes a load that is started immediately afterwards.
     await Promise.resolve();
     if (!this.page.isLoading) return;
     const loaded = new Promise<void>((resolve) => this.page.once("load-stopped", resolve));
@@ -348,7 +353,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     const before = this.#shellState;
     this.#shellState = state;
     if (state.focused !== before.focused) this.events.emit(state.focused ? "focus" : "blur");
-    // The window may also have been minimised, or restored.
+    // The window may also have been minimised or restored.
     const looked = this.#frame.refresh();
     if (!sameSize(state.contentSize, before.contentSize)) void looked.then(() => this.events.emit("resize"));
   }
@@ -357,7 +362,8 @@ export class DesktopWindow extends Observable<WindowEvents> {
     if (state === "minimized") this.#stateToRestore = previous;
     else if (previous === "minimized") {
       this.#isHidden = false;
-      // A window that comes back from the taskbar is active, but the browser hands its keys to no page.
+      // A window that is restored from the taskbar is active, but the browser gives the keyboard focus to none of its
+      // pages.
       if (!this.#shell.browser.headless) void this.#takeKeyboard();
     }
     this.events.emit("state-changed", state, previous);

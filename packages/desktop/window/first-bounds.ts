@@ -1,12 +1,12 @@
 import { overlapArea, type Rectangle, type Size } from "../base/rectangles.ts";
 import type { Shell } from "./shell.ts";
 
-/** Left free on every side, since a window manager adds its frame to the bounds. */
+/** The margin on all sides, since a window manager adds its frame to the bounds. */
 const MARGIN = 32;
 
 /**
- * The browser would let a window that is larger than the display hang over its edge, close button and all. It also opens
- * one where it was left on a display that is there no more.
+ * The bounds of a new window. Without this, the browser would open a window that is larger than the display with its
+ * close button outside, or at its previous position on a display that is no longer there.
  */
 export async function firstBounds(shell: Shell, wanted: Partial<Rectangle>): Promise<Partial<Rectangle>> {
   const { headless, firstBounds: opened } = shell.browser;

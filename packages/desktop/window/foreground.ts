@@ -1,4 +1,6 @@
-/** Bringing a window to the front where the system has refused it, and has only marked its taskbar button. */
+/**
+ * Brings a window to the front after the system has refused that, and has only highlighted its button in the taskbar.
+ */
 import { setTimeout as pause } from "node:timers/promises";
 import { POWERSHELL_INPUT, powerShell, runTool } from "../system/system-tool.ts";
 import { setTaskbarHint, type WindowIdentity } from "./taskbar-hints.ts";
@@ -7,7 +9,7 @@ const [TRIES, PAUSE_MS] = [6, 100];
 /** How long the system takes to decide which window has the keyboard. */
 const HOLD_MS = 150;
 
-/** Ends by itself, so that no window stays above the others when this program is gone. */
+/** The script ends itself, so that the window doesn't stay above all others when this program has ended. */
 export const RAISE_SCRIPT = `$wanted = ${POWERSHELL_INPUT} | ConvertFrom-Json
 $calls = @'
 [DllImport("user32.dll", CharSet = CharSet.Unicode)]
@@ -42,7 +44,10 @@ interface Keyboard {
   readonly isHeld: () => boolean;
 }
 
-/** Holds it above all others until it has the keyboard, for less than a second. False where the system has no such way. */
+/**
+ * Puts the window above all others until it has the keyboard focus, for less than a second. Returns false if the system
+ * doesn't support that.
+ */
 export async function raiseForMoment(
   identity: WindowIdentity,
   keyboard: Keyboard,

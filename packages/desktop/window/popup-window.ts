@@ -1,4 +1,4 @@
-/** A window that a page opened with the program's leave. It has the browser's address line, and no bridge. */
+/** A window that a page has opened with the program's permission. It has an address bar and no bridge. */
 import type { Rectangle } from "../base/rectangles.ts";
 import { ignore } from "../base/waiting.ts";
 import type { Browser, Target } from "../browser/browser.ts";
@@ -7,7 +7,7 @@ import { TopLevelSeat } from "../page/top-level-seat.ts";
 import { WindowFrame } from "./window-frame.ts";
 
 export class PopupWindow {
-  /** Destroyed when the window closes. */
+  /** The page. It is destroyed when the window closes. */
   readonly page: DesktopPage;
   readonly opener: DesktopPage;
   readonly #frame: WindowFrame;
@@ -23,7 +23,7 @@ export class PopupWindow {
     return this.#frame.setBounds(bounds);
   }
 
-  /** The window's title is its document's, so the page sees the change too. */
+  /** Sets the title of the window. This is the title of its document, so the page can notice the change. */
   setTitle(title: string): void {
     this.page.evaluate(`document.title = ${JSON.stringify(title)}`).catch(ignore);
   }

@@ -60,7 +60,7 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     await user.answerSystemPicker([]);
     let picked: Promise<string[]> | undefined;
     await eventually(async () => {
-      // A browser that is busy takes as long as a person would to cancel.
+      // A busy browser can take so long that the dialog counts as cancelled, so it is requested again.
       picked ??= app.dialogs.showOpenDialog({ filters }, window).finally(() => (picked = undefined));
       expect(await user.inShell('document.querySelector("dialog[open] h1")?.textContent')).toBe("打开");
     });

@@ -1,4 +1,4 @@
-/** The address and the text of a window's shell. */
+/** The address and the HTML of a window's own document, the shell. */
 import { randomUUID } from "node:crypto";
 import { callText } from "../base/script-text.ts";
 import type { HeaderList } from "../browser/paused-request.ts";
@@ -10,11 +10,11 @@ import { suppressBrowserHabits } from "../page/browser-habits.page.ts";
 import { shapeView } from "./cutouts.page.ts";
 import { startShell } from "./shell.page.ts";
 
-/** Plain http, which is a secure context on this host and may still embed pages of either scheme. */
+/** The origin of shells. Plain http counts as secure on this host, and can embed pages of both schemes. */
 const SHELL_ORIGIN = "http://shell.localhost";
 /**
- * The shell's request never leaves the browser. Any other to this port does not either, since the browser bans it:
- * so no server can put a page on the shell's origin, which holds the permissions and all the views.
+ * The port of shells. The browser blocks all real requests to this port, so no server can provide a page with the
+ * shell's origin, which has the permissions and all views.
  */
 const SHELL_PORT = "1";
 
@@ -38,7 +38,7 @@ globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms, cr
 `;
 }
 
-/** Makes a shell of the empty document that the browser gives a window which it opens by itself. */
+/** Turns the empty document of a window that the browser has opened itself into a shell. */
 export function shellInPlace(title: string, backgroundColor: string): string {
   return `document.head.appendChild(document.createElement("style")).textContent = ${literal(STYLES)};
 ${startText(title, backgroundColor)}`;
@@ -51,7 +51,7 @@ export function shellDocument(
 ): { headers: HeaderList; body: Uint8Array } {
   const nonce = randomUUID();
   const iconUrl = icon ? `data:image/png;base64,${Buffer.from(icon).toString("base64")}` : "data:,";
-  // Until the window's page covers it, the window would be blank.
+  // The icon is shown until the window's page covers it.
   const picture = icon ? `html { background: url("${iconUrl}") center / 96px no-repeat; }` : "";
   const html = `<!doctype html><meta charset="utf-8"><link rel="icon" href="${iconUrl}">
 <style>${STYLES} ${picture}</style>
@@ -60,7 +60,8 @@ export function shellDocument(
     ["Content-Type", "text/html"],
     ["Content-Security-Policy", `script-src 'nonce-${nonce}'; frame-ancestors 'none'`],
     ["Cache-Control", "no-store"],
-    // A process of its own even beside a page of the same site, so that it outlives that page's crash.
+    // This gives the shell its own process, even if there is a page of the same site, so that it survives that page's
+    // crash.
     ["Origin-Agent-Cluster", "?1"],
   ];
   return { headers, body: Buffer.from(html) };

@@ -1,4 +1,4 @@
-/** The script of a window's own document, the shell. It holds a frame for each view and nothing of the program. */
+/** The script of a window's own document, the shell. It has a frame for each view, and no content of the program. */
 import type { Rectangle, Size } from "../base/rectangles.ts";
 import type { createFolderViews } from "../dialogs/folder-view.page.ts";
 import type { createForms } from "../dialogs/forms.page.ts";
@@ -7,10 +7,10 @@ import type { SuppressBrowserHabits } from "../page/browser-habits.page.ts";
 import type { Cutout, ShapeView } from "./cutouts.page.ts";
 
 export interface ViewLayout {
-  /** Absent for the window's own page, which fills it. */
+  /** The bounds of the view. Undefined for the window's own page, which fills the window. */
   readonly bounds?: Rectangle;
   readonly visible: boolean;
-  /** The view draws itself even where the window's own page covers it, whether it counts as visible or not. */
+  /** Whether the view is drawn behind the window's own page, even if it counts as hidden. */
   readonly beneath?: boolean;
   readonly layer: number;
   readonly zoom: number;
@@ -19,9 +19,9 @@ export interface ViewLayout {
 }
 
 export interface FrameTraits {
-  /** Apart from the default session's cookies and storage. */
+  /** Whether cookies and storage are separate from those of the default session. */
   readonly inMemory: boolean;
-  /** Unable to find or steer the window's other pages, and to show a PDF. */
+  /** Whether the page is in a sandbox, which can't access the window's other pages or show PDFs. */
   readonly sandboxed: boolean;
   readonly policy: string;
 }
@@ -31,7 +31,7 @@ export type ShellSignal =
 
 export type ShellApi = ReturnType<typeof startShell>;
 
-/** Put there by the main process, at times only after this script has started. */
+/** A function that the main process adds, sometimes only after this script has started. */
 declare const shellSignal: ((json: string) => void) | undefined;
 
 export function startShell(
@@ -44,11 +44,11 @@ export function startShell(
   const SANDBOX =
     "allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox " +
     "allow-downloads allow-pointer-lock";
-  // Frames in a shadow tree are not among `parent.frames`, so views cannot even post messages to each other.
+  // The frames are in a shadow tree. So they aren't in `parent.frames`, and views can't send messages to each other.
   const stage = document.body.appendChild(document.createElement("main")).attachShadow({ mode: "closed" });
   const boxes = new Map<number, HTMLElement>();
   const frames = new Map<number, HTMLIFrameElement>();
-  /** The view that is to have the focus once it has a frame, or once the dialog over it has closed. */
+  /** The view that will get the focus, as soon as it has a frame or the dialog above it has closed. */
   let awaitingFocus: number | undefined;
   /** The view that has the focus, or had it last. */
   let holder: number | undefined;
@@ -66,13 +66,14 @@ export function startShell(
     event.preventDefault();
     signal({ kind: "close-asked" });
   });
-  // While its history has one entry, any frame could end the window, unasked, by `top.close()`.
+  // With only one entry in the history, any frame could close the window by `top.close()` without a question.
   history.pushState(null, "");
   suppressHabits();
 
   /**
-   * Frames get the focus, never their elements. A focused element stays one while the person types in another frame,
-   * since that is another process; and the browser takes the keys from them as soon as that element is hidden.
+   * Gives the focus to a view. Frames themselves are focused, and not their elements. An element stays focused while
+   * the person types in another frame, since that is another process, and the browser would end the input as soon as
+   * the element is hidden.
    */
   function focus(id: number): void {
     const frame = document.querySelector("dialog[open]") ? undefined : frames.get(id);
@@ -107,7 +108,7 @@ export function startShell(
     if (holder !== undefined) giveFocus(holder);
     else focusOwnPage();
   }
-  // The browser takes it from a view that has just got it when another one's page begins to load.
+  // The browser takes the focus from a view that has just got it if another view's page begins to load.
   addEventListener("focus", () => setTimeout(returnLostFocus));
 
   const focusKeeper = {
@@ -138,7 +139,7 @@ export function startShell(
       const area = bounds
         ? { left: `${bounds.x}px`, top: `${bounds.y}px`, width: `${bounds.width}px`, height: `${bounds.height}px` }
         : { left: "0", top: "0", width: "100%", height: "100%" };
-      // Hidden this way, a view keeps its size and its page its layout.
+      // With this style, a hidden view keeps its size, and its page keeps its layout.
       const visibility = visible || beneath ? "visible" : "hidden";
       const zIndex = beneath ? -1 : layer;
       Object.assign(box.style, { ...area, position: "absolute", zIndex, visibility, backgroundColor });
@@ -164,8 +165,8 @@ export function startShell(
       frames.get(id)?.setAttribute("allow", policy);
     },
     /**
-     * A frame that has the focus keeps it through a change of process, but its new document isn't told. One that comes
-     * into the shell's process loses it, and the keys would go nowhere.
+     * Focuses a view again after it has changed its process. A focused frame stays focused, but its new document isn't
+     * notified. If it moves to the shell's own process, it loses the focus, and keys would have no effect.
      */
     renewFocus(id: number) {
       if (hasFocus(id)) focus(id);

@@ -1,4 +1,4 @@
-/** A window's shell, seen from the main process. */
+/** A window's own document, the shell, as used by the main process. */
 import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { destroyedError } from "../base/errors.ts";
@@ -18,7 +18,7 @@ export type ShellState = ReturnType<ShellApi["state"]>;
 interface ShellEvents {
   state: [ShellState];
   "close-asked": [];
-  /** The whole window was to go to a web page, which is how the browser's PDF viewer follows a link. */
+  /** A link was meant for the whole window, as with links in the browser's PDF viewer. */
   "link-followed": [url: string];
 }
 
@@ -42,11 +42,11 @@ export class Shell extends Observable<ShellEvents> {
   readonly #newFrames: string[] = [];
   #contextId: number | undefined;
   #awaitedFloat: Deferred<Target> | undefined;
-  /** A link aimed at the top frame asks the shell the same question as the close button does. */
+  /** Whether the shell was asked to navigate. A link for the top frame has the same effect as the close button. */
   #isAskedToNavigate = false;
   state: ShellState = { contentSize: { width: 0, height: 0 }, focused: false };
   isInDialog = false;
-  /** Whether a view may leave its document although that document asks to stay. */
+  /** Whether a view can leave its document, even if the document asks the user to stay. */
   mayLeave: (frameId: string) => boolean = () => false;
 
   static async open(browser: Browser, options: ShellOptions): Promise<Shell> {
@@ -59,14 +59,14 @@ export class Shell extends Observable<ShellEvents> {
   }
 
   /**
-   * A small window that the browser keeps above all others: what it calls picture-in-picture, of a document. It has
-   * one at a time, which shares this shell's origin and ends with it.
+   * Opens a small window that stays above all others, which browsers call document picture-in-picture. There can only
+   * be one at a time. It has the same origin as this shell and closes with it.
    */
   async float({ width, height }: Size, options: Pick<ShellOptions, "title" | "backgroundColor">): Promise<Shell> {
     const { browser, target } = this;
     const opened = deferred<Target>();
     this.#awaitedFloat = opened;
-    // Without the browser's button that leads back to this window, which might be hidden.
+    // Removes the button that returns to this window, since that may be hidden.
     const wish = JSON.stringify({ width, height, disallowReturnToOpener: true, preferInitialWindowPlacement: true });
     const expression = `documentPictureInPicture.requestWindow(${wish}).then(() => {})`;
     const asked = evaluate(target.channel, expression, { userGesture: true });
@@ -82,7 +82,7 @@ export class Shell extends Observable<ShellEvents> {
     this.target = target;
     this.#origin = origin;
     const { id, channel } = target;
-    // The shell loads nothing more, and goes nowhere else. A window whose shell has died is of no use.
+    // The shell can't load or navigate anywhere else. If it crashes, the window is useless.
     const owner = {
       route: (request: PausedRequest) => request.fail("Aborted"),
       crashed: () => this.close(),
@@ -121,9 +121,9 @@ export class Shell extends Observable<ShellEvents> {
     this.call(method, ...args).catch(ignore);
   }
 
-  /** Gives a view a new, empty frame and answers its id. */
+  /** Gives a view a new, empty frame and returns its id. */
   async mount(viewId: number, traits: FrameTraits): Promise<string> {
-    // The browser tells of a frame ahead of that answer. To be asked for its id, it would first draw the window.
+    // The browser reports the frame before this answer. Asking for its id would draw the window first.
     const isMounted = await this.call("mount", viewId, traits);
     const frameId = isMounted ? this.#newFrames.shift() : undefined;
     if (frameId === undefined) throw destroyedError();
@@ -131,8 +131,9 @@ export class Shell extends Observable<ShellEvents> {
   }
 
   /**
-   * The paths that somebody chooses in the system's own dialog; none when it was cancelled. Nothing where the browser shows
-   * no dialog: it has no display, or a company forbids it. Then it is cancelled sooner than anybody could do that.
+   * Shows the system's file dialog. Returns the chosen paths, or an empty list if the user has cancelled. Undefined if
+   * the browser shows no dialog, because there is no display or a company doesn't allow it: it is then cancelled faster
+   * than a person could do it.
    */
   async pickFiles({ extensions, multiple }: SystemPickerOptions): Promise<string[] | undefined> {
     if (this.browser.headless) return undefined;
@@ -151,7 +152,7 @@ export class Shell extends Observable<ShellEvents> {
     return paths.includes("") ? undefined : paths;
   }
 
-  /** A browser that doesn't know a permission doesn't ask for it either. */
+  /** Grants a permission. Unknown ones are ignored, since the browser doesn't ask for these. */
   async permit(name: string): Promise<void> {
     const grant = { permission: { name }, setting: "granted", origin: this.#origin } as const;
     const granted =
@@ -175,7 +176,7 @@ export class Shell extends Observable<ShellEvents> {
       this.close();
       throw error;
     }
-    // The browser lets a page hold a close back only once the user has touched it. This counts as that.
+    // A page can only prevent a close after the user has interacted with it, which this simulates.
     this.target.channel.post("Runtime.evaluate", { expression: "0", userGesture: true });
     return this;
   }
@@ -185,7 +186,7 @@ export class Shell extends Observable<ShellEvents> {
     this.#awaitedFloat?.resolve(popup);
   }
 
-  /** Commands can reach the window before its document has been read, or even arrived. */
+  /** Waits for the shell, since commands can reach the window before its document was read or has arrived. */
   async #started(): Promise<void> {
     while (!this.target.channel.isClosed) {
       const state = await evaluate<ShellState | undefined>(this.target.channel, "globalThis.shell?.state()").catch(
@@ -218,7 +219,10 @@ export class Shell extends Observable<ShellEvents> {
     else channel.post("Runtime.runIfWaitingForDebugger");
   }
 
-  /** The browser never closes the window by itself. A page's alerts and questions are left to the user, if any. */
+  /**
+   * Answers the browser's dialogs. The window never closes automatically, and alerts and questions of pages are left to
+   * the user, if there is any.
+   */
   #answerDialog({ type, frameId }: Protocol.Page.JavascriptDialogOpeningEvent): void {
     this.isInDialog = true;
     if (type !== "beforeunload" && !this.browser.headless) return;

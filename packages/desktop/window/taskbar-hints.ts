@@ -5,7 +5,7 @@ import { ignore, within } from "../base/waiting.ts";
 
 export type TaskbarHint = "SKIP_TASKBAR" | "DEMANDS_ATTENTION" | "ABOVE";
 
-/** The browser doesn't tell its windows' ids, so one is known by these. */
+/** The properties by which a window is recognised, since the browser doesn't report its id. */
 export interface WindowIdentity {
   readonly processId: number;
   readonly title: string;
@@ -14,10 +14,10 @@ export interface WindowIdentity {
 const LIMIT_MS = 5000;
 const MAX_LONGS = 4096;
 const CLIENT_MESSAGE = 33;
-/** Substructure notify and redirect: the way to the window manager. */
+/** The event mask for messages to the window manager: substructure notify and redirect. */
 const TO_WINDOW_MANAGER = 0x180000;
 
-/** False without such a window manager, or when the window can't be told from another. */
+/** Sets a hint. Returns false if there is no such window manager, or the window isn't found for certain. */
 export async function setTaskbarHint(identity: WindowIdentity, hint: TaskbarHint, isSet: boolean): Promise<boolean> {
   if (process.platform !== "linux" || !process.env.DISPLAY) return false;
   const { createClient } = await import("x11");
@@ -41,7 +41,7 @@ async function ask({ client, screen }: Display, identity: WindowIdentity, hint: 
   for (const [at, value] of [window, state, Number(isSet), which, 0, 1].entries())
     event.writeUInt32LE(value, 4 + 4 * at);
   client.SendEvent(root, 0, TO_WINDOW_MANAGER, event);
-  // Any answer shows that the server has taken what went before.
+  // Any answer shows that the server has handled the previous requests.
   await reply((answer) => client.GetInputFocus(answer));
   return true;
 }
@@ -49,7 +49,7 @@ async function ask({ client, screen }: Display, identity: WindowIdentity, hint: 
 async function windowsOf(client: Client, root: number, { processId, title }: WindowIdentity): Promise<number[]> {
   const matches: number[] = [];
   for (const window of numbers(await property(client, root, "_NET_CLIENT_LIST"))) {
-    // A window may close while it is looked at.
+    // A window can close while its properties are read.
     const read = (name: string) => property(client, window, name).catch(() => Buffer.alloc(0));
     const isBrowsers = numbers(await read("_NET_WM_PID"))[0] === processId;
     if (isBrowsers && String(await read("_NET_WM_NAME")) === title) matches.push(window);
@@ -75,7 +75,7 @@ function reply<Value>(request: (answer: (error: Error | null, value: Value) => t
     request((error, value) => {
       if (error) reject(error);
       else resolve(value);
-      // Tells the library that the error is taken care of.
+      // This marks the error as handled for the library.
       return true;
     }),
   );

@@ -1,4 +1,4 @@
-/** A page's seat in a frame of a window's shell. */
+/** The place of a page in a frame of a window's own document. */
 import { DesktopError, destroyedError } from "../base/errors.ts";
 import type { Browser } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
@@ -46,7 +46,10 @@ export class ViewSeat implements PageSeat {
     return { frameId: await this.#shell.mount(this.#id, this.#traits) };
   }
 
-  /** The browser books a frame's permissions to the top-level origin; the frame's policy says who may use them. */
+  /**
+   * Grants permissions. The browser assigns them to the top-level origin, and the frame's policy determines who can use
+   * them.
+   */
   async grant({ framePolicy, settings }: Grants): Promise<void> {
     this.#traits = { ...this.#traits, policy: framePolicy };
     await Promise.all([

@@ -1,4 +1,4 @@
-/** A window's place and state on the desktop. The browser tells of no changes, so they are looked for. */
+/** The position and state of a window. The browser doesn't report changes, so they are checked regularly. */
 import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { Observable } from "../base/events.ts";
@@ -14,9 +14,11 @@ export interface FrameEvents {
   "state-changed": [state: WindowState, previous: WindowState];
 }
 
-/** While it is being moved or sized, and otherwise. Each look wakes two processes. */
+/**
+ * The intervals for these checks: while the window is moved or resized, and otherwise. Each check needs two processes.
+ */
 const LOOK_INTERVAL_MS = { changing: 250, resting: 1000 };
-/** A window manager takes its time over a change of state, and may never grant it. */
+/** The number of checks after a change of state. A window manager needs some time, and may never make the change. */
 const STATE_LOOKS = 40;
 const STATE_LOOK_INTERVAL_MS = 25;
 
@@ -38,10 +40,7 @@ export class WindowFrame extends Observable<FrameEvents> {
     void this.#watch();
   }
 
-  /**
-   * Reads the frame's state again. Like every change here, this waits for its turn and does nothing once the window has
-   * closed.
-   */
+  /** Reads the state. Like all changes here, this waits for its turn, and does nothing if the window has closed. */
   refresh(): Promise<void> {
     return this.#inTurn(async () => {
       await this.#look();
@@ -51,7 +50,7 @@ export class WindowFrame extends Observable<FrameEvents> {
     });
   }
 
-  /** Makes the window a normal one first. */
+  /** Changes the bounds, after returning the window to its normal state. */
   setBounds(bounds: Partial<Rectangle>): Promise<void> {
     return this.#inTurn(async () => {
       await this.#enter("normal");
@@ -61,7 +60,7 @@ export class WindowFrame extends Observable<FrameEvents> {
 
   setState(state: WindowState): Promise<void> {
     return this.#inTurn(async () => {
-      // The browser changes from one special state to another only by way of the normal one.
+      // The browser can only change between two special states by way of the normal one.
       if (state !== this.state && !(state === "minimized" && this.state === "maximized")) await this.#enter("normal");
       await this.#enter(state);
     });

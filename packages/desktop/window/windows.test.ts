@@ -116,7 +116,7 @@ describe("a window", () => {
       { x: 200, y: 200, width: 100, height: 100 },
       { x: 400, y: 150, width: 200, height: 50, radius: 20 },
     ]);
-    // Two that overlap make one hole, and one may reach over the view's edge.
+    // Two overlapping holes form a single one, and a hole can extend beyond the view.
     const points: [number, number][] = [
       [160, 200],
       [225, 225],

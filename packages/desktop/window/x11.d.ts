@@ -1,4 +1,4 @@
-/** Types for the used part of a library that has none. */
+/** Type declarations for the functions that are used here, since the library has none. */
 declare module "x11" {
   type Reply<Value> = (error: Error | null, value: Value) => unknown;
 

@@ -1,4 +1,4 @@
-/** The control pipe: one line of tab-separated fields each way, and one exchange a connection. */
+/** Sends commands to a host: one line of tab-separated fields in each direction, and a connection for each command. */
 import { connect } from "node:net";
 import { pipePath } from "./pipe-name.ts";
 
@@ -7,7 +7,7 @@ const MIN_TIMEOUT_MS = 250;
 
 export interface ControlAddress {
   readonly system: NodeJS.Platform;
-  /** Off Windows, the path of a socket. */
+  /** The name of the pipe. Except on Windows, it is the path of a socket. */
   readonly pipeName: string;
   readonly instanceId: string;
 }
@@ -20,13 +20,13 @@ export interface ControlRequest extends ControlAddress {
 
 export interface NativeHostCommandResult {
   readonly accepted: boolean;
-  /** The reply line. It and the four fields taken from it are absent when none came. */
+  /** The answer. This and the four fields from it are undefined if there was none. */
   readonly response?: string;
   readonly instanceId?: string;
   readonly state?: string;
   readonly errorCode?: string;
   readonly message?: string;
-  /** Absent when accepted. */
+  /** The error. Undefined if the command was accepted. */
   readonly error?: string;
   readonly transportErrorCode?: string;
 }
@@ -38,7 +38,7 @@ export interface RecoveryContext {
   readonly attempt: number;
 }
 
-/** The host's answer. An error code makes it a refusal. */
+/** The host's answer. With an error code, it is a refusal. */
 export interface Verdict {
   readonly errorCode?: string;
   readonly message?: string;
@@ -57,7 +57,10 @@ export function recoveryIdIn(reason: string): string | undefined {
   return /(?:^|;)desktopRecoveryId=([^;]+)/.exec(reason)?.[1];
 }
 
-/** A named pipe ends with its host. A socket's file outlives a killed one, and refuses. */
+/**
+ * Whether the host's pipe no longer exists. A named pipe disappears with its host, whereas the file of a socket remains
+ * after a crash and refuses connections.
+ */
 export function isPipeGone({ transportErrorCode }: NativeHostCommandResult): boolean {
   return transportErrorCode === "ENOENT" || transportErrorCode === "ECONNREFUSED";
 }
@@ -97,7 +100,7 @@ function parseReply(response: string, request: ControlRequest): NativeHostComman
   return { accepted, response, instanceId, state, errorCode, message, ...(!accepted && { error }) };
 }
 
-/** Sends the command once. It never fails: whatever goes wrong is a result that wasn't accepted. */
+/** Sends a command once. Never rejects: all errors are returned as a result that wasn't accepted. */
 export function requestNativeServiceHostCommand(request: ControlRequest): Promise<NativeHostCommandResult> {
   const { system, pipeName, instanceId, timeoutMs } = request;
   return new Promise((resolve) => {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { retryWhileHeld, retryWhileHeldSync } from "./held-files.ts";
 
-/** Fails that many times, as a rename does while somebody has the file open. */
+/** Fails this many times, like renaming a file that another program has open. */
 function heldFor(times: number, code = "EPERM") {
   let calls = 0;
   return () => {

@@ -1,6 +1,6 @@
 /**
- * Windows refuses to rename, replace or remove what somebody else has open. Virus scanners, indexers and programs that
- * synchronise folders look into every new file for a moment, so there such work is tried again for a while.
+ * Retries operations on files that another program has open. Windows refuses to rename, replace or delete these. Virus
+ * scanners, indexers and synchronisation programs open each new file for a moment.
  */
 import * as fs from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";

@@ -1,4 +1,4 @@
-/** Files that another process may be writing or removing at any moment. */
+/** Reads and writes files that another process may change or delete at any time. */
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { renameSync, retryWhileHeldSync } from "./held-files.ts";
 
@@ -22,13 +22,13 @@ export function readJsonRecord(path: string): JsonRecord | undefined {
   }
 }
 
-/** Readers see the old content or the new, never a part. */
+/** Replaces a file in a single step, so that others read either the old or the new content. */
 export function replaceJsonFile(path: string, record: JsonRecord): void {
   writeFileSync(`${path}.tmp`, JSON.stringify(record, null, 2), { mode: 0o600 });
   renameSync(`${path}.tmp`, path);
 }
 
-/** Returns whether the file is gone. */
+/** Deletes a file. Returns whether it is gone. */
 export function removeFile(path: string): boolean {
   try {
     retryWhileHeldSync(() => rmSync(path, { force: true }));

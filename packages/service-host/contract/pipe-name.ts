@@ -1,4 +1,4 @@
-/** Windows has named pipes. Elsewhere a pipe is a socket in a private folder, which a killed host leaves behind. */
+/** The name of a host's pipe. Except on Windows, it is a socket in a private folder, which remains after a crash. */
 import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -6,7 +6,7 @@ import { basename, dirname, join } from "node:path";
 
 const PREFIX = "quorvel-host-";
 const WINDOWS_PIPES = "\\\\.\\pipe\\";
-/** A socket's whole path must fit in 104 bytes. */
+/** The maximum length of the folder, since the whole path of a socket is limited to 104 bytes. */
 const MAX_SOCKET_FOLDER_BYTES = 70;
 
 export function createPipeName(system: NodeJS.Platform): string {
@@ -26,6 +26,6 @@ export function removePipe(pipeName: string): void {
     rmSync(pipeName, { force: true });
     rmdirSync(folder);
   } catch {
-    // The host has removed the pipe already.
+    // The host has already removed the pipe.
   }
 }

@@ -1,4 +1,4 @@
-/** Processes that aren't our children, and are known only by their ids. */
+/** Processes that this one hasn't started, and that are only known by their ids. */
 import { spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -7,7 +7,7 @@ const POLL_MS = 25;
 const LISTING_TIMEOUT_MS = 10_000;
 
 export function isPidAlive(pid: number): boolean {
-  // Zero and below would address whole groups.
+  // Zero and negative numbers refer to whole groups.
   if (!Number.isInteger(pid) || pid <= 0) return false;
   try {
     return process.kill(pid, 0) && !isZombie(pid);
@@ -17,8 +17,9 @@ export function isPidAlive(pid: number): boolean {
 }
 
 /**
- * An orphan that has ended keeps its id until somebody reaps it, which in a container may be never. macOS reaps it at
- * once, and Windows has no such state. While further threads are listed, its files and ports are still being closed.
+ * Whether a process has ended but still has its id. This is the case until its parent has read the exit code, which may
+ * never happen in a container. macOS does this immediately, and Windows has no such state. If the process still has
+ * other threads, its files and ports aren't closed yet.
  */
 function isZombie(pid: number): boolean {
   try {
@@ -28,7 +29,7 @@ function isZombie(pid: number): boolean {
   }
 }
 
-/** Returns whether the process has gone in time. */
+/** Waits for a process to end. Returns false if the time limit has passed. */
 export async function waitForPidExit(pid: number, timeoutMs: number): Promise<boolean> {
   const deadline = Date.now() + timeoutMs;
   while (isPidAlive(pid) && Date.now() < deadline) await sleep(POLL_MS);

@@ -31,7 +31,10 @@ export function certificatePath({ dataRoot }: Pick<Place, "dataRoot">): string {
   return join(dataRoot, "backend", "certificate.pem");
 }
 
-/** Holds the runtime state and the shutdown marker. `QUORVEL_RUN_DIR` lets several launches share one checkout. */
+/**
+ * The folder for the runtime state and the shutdown marker. With `QUORVEL_RUN_DIR`, several launches can use the same
+ * checkout.
+ */
 export function stateFolder({ system, root, dataRoot, env }: Place): string {
   if (env.QUORVEL_RUN_DIR) return resolve(env.QUORVEL_RUN_DIR);
   const base = existsSync(join(root, ".quorvel-release.json"))
@@ -40,7 +43,7 @@ export function stateFolder({ system, root, dataRoot, env }: Place): string {
   return resolve(base, "run", system === "win32" ? "windows" : "macos");
 }
 
-/** Holds logs, failure reports and spools. It has this name on every system. */
+/** The folder for logs, failure reports and records. Its name is the same on all systems. */
 export function hostLogFolder({ dataRoot }: Pick<Place, "dataRoot">): string {
   return join(dataRoot, "run", "windows");
 }

@@ -1,4 +1,7 @@
-/** While this file exists, the process that it names is shutting the services down, and the next start waits. */
+/**
+ * The marker of a running shutdown. While this file exists, the process in it is stopping the services, and the next
+ * start has to wait.
+ */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { readJsonRecord } from "./json-file.ts";
@@ -18,7 +21,7 @@ export function writeShutdownMarker(
   try {
     writeFileSync(path, JSON.stringify({ reason, pid, profile, createdAtUtc: new Date().toISOString() }));
   } catch {
-    // The stop matters more than its announcement.
+    // If the marker can't be written, the services are stopped nevertheless.
   }
   return path;
 }

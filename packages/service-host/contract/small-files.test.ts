@@ -18,7 +18,7 @@ test.each([
   writeFileSync(path, '{"one":');
   expect(await read(path)).toBeUndefined();
   expect([existsSync(path), readFileSync(`${path}.damaged`, "utf8")]).toEqual([false, '{"one":']);
-  // A folder is there, and can't be read.
+  // The path is a folder, which can't be read as a file.
   mkdirSync(path);
   await expect(read(path)).rejects.toThrow("EISDIR");
 });

@@ -1,6 +1,6 @@
 /**
- * Small files that are read and written whole. Only a missing one is empty: whoever took one for empty that could not be
- * read just now would replace all that it holds with their own change.
+ * Reads and writes small files as a whole. Only a missing file counts as empty. If one that can't be read at the moment
+ * did, the next change would replace its whole content.
  */
 import { readFileSync, renameSync } from "node:fs";
 import { readFile, rename } from "node:fs/promises";
@@ -9,7 +9,9 @@ import { retryWhileHeld, retryWhileHeldSync } from "./held-files.ts";
 /** The suffix of a damaged file that was put aside. Nobody reads it, but it may be the only copy. */
 const DAMAGED = ".damaged";
 
-/** Reads a JSON file. Undefined if it is missing, or was damaged and is put aside. Throws if it can't be read. */
+/**
+ * Reads a JSON file. Undefined if it is missing, or damaged, in which case it is renamed. Throws if it can't be read.
+ */
 export async function readJson(path: string): Promise<unknown> {
   try {
     return parsed(await retryWhileHeld(() => readFile(path, "utf8")));

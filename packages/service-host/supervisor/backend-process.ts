@@ -1,4 +1,4 @@
-/** One run of the backend. It ends by itself when its channel to this process closes, so it never outlives it. */
+/** A running backend. It ends when its channel to this process closes, so it never runs longer. */
 import { spawn } from "node:child_process";
 import { closeSync, fstatSync, openSync, readFileSync } from "node:fs";
 import { createInterface } from "node:readline";
@@ -19,9 +19,9 @@ export interface Addresses {
 
 export interface BackendProcess {
   readonly pid: number | undefined;
-  /** Fails with a `HostFailure`. */
+  /** The addresses of the backend. Rejects with a `HostFailure`. */
   readonly listening: Promise<Addresses>;
-  /** Settles with what the end means, were it not asked for. */
+  /** Resolves when the backend has ended, with the failure that this means if it wasn't requested. */
   readonly ended: Promise<HostFailure>;
   stop(): Promise<void>;
 }
@@ -33,9 +33,9 @@ export function portOf(url: string): number {
 interface BackendStart {
   readonly settings: Settings;
   readonly errorLog: string;
-  /** The host's. */
+  /** The name of the host's pipe. */
   readonly pipeName: string;
-  /** The addresses of the previous backend, which the open page goes on calling. */
+  /** The addresses of the previous backend, which the open page still uses. */
   readonly kept: Addresses | undefined;
 }
 
@@ -75,7 +75,7 @@ export function startBackend({ settings, errorLog, pipeName, kept }: BackendStar
   });
 
   async function stop(): Promise<void> {
-    // Windows has no signal that a process can answer.
+    // Processes on Windows can't handle signals.
     if (settings.system !== "win32") child.kill("SIGTERM");
     else if (child.connected) child.disconnect();
     const escalation = setTimeout(() => child.kill("SIGKILL"), STOP_GRACE_MS);
@@ -88,7 +88,7 @@ export function startBackend({ settings, errorLog, pipeName, kept }: BackendStar
 
 function explainExit(how: string, errorLog: string, logStart: number): HostFailure {
   const complaint = readFrom(errorLog, logStart);
-  // Windows refuses ports that it keeps for itself with EACCES.
+  // On Windows, the error for reserved ports is EACCES.
   const code = /EADDRINUSE|listen EACCES/.test(complaint) ? "PORT_UNAVAILABLE" : "SERVICE_PROCESS_EXITED";
   return new HostFailure(
     code,

@@ -11,7 +11,9 @@ export interface Controlled {
   obey(command: string, reason: string): Verdict;
 }
 
-/** Returns the pipe's name. Only who can read the runtime state knows the instance id that every request needs. */
+/**
+ * Opens the control pipe and returns its name. Each request needs the instance id, which is only in the runtime state.
+ */
 export async function openControlPipe(system: NodeJS.Platform, host: Controlled): Promise<string> {
   const pipeName = createPipeName(system);
   const server = createServer((socket) => {

@@ -1,4 +1,4 @@
-/** The launcher shows the code. */
+/** A failure whose code the launcher shows. */
 export class HostFailure extends Error {
   constructor(
     readonly code: string,

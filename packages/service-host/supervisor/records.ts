@@ -21,7 +21,7 @@ export class Records {
     this.errorLog = this.#path(RUN_FILES.apiErrors);
   }
 
-  /** Sets the last host's complaints aside, so that they aren't taken for ours. */
+  /** Renames the previous host's error reports, so that they don't seem to belong to this one. */
   prepare(): void {
     try {
       for (const folder of [hostLogFolder(this.#settings), stateFolder(this.#settings)]) {
@@ -35,7 +35,7 @@ export class Records {
     }
   }
 
-  /** The line that follows the write wakes a launcher that waits for it. */
+  /** Writes the state. The line that is printed afterwards notifies a launcher that waits for it. */
   publishState(state: string, details: JsonRecord): void {
     replaceJsonFile(runtimeStatePath(this.#settings), {
       State: state,
@@ -70,7 +70,7 @@ export class Records {
   }
 }
 
-/** A full disk must not keep the services from stopping. */
+/** Runs a write and ignores errors, since a full disk must not prevent the services from stopping. */
 export function bestEffort(write: () => void): void {
   try {
     write();

@@ -19,12 +19,12 @@ const RESTART_WINDOW_MS = 600_000;
 
 type State = "starting" | "ready" | "restarting" | "stopping" | "stopped" | "failed";
 
-/** Returns the exit code. */
+/** Runs the services. Resolves with the exit code. */
 export function supervise(settings: Settings): Promise<number> {
   return new Promise((exit) => {
     const supervisor = new Supervisor(settings, exit);
     for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => supervisor.stop(signal));
-    // The launcher holds the other end, and the system closes that however the launcher dies.
+    // The launcher has the other end of this pipe. The system closes it when the launcher ends, even after a crash.
     const onLauncherExit = () => supervisor.stop("launcher-exit");
     process.stdin.on("end", onLauncherExit).on("error", onLauncherExit).resume();
     supervisor.start();
@@ -106,7 +106,7 @@ class Supervisor implements Controlled {
         kept: this.#addresses,
       });
       this.#backend = backend;
-      // The next host must be able to find this one.
+      // The state is written now, so that the next host can find this one.
       bestEffort(() => this.#enter(this.state));
       this.#addresses = await backend.listening;
       if (this.#isEnding) return;
@@ -140,7 +140,7 @@ class Supervisor implements Controlled {
     this.#backend = undefined;
     bestEffort(() => this.#enter(outcome));
     this.#records.tell("shutdown_complete");
-    // The exit waits for one more turn of the event loop, so that the answer to a Stop is sent.
+    // The process exits after another turn of the event loop, so that the answer to a stop can be sent.
     setImmediate(() => {
       const marker = shutdownMarkerPath(this.#settings);
       if (readShutdownMarkerPid(marker) === process.pid) removeFile(marker);
@@ -149,7 +149,10 @@ class Supervisor implements Controlled {
     });
   }
 
-  /** The file only has the addresses while they can be reached, since scripts use them without checking the state. */
+  /**
+   * Changes the state. The file only has the addresses while the services can be reached, since scripts don't check the
+   * state.
+   */
   #enter(state: State): void {
     this.state = state;
     if (!this.#pipeName) return;
@@ -164,8 +167,8 @@ class Supervisor implements Controlled {
 }
 
 /**
- * Waits until the backend can be started. A host whose launcher was killed, or a backend whose host was, may still be
- * about to exit.
+ * Waits until the backend can be started. If a launcher or a host was killed, its host or backend may still be running
+ * for a moment.
  */
 async function waitForPredecessor(settings: Settings): Promise<void> {
   const host = readRecordedHost(settings);

@@ -1,4 +1,4 @@
-/** Which presentation a view shows, and the identifiers that travel with it. */
+/** The presentation that a view shows, and the ids that are sent with messages about it. */
 import { z } from "zod";
 
 export const index = z.int().min(0);
@@ -11,7 +11,7 @@ export function prefixedUuid(prefix: string) {
   return z.string().regex(new RegExp(`^${prefix}:[0-9a-f-]{36}$`));
 }
 
-/** A generation is never handed out twice in one process, so it tells one binding of a view from the next. */
+/** The ids of a binding. Each generation is used only once in a process, so it distinguishes the bindings of a view. */
 export const identityFields = { documentId: token, bindingGeneration: ordinal };
 
 export interface BindingIdentity {
@@ -32,7 +32,7 @@ export function isSameBinding(one: BindingIdentity | undefined, other: BindingId
   return one?.documentId === other.documentId && one.bindingGeneration === other.bindingGeneration;
 }
 
-/** A parser that answers the record or nothing, and never says which check failed. */
+/** Creates a parser, which returns the record, or undefined without a reason. */
 export function parserOf<Parsed>(schema: z.ZodType<Parsed>): (value: unknown) => Parsed | undefined {
   return (value) => schema.safeParse(value).data;
 }

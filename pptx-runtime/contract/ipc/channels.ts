@@ -1,4 +1,4 @@
-/** The names of the messages between a slides view and the main process that the router doesn't answer. */
+/** The names of the messages between a slides view and the main process, except for those that the router handles. */
 export const NATIVE_SLIDES_EVENT_CHANNEL = "slides:workspace-event";
 export const NATIVE_SLIDES_API_EVENT_CHANNEL = "slides:api-event";
 

@@ -24,7 +24,7 @@ const directMutationSchema = z.strictObject({
     clientMutationId,
     clientSequence: ordinal,
     ...identityFields,
-    /** The page shows the edit already. */
+    /** Whether the page already shows the edit. */
     projected: z.literal(true).optional(),
     precondition: z.discriminatedUnion("kind", [
       z.strictObject({ kind: z.literal("revision"), revision: index, stateId: z.string().max(256) }),
@@ -49,7 +49,7 @@ export interface DirectMutationAck extends BindingIdentity {
 }
 
 export interface HistoryBatchAck extends DirectMutationAck {
-  /** The snapshot's id for `aiSnapshotRestore`; absent when the batch changed nothing. */
+  /** The snapshot's id for `aiSnapshotRestore`. Undefined if the batch has changed nothing. */
   readonly snapshotId?: number;
 }
 

@@ -1,4 +1,6 @@
-/** The envelopes of internal messages and events. Each names the contract and the view that it is meant for. */
+/**
+ * The envelopes of internal messages and events. Each has the version of the contract and the view to which it belongs.
+ */
 import { z } from "zod";
 import type { WorkspaceEvent } from "../../workspace/index.ts";
 import { type BindingIdentity, documentBindingSchema, index, ordinal, parserOf } from "./binding.ts";

@@ -1,4 +1,7 @@
-/** The messages between a slides view's bridge script and the main process, and what the bridge gives the page. */
+/**
+ * The messages between a slides view's bridge script and the main process, and the functions that the bridge provides
+ * to the page.
+ */
 export {
   type BindingIdentity,
   type DocumentBinding,

@@ -1,4 +1,4 @@
-/** The private methods between a view's bridge script and the host, which the page never sees as API calls. */
+/** The private methods between a view's bridge script and the host. The page can't call them. */
 import { z } from "zod";
 import { MIB } from "../../../shared/index.ts";
 import { digest, index, ordinal, token } from "./binding.ts";
@@ -92,7 +92,10 @@ const event = <Event extends z.ZodType>(schema: Event, roles?: Roles) => ({
   event: schema,
 });
 
-/** Apart from the rest, since a bridge script checks these alone, and makes all that it checks with at each start. */
+/**
+ * The events are separate from the rest, since a bridge script only checks these, and has to create the schemas at each
+ * start.
+ */
 const INTERNAL_EVENTS = {
   stopPresentation: event(record({ id: token })),
   bootstrap: event(
@@ -153,7 +156,7 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   stopDisplayRecording: send({}),
 
   openIngressPort: port(
-    // How much there is room for, the main process says, with a reason.
+    // The main process decides how much it accepts, and gives a reason for a refusal.
     { kind: resourceKind, resourceCount: ordinal.max(10_000), declaredBytes: index },
     record({ token }),
   ),
@@ -162,7 +165,7 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   openEgressPort: port({ kind: resourceKind }, fullSync),
   ackEgressChunk: send({ token, sequence: index }, BOTH),
 
-  // The alias is a file's path, which may well be longer than a token.
+  // The alias is the path of a file, and can be longer than a token.
   registerPublicPathAlias: invoke({ alias: text(8192), operation }, record({ grant: token, expiresAt: index })),
   consumePathAlias: invoke({ grant: token, operation }, record({ consumed: z.boolean() })),
   revokeResourceGrant: send({ grant: token }),
@@ -214,7 +217,7 @@ const EVENTS = new Map(Object.entries(INTERNAL_EVENTS));
 type UncheckedCall = { readonly method: string; readonly request: unknown };
 type Refusal = "unauthorized" | "invalid";
 
-/** Holds a call against the table: its direction, the role if the caller knows it, and then its request. */
+/** Checks a call: its direction, the role if the caller knows it, and its request. */
 export function checkInternalCall<Direction extends InternalDirection>(
   direction: Direction,
   role: InternalRole | undefined,
@@ -231,7 +234,7 @@ export function checkInternalCall(
   return parsed.success ? { method, request: parsed.data } : "invalid";
 }
 
-/** Undefined for what is no event of the table. */
+/** Parses an event. Undefined if it isn't in the table. */
 export function parseInternalEvent(event: UncheckedCall): InternalCall<"event"> | undefined;
 export function parseInternalEvent({ method, request }: UncheckedCall): UncheckedCall | undefined {
   const parsed = EVENTS.get(method)?.request.safeParse(request);

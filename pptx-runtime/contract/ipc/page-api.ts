@@ -1,9 +1,10 @@
 /**
- * Everything that the bridge script gives the slides page. A failed call rejects with an error that has a `code`.
+ * The interface of the bridge script for the slides page. If a call fails, it rejects with an error that has a `code`.
  *
- * The page starts so: it subscribes, takes `getRuntimeBootstrap`, gets its slides from `consumePendingOpen`, and calls
- * `viewReady` with the bootstrap's revision; if the document has moved on meanwhile, `onDeckChanged` follows. In every
- * render record a picture's `dataUrl` is a `blob:` address: `pictureMediaType` and `readPicture` tell what is behind it.
+ * When it starts, the page subscribes to events, calls `getRuntimeBootstrap`, gets its slides from
+ * `consumePendingOpen`, and calls `viewReady` with the revision of the bootstrap. If the document has changed
+ * meanwhile, `onDeckChanged` follows. The `dataUrl` of a picture is always a `blob:` address. `pictureMediaType` and
+ * `readPicture` return its type and content.
  */
 import type { RenderSlide } from "../../render/index.ts";
 import type {
@@ -65,17 +66,23 @@ export interface ChangedSlide extends DocumentVersion {
   readonly size: SizeEmu;
 }
 
-/** `projected`: the page has drawn the edit itself, and wants no `onSlideChanged` for it. */
+/**
+ * The options of direct edits. `projected` means that the page already shows the edit, and needs no `onSlideChanged`
+ * for it.
+ */
 export interface DirectEditOptions {
   readonly projected?: boolean;
 }
 
-/** Edits that answer an acknowledgement and no slides; null if nothing was applied. The redraw comes as an event. */
+/**
+ * Edits whose answer is an acknowledgement without slides, or null if nothing was applied. The new slides follow as an
+ * event.
+ */
 export interface DirectEdits {
   addElement(input: SlidesArg<"addElement">, options?: DirectEditOptions): Promise<AddElementAnswer | null>;
   /**
-   * Moves, resizes or rotates an element. With `preview`, it only answers the slide as it would look, and the document
-   * and its history stay as they are.
+   * Moves, resizes or rotates an element. With `preview`, it only returns the slide as it would look, without changing
+   * the document or its history.
    */
   editTransform(input: SlidesArg<"editTransform"> & { preview: true }): Promise<RenderSlide | null>;
   editTransform(
@@ -84,9 +91,9 @@ export interface DirectEdits {
   ): Promise<DirectMutationAck | null>;
   deleteElement(input: SlidesArg<"deleteElement">, options?: DirectEditOptions): Promise<DirectMutationAck | null>;
   applyTxn(input: SlidesArg<"applyTxn">): Promise<ApplyTxnAnswer>;
-  /** False when a batch is open already. */
+  /** Begins a batch. Returns false if there is one already. */
   beginHistoryBatch(): Promise<boolean>;
-  /** Null when none is open. The batch is over even when this fails. */
+  /** Ends the batch. Null if there is none. The batch has also ended if this fails. */
   endHistoryBatch(): Promise<HistoryBatchAck | null>;
   undo(): Promise<DirectMutationAck>;
   redo(): Promise<DirectMutationAck>;
@@ -97,7 +104,7 @@ export type PublicCalls = Omit<SlidesApi, keyof DirectEdits>;
 export type PassedEventName = Exclude<SlidesEvent, keyof DocumentEvents>;
 export type PassedEvents = Pick<SlidesApiEvents, PassedEventName>;
 
-/** An event. If it shows that others were lost, the page gets a "resync-required" in its place. */
+/** An event. If others were lost before it, the page gets "resync-required" instead. */
 export type PageEvent =
   | WorkspaceEvent
   | (Omit<WorkspaceEvent, "kind" | "payload"> & { kind: "resync-required"; payload: { reason: "event-sequence-gap" } });
@@ -106,15 +113,15 @@ export interface DocumentEvents {
   readonly onEvent: Subscribe<[PageEvent]>;
   readonly onDeckChanged: Subscribe<[DeckState]>;
   readonly onSlideChanged: Subscribe<[ChangedSlide]>;
-  /** A new listener is told at once what is known. */
+  /** A new listener is immediately called with the present state. */
   readonly onHistoryChanged: Subscribe<[HistoryAvailability]>;
-  /** The document has changed and its slides could not be fetched: what the page shows is out of date. */
+  /** Called if the document has changed but its slides couldn't be read, so that the page shows an outdated state. */
   readonly onRefreshFailed: Subscribe<[SlidesIpcError]>;
-  /** Sends slides to a page that keeps them. All lists have numbers in their places then. See `SentSlides`. */
+  /** Sends slides to the page, which keeps them. Later lists have numbers instead. See `SentSlides`. */
   readonly onSlidesSent: Subscribe<[SentSlidesMessage]>;
 }
 
-/** Controls that answer a refusal instead of rejecting with it. */
+/** The control methods. A refusal is returned as a result instead of an error. */
 export interface NativeControls {
   open(request?: { fitWidthPx?: number }): Promise<SlidesIpcResult<NativeOpenResult>>;
   query(request: DocumentQuery): Promise<SlidesIpcResult<SlidesQueryResult>>;
@@ -127,7 +134,10 @@ export interface NativeControls {
 
 export type SlidesPageApi = PublicCalls & DirectEdits & PassedEvents & DocumentEvents & NativeControls;
 
-/** In "begin" the page commits what is being typed, by `editText`, `editTableCell` or `setNotes`: three calls at most. */
+/**
+ * Handles a flush. In the step "begin", the page sends the text that is being typed by `editText`, `editTableCell` or
+ * `setNotes`, with up to three calls.
+ */
 export type RendererFlushHandler = (step: { phase: "begin" | "end"; reason: RendererFlushReason }) => unknown;
 
 export interface SlideSnapshot {
@@ -164,63 +174,76 @@ export interface SlidesPageRuntime {
   onSnapshotSlide(handler: SnapshotSlideHandler): Unsubscribe;
   /** The document's revision in the latest answer or event. */
   documentRevision(): number;
-  /** Fetches the whole deck for `onDeckChanged`, as after `onRefreshFailed`. */
+  /** Requests the whole deck for `onDeckChanged`, for example after `onRefreshFailed`. */
   refreshDeck(): void;
-  /** The bytes behind a picture's `dataUrl`, which the page's policy forbids it to fetch; null for another address. */
+  /**
+   * Reads the bytes of a picture's `dataUrl`, since the page's policy doesn't allow it to fetch them. Null for other
+   * addresses.
+   */
   readPicture(address: string): Promise<Uint8Array | null>;
 
   readonly initialAutoSaveEnabled: boolean;
   getUiPreferences(): Promise<InternalResponse<"getUiPreferences">>;
   setUiPreference(request: InternalRequest<"setUiPreference">): Promise<InternalResponse<"setUiPreference">>;
   readonly onAutoSavePreference: Subscribe<[enabled: boolean]>;
-  /** Autosave has paused, because the file on disk is no longer the one that was opened. */
+  /** Called when autosave has stopped, because the file on disk is no longer the opened one. */
   readonly onAutosaveConflict: Subscribe<[AutosaveConflict]>;
 
-  /** A request id shows the confirmation, null hides it. */
+  /** Shows the confirmation for a request, or hides it with null. */
   readonly onTaskCloseDialog: Subscribe<[requestId: string | null]>;
   chooseTaskCloseDialog(requestId: string, action: "confirm" | "cancel"): void;
 
   startPresentation(id: string, mode: "show" | "presenter"): Promise<{ audience: boolean }>;
   endPresentation(id: string): Promise<void>;
   readonly onPresentationStop: Subscribe<[id: string]>;
-  /** Hands a web or mail address to the system, after a click in a running show. False when it was not opened. */
+  /**
+   * Opens a web or mail address with the system, after a click in a running show. Returns false if it wasn't opened.
+   */
   openShowLink(url: string): Promise<boolean>;
   requestDisplayCaptureGrant(kinds: ("screen" | "window")[]): Promise<{ grant: string } | null>;
-  /** A still of what the user picks, as `addImageBytes` takes it; null when they pick nothing. */
+  /** Captures a picture of the screen or window that the user chooses, for `addImageBytes`. Null if they cancel. */
   captureDisplay(grant: string): Promise<InternalResponse<"captureDisplay">>;
-  /** Begins to record what the user picks, for `insertMedia` to put on a slide; null when they pick nothing. */
+  /**
+   * Begins a recording of the screen or window that the user chooses, which `insertMedia` can then insert. Null if they
+   * cancel.
+   */
   recordDisplay(grant: string): Promise<InternalResponse<"recordDisplay">>;
   stopDisplayRecording(): void;
 
-  /** Whether there is a conversation to take the requests below. */
+  /** Whether there is a conversation for the requests below. */
   readonly hasConversation: boolean;
   requestFactCheck(): Promise<RelayAnswer>;
   requestSelectionEdit(instruction: string): Promise<RelayAnswer>;
   requestAiPreset(request: AiPresetRequest): Promise<RelayAnswer>;
   /**
-   * The person goes on in the conversation's own box, about what is selected here. Refused where no thread is beside. What
-   * they typed on the way there follows in a second request.
+   * Moves the focus to the conversation, where the person can write about the selection. Fails if there is no thread.
+   * The text that was typed meanwhile is sent by a second call.
    */
   requestAssistant(typed?: string): Promise<RelayAnswer>;
-  /** Returns whether the conversation has a model to lend. Without one, the person is asked there to add one first. */
+  /**
+   * Returns whether the editor can use a model of the conversation. If there is none, the person is asked to add one.
+   */
   requestModel(): Promise<RelayAnswer>;
 
   openResourceIngress(manifest: ResourceStreamManifest): Promise<ResourceIngressHandle>;
   readonly commitExportImages: Streamed<"exportImages">;
   readonly commitExportPdf: Streamed<"exportPdf">;
   readonly commitPrint: Streamed<"printSlides">;
-  /** The file itself, or the folder that it lies in. False when the system opened neither. */
+  /** Opens an exported file, or the folder that contains it. Returns false if the system couldn't. */
   openExported(path: string, how: InternalRequest<"openExported">["how"]): Promise<boolean>;
-  /** Asks where to, unless autosave has never written the deck's file. */
+  /** Asks for a path and saves the earlier version there, unless autosave has never written the file. */
   saveEarlierVersion(): Promise<InternalResponse<"saveEarlierVersion">>;
   /** Lets the person pick another presentation for a window whose file couldn't be opened. */
   openInstead(what: InternalRequest<"openInstead">["what"]): void;
 }
 
 export interface SlidesPageAttachments {
-  /** Null when the user cancels. */
+  /** Lets the user choose files. Null if they cancel. */
   pickAttachments(): Promise<AttachmentAddResult | null>;
-  /** A drop handle for `addAttachmentPaths`, or "" for a file that has no path. The page never learns the path. */
+  /**
+   * Returns a handle of a dropped file for `addAttachmentPaths`. Empty if the file has no path. The page never gets the
+   * path itself.
+   */
   getPathForFile(file: File): Promise<string>;
   addAttachmentPaths(dropHandles: readonly string[]): Promise<AttachmentAddResult>;
   addPastedImage(bytes: ArrayBuffer | Uint8Array, extension: string): Promise<AttachmentAddResult>;

@@ -1,4 +1,6 @@
-/** The requests of the editor's AI panel to the main process: relays to the conversation, attachments and projects. */
+/**
+ * The requests of the editor's AI panel to the main process: messages to the conversation, attachments and projects.
+ */
 import type { BindingIdentity } from "./binding.ts";
 
 export { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../shared/slide-translation/index.ts";
@@ -7,7 +9,10 @@ export {
   aiPresetRequestSchema,
 } from "../../../shared/surfaces/index.ts";
 
-/** The fields of every relayed request. A selection edit adds its `instruction`, a preset the fields of its request. */
+/**
+ * The common fields of requests to the conversation. An edit of a selection also has an `instruction`, and a preset the
+ * fields of its request.
+ */
 export interface RelayRequest extends BindingIdentity {
   readonly viewEpoch: string;
   readonly requestId: string;
@@ -19,7 +24,7 @@ export interface RelayAnswer {
 }
 
 export interface AttachmentAddResult {
-  /** `path` is the attachment's handle, never a local path. */
+  /** The accepted files. `path` is the handle of an attachment and never a local path. */
   readonly accepted: readonly { path: string; name: string; ext: string; sizeBytes: number }[];
   readonly rejected: readonly string[];
 }
@@ -30,7 +35,7 @@ export type AttachmentText = OrFailure<{ name: string; totalChars: number; offse
 export type AttachmentImage = OrFailure<{ base64: string; mime: string }>;
 
 export interface ChatMessage {
-  /** "message:" and a UUID. */
+  /** The id: "message:" and a UUID. */
   readonly messageId: string;
   readonly role: "user" | "assistant";
   readonly text: string;

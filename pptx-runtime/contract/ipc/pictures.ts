@@ -1,7 +1,7 @@
 /**
- * Render slides hold a data URL for each use of a picture, so a shared background would cross once for every slide.
- * Instead each picture is sent to a view once, ahead of the first message that needs it, and messages hold its
- * reference. The bridge script gives the page a `blob:` address in the reference's place.
+ * Sends pictures to views only once. Slides have a data URL for each use of a picture, so a common background would be
+ * sent with every slide. Instead, a picture is sent before the first message that needs it, and messages only have a
+ * reference. The bridge script replaces it by a `blob:` address for the page.
  */
 import { isPlainRecord } from "../../../shared/index.ts";
 
@@ -14,15 +14,15 @@ export type PictureMessage =
       readonly mime: string;
       readonly bytes: Uint8Array<ArrayBuffer>;
     }
-  /** No later message holds a reference from before. */
+  /** All earlier references are invalid from now on. */
   | { readonly kind: "forget" };
 
-/** The media type of a render record's `dataUrl`. A `blob:` address has it as its fragment. */
+/** The media type of a `dataUrl`. In a `blob:` address, it is the fragment. */
 export function pictureMediaType(address: string): string | undefined {
   return /^(?:data:|blob:[^#]*#)([^;,]+)/.exec(address)?.[1];
 }
 
-/** Copies only the lists and records in which `swap` changed a text. */
+/** Replaces texts in a value. Only lists and records that change are copied. */
 export function replaceTexts<Value>(value: Value, swap: (text: string, key: string | undefined) => string): Value;
 export function replaceTexts(value: unknown, swap: (text: string, key: string | undefined) => string): unknown {
   const visit = (item: unknown, key?: string): unknown => {

@@ -1,4 +1,4 @@
-/** The envelopes of a public method's call and of its answer. */
+/** The envelopes for the call of a public method and for its answer. */
 import { z } from "zod";
 import { type DocumentBinding, digest, identityFields, index, ordinal, prefixedUuid, viewEpoch } from "./binding.ts";
 
@@ -10,9 +10,9 @@ export const publicApiRequestSchema = z.strictObject({
   requestId: prefixedUuid("request"),
   ...identityFields,
   args: z.array(z.unknown()).max(32),
-  /** Exactly for document mutations. */
+  /** The revision that the call expects. Only for changes of the document. */
   expectedRevision: index.optional(),
-  /** Exactly for one-way sends. */
+  /** The sequence number. Only for calls without an answer. */
   clientSequence: ordinal.optional(),
   flushHandle: prefixedUuid("renderer-flush").optional(),
   gestureId: z
@@ -26,7 +26,10 @@ export const publicApiRequestSchema = z.strictObject({
 
 export type SlidesApiRequestEnvelope = z.infer<typeof publicApiRequestSchema>;
 
-/** The version is the document's after the call; the identity comes only with a method that changes the binding. */
+/**
+ * The answer. Its version is that of the document after the call. The ids are only included if the method changes the
+ * binding.
+ */
 export type SlidesApiResponseEnvelope = Partial<DocumentBinding> & { readonly requestId: string } & (
     | { readonly kind: "ok"; readonly value?: unknown; readonly mutationReceipt?: string }
     | {
@@ -34,7 +37,7 @@ export type SlidesApiResponseEnvelope = Partial<DocumentBinding> & { readonly re
         readonly code: string;
         readonly message: string;
         readonly retryable: boolean;
-        /** The document has changed although the answer could not be delivered. */
+        /** Set if the document was changed, but the answer couldn't be sent. */
         readonly committedReceipt?: string;
       }
   );

@@ -1,4 +1,4 @@
-/** The messages that the router answers. Their names come with the whole table of public methods. */
+/** The messages that the router handles. Their names come from the table of public methods. */
 import { PUBLIC_SLIDES_API_METHOD_MANIFEST, SLIDES_CHANNEL_PREFIX } from "../methods/manifest.ts";
 import { CHANNELS_FROM_VIEW, PPTX_ATTACHMENT_CHANNELS, PPTX_PROJECT_CHANNELS } from "./channels.ts";
 
@@ -17,7 +17,7 @@ export const NATIVE_SLIDES_CONTROL_CHANNELS: readonly string[] = Object.values(S
 export const NATIVE_SLIDES_API_CHANNELS = PUBLIC_SLIDES_API_METHOD_MANIFEST.map(({ channel }) => channel);
 export const NATIVE_SLIDES_CHANNELS = [...NATIVE_SLIDES_CONTROL_CHANNELS, ...NATIVE_SLIDES_API_CHANNELS];
 
-/** All channels that a view may use: the `channels` of its bridge. */
+/** All channels that a view can use, for the `channels` of its bridge. */
 export const SLIDES_BRIDGE_CHANNELS: readonly string[] = [
   ...NATIVE_SLIDES_CHANNELS,
   ...[CHANNELS_FROM_VIEW, PPTX_ATTACHMENT_CHANNELS, PPTX_PROJECT_CHANNELS].flatMap((group) => Object.values(group)),

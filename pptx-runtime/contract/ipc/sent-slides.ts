@@ -1,7 +1,7 @@
 /**
- * The answer to an edit of the slide list holds all slides, and would carry the whole deck for each slide that is added or
- * moved. Instead each slide is sent to a view once, ahead of the first list that needs it, and lists hold its number. The
- * page puts the slides back, and finds the very records that it has drawn before.
+ * Sends slides to views only once. The answer to a change of the slide list has all slides, so the whole deck would be
+ * sent for each added or moved slide. Instead, a slide is sent before the first list that needs it, and lists only have
+ * its number. The page replaces the numbers by its existing records, which it has drawn before.
  */
 import { isPlainRecord } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -14,13 +14,13 @@ export type SentSlidesMessage =
   | {
       readonly kind: "slides";
       readonly sent: readonly (SentSlide & { readonly slide: RenderSlide })[];
-      /** No later message holds their numbers. */
+      /** The numbers that are invalid from now on. */
       readonly dropped: readonly number[];
     }
-  /** No later message holds a number from before. */
+  /** All earlier numbers are invalid from now on. */
   | { readonly kind: "forget" };
 
-/** Replaces the members of a list of slides, or of the list that a record has as its `slides`. */
+/** Replaces the slides in a list, or in the `slides` of a record. */
 export function replaceSlides(value: unknown, replace: (slide: unknown) => unknown): unknown {
   if (Array.isArray(value)) return value.map(replace);
   if (!isPlainRecord(value) || !Array.isArray(value.slides)) return value;
@@ -31,7 +31,7 @@ export function isRenderSlide(value: unknown): value is RenderSlide {
   return isPlainRecord(value) && Array.isArray(value.nodes) && "slideId" in value;
 }
 
-/** Remembers the slides that one end has been sent. */
+/** The slides that one side has received. */
 export class SentSlides {
   readonly #slides = new Map<unknown, RenderSlide>();
 
@@ -44,7 +44,7 @@ export class SentSlides {
     for (const number of message.dropped) this.#slides.delete(number);
   }
 
-  /** The value with its slides in the place of their numbers. */
+  /** Replaces the numbers in a value by the slides. */
   complete<Value>(value: Value): Value;
   complete(value: unknown): unknown {
     return replaceSlides(value, (item) => {

@@ -1,15 +1,15 @@
-/** The arguments that a view's creator passes to its bridge script, which reads them once. */
+/** The arguments for the bridge script of a view, which reads them once. */
 
-/** Slides are rendered at this width in every view. */
+/** The width in pixels at which slides are rendered in all views. */
 export const SLIDES_FIT_WIDTH_PX = 960;
 
 export interface SlidesStartArguments {
-  /** Absent for a view that takes over an access which the host has bound to it already. */
+  /** The grant for opening a file. Undefined for a view whose document the host has already opened. */
   readonly openGrant?: string;
   readonly viewEpoch: string;
   readonly contractHash: string;
   readonly autoSave: boolean;
-  /** The editor fills a window of its own, and so has no conversation around it. */
+  /** Whether the editor has a window of its own, and therefore no conversation. */
   readonly ownWindow?: boolean;
 }
 

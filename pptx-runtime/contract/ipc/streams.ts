@@ -1,4 +1,6 @@
-/** The records on a resource port. Bytes go in acknowledged chunks, each resource under its SHA-256. */
+/**
+ * The records on a resource port. Bytes are sent in pieces that are acknowledged, and each resource has its SHA-256.
+ */
 import { MIB } from "../../../shared/index.ts";
 import type { INGRESS_KINDS } from "./internal-bridge.ts";
 

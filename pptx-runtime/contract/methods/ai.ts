@@ -1,4 +1,4 @@
-/** The AI panel's methods in the main process: models, tools, generated pages and style templates. */
+/** The methods of the AI panel that the main process handles: models, tools, generated pages and style templates. */
 import { z } from "zod";
 import { MIB } from "../../../shared/index.ts";
 import { agentMessage, agentToolDef, aiSettings } from "../records/ai.ts";
@@ -31,7 +31,7 @@ const prompt = boundedString(4 * MIB);
 const line = boundedString(4096);
 const pageSide = positive.max(100_000).optional();
 
-/** A query, and the most results that are wanted. */
+/** A query, and the maximum number of results. */
 const search = z.union([args(longText), args(longText, z.int().min(1).max(100).optional())]);
 
 const templateName = boundedString(255);
@@ -39,7 +39,7 @@ const styleSkill = boundedString(2 * MIB);
 const styleOrigin = { topic: line, createdAt: boundedString(128) };
 const style = record({ ...styleOrigin, styleSkill });
 
-/** The marker is what `landGeneratedPages` takes. */
+/** A generated page. `landGeneratedPages` inserts it by its marker. */
 const generatedPage = { ...operationResult.shape, marker: line.optional() };
 
 const streamRequest = record({
@@ -90,12 +90,12 @@ const pageBrief = record({
 export const AI = {
   getAiSettings: onPlatform(emptyArgs, aiSettings),
   setAiSettings: onPlatform(args(aiSettings), voidResult),
-  /** The answer arrives as `onAiStream` events with the request's id. */
+  /** Sends a request to a model. The answer consists of `onAiStream` events with the request's id. */
   aiStream: onPlatform(args(streamRequest), voidResult),
   aiStreamCancel: onPlatform(args(shortText), voidResult),
   aiLogRunFailure: onPlatform(args(runFailure), voidResult),
 
-  /** The flag asks for the account's email address too. */
+  /** Returns the state of the account. With the flag, this includes the email address. */
   aiBrwStatus: onPlatform(z.union([emptyArgs, args(flag.optional())]), record({ loggedIn: flag, email })),
   aiBrwLogin: onPlatform(emptyArgs, voidResult),
   brwStatus: onPlatform(emptyArgs, record({ available: flag, email })),

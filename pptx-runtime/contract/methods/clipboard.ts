@@ -21,8 +21,7 @@ import { renderSlidesWireSchemaV1 } from "../render/slide.ts";
 import { edit, method, onPlatform } from "./entry.ts";
 
 /**
- * How a slide is pasted: in the looks of the deck that takes it, in its own looks, or as a picture on an existing
- * slide.
+ * How to paste a slide: with the format of the target deck, with its own format, or as a picture on an existing slide.
  */
 const pasteMode = z.enum(["theme", "source", "picture"]);
 const pastedSlide = record({ slides: renderSlidesWireSchemaV1, index, sourceId: sourceId.optional() }).nullable();
@@ -53,9 +52,9 @@ export const CLIPBOARD = {
   ),
   hasSlideClipboard: method(emptyArgs, flag),
   pasteSlide: edit({ afterIndex: indexOrMinusOne, ...atFitWidth, mode: pasteMode.optional() }, pastedSlide),
-  /** Replaces the paste just made by one in another mode. */
+  /** Replaces the last pasted slide by one in another mode. */
   repasteSlide: edit({ mode: pasteMode, ...atFitWidth }, pastedSlide),
-  /** Returns how many were copied. */
+  /** Copies elements, and returns how many there were. */
   copyElements: method(args(record({ ...onSlide, sourceIds })), index),
   pasteElements: edit({ ...onSlide, ...atFitWidth }, slideAndSources),
   duplicateElements: edit(

@@ -1,4 +1,4 @@
-/** Changing whole slides, their order and the deck. */
+/** The edits of whole slides, their order and the deck. */
 import { z } from "zod";
 import {
   animationInput,
@@ -58,10 +58,10 @@ const background = z.discriminatedUnion("kind", [
     ...behind,
     kind: z.literal("image"),
     mode: imageFillMode,
-    /** False takes the picture behind the slide `sourceSlideIndex` instead of asking for a file. */
+    /** Whether to ask for a file. With false, the picture behind the slide `sourceSlideIndex` is used. */
     pick: flag.optional(),
     sourceSlideIndex: index.optional(),
-    /** Further slides for the same file, in the same step: the file is chosen before the step begins. */
+    /** Further slides that get the same picture in the same step. The file is chosen before the step begins. */
     alsoOn: list(index).optional(),
   }),
   record({ ...behind, kind: z.literal("reset") }),
@@ -81,11 +81,11 @@ const landedPages = record({
 });
 
 export const DECK_EDITS = {
-  /** A copy of the slide. */
+  /** Adds a copy of the slide. */
   addSlide: edit({ ...afterSlide, clearText: flag.optional() }, slidesAndIndex),
   addBlankSlide: edit(afterSlide, slidesAndIndex),
   addSlideWithLayout: edit({ ...afterSlide, layoutPath: filePath }, slidesAndIndex),
-  /** Adds a slide in the looks of its neighbours. Each line becomes a paragraph. */
+  /** Adds a slide in the style of its neighbours. Each line becomes a paragraph. */
   addSlideLike: edit({ slideIndex: index, title: bodyText, text: bodyText.optional(), ...atFitWidth }, slidesAndIndex),
   deleteSlide: method(args(index), slides, "mutation"),
   moveSlide: edit({ fromIndex: index, toIndex: index }, slideSections),
@@ -98,7 +98,10 @@ export const DECK_EDITS = {
     "mutation",
   ),
 
-  /** Changes a slide's layout. Without `layoutPath`, it puts the placeholders back to their positions in the layout. */
+  /**
+   * Changes a slide's layout. Without `layoutPath`, it restores the positions of the placeholders in the present
+   * layout.
+   */
   setSlideLayout: edit({ ...onSlide, layoutPath: filePath.optional() }, slide),
   setSlideHidden: edit({ ...onSlide, hidden: flag }, slide),
   editBackground: method(args(background), slides, "mutation"),
@@ -116,9 +119,9 @@ export const DECK_EDITS = {
       name: label,
       colors: map(color, 1024, boundedString(128)),
       ...themeFonts,
-      /** Colours that slides spell out stay as they are. */
+      /** Whether to keep colours that slides specify directly. */
       schemeOnly: flag.optional(),
-      /** New typefaces by the ones that they replace throughout the deck. */
+      /** The new typefaces by those that they replace in the whole deck. */
       typefaces: map(label, 256, label).optional(),
       ...atFitWidth,
     },

@@ -1,4 +1,4 @@
-/** The application around the editor, its fonts and the slide show. */
+/** The methods for the application around the editor, its fonts and the slide show. */
 import {
   args,
   boundedString,

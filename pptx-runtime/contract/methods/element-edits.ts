@@ -1,4 +1,4 @@
-/** Changing the elements of one slide. */
+/** The edits of the elements of a slide. */
 import { z } from "zod";
 import {
   atFitWidth,
@@ -45,7 +45,7 @@ import { edit } from "./entry.ts";
 const onMember = { ...onElement, ...inGroup };
 const onSeveral = { ...onSlide, sourceIds, ...inGroup };
 
-/** The chosen cells of a table; all of them if absent. */
+/** The selected cells of a table. Without any, all cells are meant. */
 const chosenCells = { cells: list(record(cellAddress)).optional() };
 
 const scripted = { id: sourceId, ...inGroup };
@@ -83,8 +83,8 @@ const textEdit = record({
 export const ELEMENT_EDITS = {
   editText: edit({ ...onMember, paragraphs: editParagraphs, typing }, slide),
   /**
-   * Like `editText`, `editTableCell` and their anchors' methods, for any number of texts at once, after which the slide
-   * is drawn once.
+   * Changes any number of texts at once, like `editText`, `editTableCell` and the methods for their anchors. The slide
+   * is only drawn once.
    */
   editTexts: edit({ ...onSlide, texts: list(textEdit).min(1) }, slide),
   setElementFont: edit({ ...onSeveral, ...chosenCells, ...fontPatch.shape }, slide),
@@ -133,7 +133,7 @@ export const ELEMENT_EDITS = {
   addElement: edit(
     {
       ...onSlide,
-      /** "textbox", or the name of a preset shape. */
+      /** The kind: "textbox", or the name of a preset shape. */
       kind: shortText,
       ...framePx,
       text: bodyText.optional(),

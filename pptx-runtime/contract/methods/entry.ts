@@ -1,18 +1,18 @@
-/** The form of a row in the method table. */
+/** The type of an entry in the method table. */
 import type { z } from "zod";
 import { args, record } from "../records/scalars.ts";
 
 export type MethodTrait =
-  /** May change the bound document, and so carries the revision that it expects. */
+  /** May change the document, and so has the revision that it expects. */
   | "mutation"
-  /** Binds the view to a document when it succeeds. */
+  /** Connects the view to a document if it succeeds. */
   | "binding"
-  /** The page does not wait for an answer. */
+  /** Has no answer. */
   | "oneWay"
-  /** Needs the desktop: the API service hands it to its platform. */
+  /** Needs the desktop, so the API service passes it on to its platform. */
   | "platform"
   | "notInBatch"
-  /** Refused while any view edits the document's masters. */
+  /** Isn't possible while any view edits the document's masters. */
   | "notInMaster";
 
 export interface MethodEntry<
@@ -20,7 +20,7 @@ export interface MethodEntry<
   Response extends z.ZodType = z.ZodType,
   Trait extends MethodTrait = MethodTrait,
 > {
-  /** The argument list. */
+  /** The schema of the argument list. */
   readonly request: Request;
   readonly response: Response;
   readonly traits: readonly Trait[];
@@ -34,7 +34,7 @@ export function method<Request extends z.ZodType, Response extends z.ZodType, Tr
   return { request, response, traits };
 }
 
-/** A mutation whose one argument is a record of these fields. */
+/** A change of the document whose only argument is a record of these fields. */
 export function edit<Fields extends z.ZodRawShape, Response extends z.ZodType, Trait extends MethodTrait = never>(
   fields: Fields,
   response: Response,

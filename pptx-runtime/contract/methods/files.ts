@@ -1,4 +1,4 @@
-/** Opening, saving, exporting and printing. */
+/** The methods for opening, saving, exporting and printing. */
 import { z } from "zod";
 import { PRINT_LAYOUTS, PRINT_ORIENTATIONS } from "../print/layouts.ts";
 import { openResult, operationResult, saveResponse } from "../records/results.ts";
@@ -24,7 +24,7 @@ const EXPORTING = ["notInBatch", "notInMaster"] as const;
 const pageSide = positive.max(100_000);
 const pageSize = { widthPx: pageSide, heightPx: pageSide };
 
-/** The pictures of the slides come with the call, or were streamed to the main process before it. */
+/** Adds the pictures of the slides, which are either part of the call or were sent to the main process before. */
 function withPages<Fields extends z.ZodRawShape>(fields: Fields) {
   return z.union([
     args(record({ ...fields, pngsBase64: list(encodedBytes).min(1) })),
@@ -40,7 +40,7 @@ export const FILES = {
   getRecentFiles: onPlatform(emptyArgs, list(filePath, 100)),
 
   save: method(emptyArgs, saveResponse, "notInBatch"),
-  /** Takes the name to suggest. */
+  /** Saves under another name. The argument is the suggestion for it. */
   saveAs: onPlatform(args(label), saveResponse, "notInBatch"),
   setAutoSavePref: onPlatform(args(flag), voidResult, "oneWay"),
   reportCloseSaveResult: onPlatform(args(flag), voidResult, "oneWay"),

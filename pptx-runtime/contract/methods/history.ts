@@ -1,4 +1,4 @@
-/** Transactions, and the steps back and forth between them. */
+/** The methods for transactions, undo and redo. */
 import { canonicalTxnRequest, canonicalTxnResult } from "../ops/transaction.ts";
 import { renderSlidesNullable as slides } from "../records/results.ts";
 import { args, emptyArgs, flag, nonNegativeInteger } from "../records/scalars.ts";
@@ -12,7 +12,7 @@ export const HISTORY = {
   redo: method(emptyArgs, slides, "mutation", "notInBatch"),
   /** Begins a batch, whose edits become one step of the history. */
   beginHistoryBatch: method(emptyArgs, flag, "mutation"),
-  /** Null when the batch changed nothing. */
+  /** Ends a batch. Null if it has changed nothing. */
   endHistoryBatch: method(emptyArgs, snapshotId.nullable(), "mutation"),
   aiSnapshotRestore: method(args(snapshotId), slides, "mutation", "notInBatch"),
 };

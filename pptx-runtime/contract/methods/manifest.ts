@@ -1,9 +1,9 @@
-/** The channel and direction of each method, taken from the method table. */
+/** The channels and directions of the methods, which are derived from the method table. */
 import { METHOD_TRAITS } from "../names.evaluated.ts";
 import type { MethodTrait } from "./entry.ts";
 import type { MethodWith, SlidesMethod } from "./table.ts";
 
-/** Shared by the channels of the methods and the router's control channels. */
+/** The prefix for the channels of the methods and for the router's control channels. */
 export const SLIDES_CHANNEL_PREFIX = "slides:native:";
 
 interface PublicMethodRecord {

@@ -1,4 +1,4 @@
-/** Editing masters and layouts. The edits go to the part that was opened last. */
+/** The methods for editing masters and layouts. They change the part that was opened last. */
 import { z } from "zod";
 import { placement } from "../records/geometry.ts";
 import { fill, plainStroke } from "../records/paint.ts";

@@ -26,17 +26,19 @@ const inserted = z.union([slideAndSource, unsupportedPicture]);
 const replacing = { ...onElement, keepSrcRect: flag.optional() };
 
 export const PICTURE_EDITS = {
-  /** Asks for the file. The picture takes the place of the element that is named. */
+  /**
+   * Inserts a picture from a file that the user chooses. If there is an element id, the picture replaces that element.
+   */
   insertImage: method(
     z.union([args(nonNegativeInteger, fitWidth), args(nonNegativeInteger, fitWidth, sourceId)]),
     inserted,
     "mutation",
   ),
-  /** Asks for the file, or waits for the end of the view's recording. */
+  /** Inserts a clip from a file that the user chooses, or the view's recording when it has ended. */
   insertMedia: method(args(nonNegativeInteger, z.enum(["video", "audio", "recording"])), inserted, "mutation"),
   addImageBytes: edit({ ...onSlide, ...picture, ...framePx, name: label.optional() }, inserted),
   insertImageUrl: edit({ ...onSlide, url, ...framePx }, slideAndSource),
-  /** A PNG of the strokes, and the strokes themselves as `payload`. */
+  /** Adds a drawing as a PNG, with its strokes in `payload`. */
   addInk: edit({ ...onSlide, base64: encodedBytes, ...framePx, payload: hugeText }, slideAndSource),
   replacePictureBytes: edit({ ...replacing, ...picture }, z.union([slide, unsupportedPicture])),
   replacePictureUrl: edit({ ...replacing, url }, slide),
@@ -45,14 +47,14 @@ export const PICTURE_EDITS = {
       ...onElement,
       ...inGroup,
       srcRect: sides.nullable(),
-      /** The frame of what is left of the picture. */
+      /** The frame of the remaining part of the picture. */
       boxPx: record({ x: finiteNumber, y: finiteNumber, w: nonNegative, h: nonNegative }).optional(),
       fitWidthPx: fitWidth.optional(),
     },
     slide,
   ),
   editPictureOpacity: edit({ ...onElement, ...inGroup, opacity: fraction }, slide),
-  /** Asks for a file when there is no `source`. */
+  /** Fills an element with a picture. Without a `source`, the user chooses a file. */
   editImageFill: edit(
     {
       ...onSlide,

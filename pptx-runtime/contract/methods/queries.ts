@@ -1,4 +1,4 @@
-/** Reading the bound document. */
+/** The methods that read the document. */
 import { z } from "zod";
 import { canonicalApplyTxnOp, MAX_OPS } from "../ops/transaction.ts";
 import { chartData, colorsByPosition } from "../records/charts.ts";
@@ -51,7 +51,7 @@ const layout = record({
   design: label.optional(),
 });
 
-/** In shares of the slide. */
+/** An area relative to the slide. */
 const region = record({ x: finiteNumber, y: finiteNumber, w: finiteNumber, h: finiteNumber });
 const series = record({ name: label, values: list(finiteNumber) });
 const block = z.union([
@@ -67,14 +67,17 @@ export const QUERIES = {
   isDirty: method(emptyArgs, flag),
   getSections: method(emptyArgs, sections),
   getLayouts: method(emptyArgs, record({ layouts: list(layout), size: sizeEmu }).nullable()),
-  /** The ops that add a chart or a table in the deck's looks, and make room for it. Without a region it takes free room. */
+  /**
+   * Plans the ops that add a chart or a table in the deck's style and make room for it. Without a region, it is placed
+   * in a free area.
+   */
   planBlock: method(
     args(record({ slideIndex: index, region: region.optional(), block })),
     list(canonicalApplyTxnOp, MAX_OPS),
   ),
   /**
-   * Turns a model's drawing, in the page's pixels, into ops that draw it in the deck's looks. The model's own ops begin
-   * at `ownFrom`.
+   * Converts a model's drawing, whose lengths are in the page's pixels, to ops that draw it in the deck's style. The
+   * model's own ops begin at `ownFrom`.
    */
   planDrawing: method(
     args(list(map(jsonValue, 256), MAX_OPS).min(1)),
@@ -92,7 +95,7 @@ export const QUERIES = {
   getLink: method(ofElement, linkTarget.nullable()),
   getSlideLinks: method(ofSlide, list(record({ sourceId, target: linkTarget }))),
   getRunLinks: method(ofSlide, list(record({ sourceId, paraIndex: index, runIndex: index, target: linkTarget }))),
-  /** The texts in the order of the addresses; null for elements that can't hold text. */
+  /** Returns the texts in the order of the addresses. Null for elements that can't have text. */
   getEditableTexts: method(args(list(textAddress)), list(editableText.nullable())),
   getSearchableTexts: method(emptyArgs, list(searchableText)),
   getMediaData: method(ofElement, record({ kind: z.enum(["video", "audio"]), dataUrl: pictureAddress }).nullable()),

@@ -28,7 +28,10 @@ export const TABLE_AND_CHART_EDITS = {
   ),
 
   addChart: edit({ ...onSlide, ...newChart, ...framePx }, slideAndSource),
-  /** `colorScheme` is a key of `getChartColorSchemes`. What can't be done `inPlace` is then not done at all. */
+  /**
+   * Changes a chart. `colorScheme` is a key of `getChartColorSchemes`. With `inPlace`, nothing changes if the chart
+   * would have to be written anew.
+   */
   editChart: edit(
     { ...onElement, ...chartChanges.shape, colorScheme: shortText.optional(), inPlace: flag.optional() },
     slideAndNullableSource,

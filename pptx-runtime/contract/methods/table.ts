@@ -1,4 +1,4 @@
-/** The one table of the public methods. Service, router, bridge and page take their names, types and sets from it. */
+/** The table of all public methods. Service, router, bridge and page use its names, types and lists. */
 import type { z } from "zod";
 import { accepts } from "../accepts.ts";
 import { AI } from "./ai.ts";
@@ -32,7 +32,7 @@ type Table = typeof SLIDES_WIRE_SCHEMA_V1;
 
 export type SlidesMethod = keyof Table;
 export type SlidesArgs<Method extends SlidesMethod> = Extract<z.output<Table[Method]["request"]>, unknown[]>;
-/** The first argument, which for most edits is the only one. */
+/** The type of the first argument, which is the only one for most edits. */
 export type SlidesArg<Method extends SlidesMethod> = SlidesArgs<Method>[0];
 export type SlidesResult<Method extends SlidesMethod> = z.output<Table[Method]["response"]>;
 
@@ -40,7 +40,7 @@ export type MethodWith<Trait extends MethodTrait> = {
   [Method in SlidesMethod]: Trait extends Table[Method]["traits"][number] ? Method : never;
 }[SlidesMethod];
 
-/** The methods as the page calls them. A failure is an error with a `code`. */
+/** The methods as the page calls them. Errors have a `code`. */
 export type SlidesApi = {
   [Method in SlidesMethod]: (
     ...args: SlidesArgs<Method>
@@ -51,7 +51,7 @@ function isSlidesMethod(name: string): name is SlidesMethod {
   return Object.hasOwn(SLIDES_WIRE_SCHEMA_V1, name);
 }
 
-/** The arguments as they came, or nothing when they are not the method's. */
+/** Parses arguments. Undefined if they aren't valid for the method. */
 export function parseSlidesWireRequest<Method extends SlidesMethod>(
   method: Method,
   args: unknown,

@@ -1,4 +1,4 @@
-/** The ops on whole slides and on the deck. */
+/** The ops for whole slides and the deck. */
 import { z } from "zod";
 import {
   animationInput,

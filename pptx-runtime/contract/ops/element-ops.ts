@@ -40,7 +40,7 @@ export const ELEMENT_OPS = [
   elementOp("setStroke", { stroke: canonicalStroke.nullable(), group }),
   elementOp("setTransform", {
     box: emuRect.optional(),
-    /** The frame of a group's child on the slide. */
+    /** The position of a group's child on the slide. */
     absBox: emuRect.optional(),
     rotDeg: finiteNumber.optional(),
     resizeTableGrid: flag.optional(),

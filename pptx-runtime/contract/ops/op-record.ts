@@ -1,4 +1,4 @@
-/** The fields that all ops on the wire share. Lengths are EMU, never the pixels of a view. */
+/** The common fields of all ops in messages. Lengths are in EMU and never in the pixels of a view. */
 import { z } from "zod";
 import { sides } from "../records/geometry.ts";
 import { gradientPath, gradientStops, lineStyle } from "../records/paint.ts";
@@ -14,13 +14,13 @@ import {
   sourceId,
 } from "../records/scalars.ts";
 
-/** Names the element that the op creates; later ops of the transaction write "@" and this name for its id. */
+/** The name for the element that the op creates. Later ops of the transaction refer to it by "@" and this name. */
 const clientRef = z
   .string()
   .regex(/^[A-Za-z][\w-]{0,79}$/)
   .optional();
 
-/** An index or a slide id. */
+/** A slide's index or id. */
 const slideRef = z.union([nonNegativeInteger, boundedString(512)]);
 const slideTarget = record({ slide: slideRef });
 
@@ -48,7 +48,7 @@ export function elementOp<const Name extends string, Fields extends z.ZodRawShap
 
 const stops = gradientStops.min(1);
 
-/** Angles are 60,000ths of a degree. */
+/** A fill. Angles are in 60,000ths of a degree. */
 export const canonicalFill = z.union([
   color,
   record({

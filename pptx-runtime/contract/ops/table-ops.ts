@@ -17,7 +17,7 @@ import { elementOp, slideOp } from "./op-record.ts";
 
 const region = record({ fill: color, text: color, bold: flag.optional() });
 
-/** A preset, or a style of fixed colours. */
+/** The look of a table: a preset, or a style with fixed colours. */
 const styling = record({
   // biome-ignore format: a list of names
   styleName: z.enum([

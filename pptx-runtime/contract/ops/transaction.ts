@@ -1,4 +1,7 @@
-/** A transaction that a view sends, and its result. The ops that carry parts of packages are the main process's own. */
+/**
+ * The schema of a transaction from a view, and of its result. Ops that contain parts of packages are only available to
+ * the main process.
+ */
 import { z } from "zod";
 import {
   failureText,
@@ -30,7 +33,7 @@ export const canonicalTxnRequest = record({
   ops: list(canonicalApplyTxnOp, MAX_OPS).min(1),
   isolation: z.enum(["atomic", "per_op"]).optional(),
   dryRun: flag.optional(),
-  /** A model wrote the ops, and nobody saw their words being typed. */
+  /** Whether a model has written the ops, so that nobody has seen the text being typed. */
   isByModel: flag.optional(),
 });
 

@@ -1,4 +1,4 @@
-/** Pictures of slides become one printable document, which refers to nothing but those pictures. */
+/** Creates a printable document from pictures of slides. It refers only to these pictures. */
 import { roundTo } from "../../../shared/index.ts";
 import { type PrintLayout, type PrintOrientation, printPageCount, SLIDES_PER_PAGE } from "./layouts.ts";
 
@@ -8,11 +8,11 @@ export interface PrintDocumentOptions {
   /** A slide's width divided by its height. */
   readonly ratio: number;
   readonly layout: PrintLayout;
-  /** The orientation of the sheet. A full-slide page always has the slide's shape. */
+  /** The orientation of the paper. A page with a single slide always has the slide's proportions. */
   readonly orientation?: PrintOrientation;
   /** The notes by their positions in `srcs`. */
   readonly notes?: readonly string[];
-  /** A thin line around full slides. */
+  /** Whether full-page slides have a thin border. */
   readonly frame?: boolean;
   /** Shows the sheets on the screen, with a shadow and their numbers. */
   readonly preview?: boolean;
@@ -22,7 +22,10 @@ const A4_INCHES = { short: 8.27, long: 11.69 };
 const FULL_PAGE_HEIGHT_INCHES = 7.5;
 const BORDER = "border:1px solid #bbb";
 
-/** Enough lines for a whole sheet. They are elements, since a PDF drops some lines of a repeating gradient. */
+/**
+ * The lines for notes, which are enough for a whole page. They are elements, since some lines of a repeated gradient
+ * are missing in a PDF.
+ */
 const RULED_AREA = `<div class="lines">${"<hr>".repeat(40)}</div>`;
 
 /** The styles of the preview. The page sets the zoom in `--scale`, and the gaps and numbers keep their size. */
@@ -59,8 +62,8 @@ function pageInches({ layout, ratio, orientation }: PrintDocumentOptions): [widt
 
 function layoutRules({ layout, ratio, orientation, frame }: PrintDocumentOptions): string {
   const landscape = orientation === "landscape";
-  // The styles of a handout. A slide is as wide as its share of the cell, unless it would then be taller than the cell;
-  // so the border fits the picture.
+  // The styles of a handout. A slide has its part of the cell's width, unless it would be higher than the cell.
+  // Therefore, the border has exactly the picture's size.
   const handout = (grid: string, widthShare: number) => `.page{display:grid;${grid};gap:.24in;padding:.4in}
 .cell{display:flex;align-items:center;justify-content:center;container-type:size}
 img{flex:none;width:min(${widthShare}cqw,100cqh*${ratio});aspect-ratio:${ratio};${BORDER}}`;

@@ -1,4 +1,4 @@
-/** The indices, ascending, of the slides that a text such as "1-3, 5" names; nothing when it is no such text. */
+/** The indexes of the slides in a text such as "1-3, 5", in ascending order. Undefined if the text is invalid. */
 export function parsePrintRange(text: string, max: number): number[] | undefined {
   const parts = text
     .split(/[-–]/)

@@ -26,7 +26,7 @@ export const aiProviderId = z.enum([
 export const CREDENTIAL_SENTINEL_PREFIX = "__QUORVEL_CREDENTIAL_V1__:";
 
 export const aiProviderConfig = record({
-  /** The page gets a sentinel in place of a stored key; sending that back keeps the key. */
+  /** The key. A page gets a placeholder for a stored key, and sends it back to keep the key. */
   apiKey: boundedString(65_536),
   model: label,
   baseUrl: url.optional(),
@@ -35,7 +35,7 @@ export const aiProviderConfig = record({
 export const aiSettings = record({
   provider: aiProviderId,
   providers: z.record(aiProviderId, aiProviderConfig),
-  /** False turns the cloud tools off, such as image generation and media analysis. */
+  /** Whether the cloud tools are available, such as image generation and media analysis. True by default. */
   brwToolsEnabled: flag.optional(),
 });
 
@@ -45,9 +45,9 @@ export const agentToolCall = record({
   id: label,
   name: label,
   input: jsonObject,
-  /** The input could not be parsed. */
+  /** The error if the input couldn't be parsed. */
   inputError: failureText.optional(),
-  /** The model's output limit cut the input off. */
+  /** Whether the input was cut off at the model's output limit. */
   truncated: flag.optional(),
 });
 

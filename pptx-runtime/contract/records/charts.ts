@@ -20,8 +20,8 @@ export const chartKind = z.enum([
 
 export const legendPosition = z.enum(["b", "t", "r", "l", "none"]);
 /**
- * `gaps` are the positions without a value, which `values` has as 0. Whoever sends none may have read the gaps of the
- * chart as 0: those stay.
+ * The data of a series. `gaps` has the positions without a value, which are 0 in `values`. Without `gaps`, zeros at the
+ * positions of existing gaps don't replace these.
  */
 export const chartSeries = record({
   name: longText,
@@ -38,7 +38,7 @@ export const newChart = {
   textEaFont: label.optional(),
 };
 
-/** Colours by position. An entry without a value keeps the theme's colour. */
+/** Colours by position. Without a value, the theme's colour is used. */
 export const colorsByPosition = list(color.optional());
 
 const position = z.string().regex(/^\d+$/);

@@ -36,13 +36,13 @@ export const animationInput = record({
   durationMs: milliseconds,
   delayMs: milliseconds,
   motionPath: longText.optional(),
-  /** Animates one paragraph of the element. */
+  /** The index of the paragraph, if only a single one is animated. */
   paragraph: nonNegativeInteger.optional(),
 });
 export const animationItem = record({
   ...animationInput.shape,
   targetName: label,
-  /** The element's video or sound does this, and the effect stands for it. A change of the list keeps it. */
+  /** The command for the element's video or sound that this effect stands for. It is kept when the list changes. */
   media: z.enum(["play", "pause", "stop"]).optional(),
 });
 
@@ -62,17 +62,17 @@ export const headerFooter = {
   footer: longText.nullable(),
   slideNum: flag,
   date: longText.nullable(),
-  /** The type of the field by which the date stays that of the day; absent for one that stays as written. */
+  /** The type of the field that always shows the present date. Undefined for a fixed date. */
   dateField: label.optional(),
 };
 
-/** A comment is known by its author and its number among that author's. */
+/** The key of a comment: its author, and its number among the author's comments. */
 export const commentKey = { authorId: nonNegativeInteger, idx: nonNegativeInteger };
 export const slideComment = record({
   ...commentKey,
   author: label,
   initials: boundedString(128),
-  /** Date and time, as the file has them. */
+  /** The date and time as written in the file. */
   dt: boundedString(128),
   text: bodyText,
 });

@@ -1,4 +1,7 @@
-/** Text as the document holds it. Laid-out lines can't stand in for it: they drop blanks, breaks and fields. */
+/**
+ * Text as it is in the document. The lines on the slide can't replace it, since they have no spaces at their ends, line
+ * breaks and fields.
+ */
 import { z } from "zod";
 import { gradientStops } from "./paint.ts";
 import { color, finiteNumber, flag, list, longText, nonNegativeInteger, record, sourceId } from "./scalars.ts";
@@ -6,14 +9,14 @@ import { cellAddress } from "./tables.ts";
 import { linkTargetNullable, outlineLevel, textAlign, textAnchor } from "./text.ts";
 
 export const textAddress = record({
-  /** Absent for the master or layout that is open. */
+  /** The slide's index. Undefined for the open master or layout. */
   slideIndex: nonNegativeInteger.optional(),
   sourceId,
   groupId: sourceId.optional(),
   cell: record(cellAddress).optional(),
 });
 
-/** The effects of letters besides their colour, as in a rendered slide on which a pixel is a point. */
+/** The effects of letters without their colour, as in a slide that is rendered with one pixel for each point. */
 const letterEffects = record({
   isHollow: flag,
   outline: record({ color, widthPx: finiteNumber }),
@@ -22,12 +25,12 @@ const letterEffects = record({
   shadow: record({ color, blurPx: finiteNumber, offsetX: finiteNumber, offsetY: finiteNumber, inner: flag.optional() }),
 }).partial();
 
-/** The looks of a run, with all inherited values. Sizes are points. */
+/** The format of a run, including all inherited values. Sizes are in points. */
 const runLook = record({
   fontFamily: longText,
-  /** The font of Latin words among Chinese text, where they have one of their own. */
+  /** The font of Latin words in Chinese text, if they have another one. */
   latinFamily: longText.optional(),
-  /** The families that really draw its Latin and its full-width characters. */
+  /** The fonts that are really used for Latin and for full-width characters. */
   latinFace: longText,
   wideFace: longText,
   fontSize: finiteNumber,
@@ -45,12 +48,15 @@ const runLook = record({
   effects: letterEffects.optional(),
 });
 
-/** A line break is a run of one line feed. An empty paragraph has one empty run, with the look that text would get. */
+/**
+ * A run. A line break is a run with a single line feed. An empty paragraph has one empty run with the format of new
+ * text.
+ */
 const editableRun = record({ text: longText, field: longText.optional(), look: runLook });
 
 const bullet = record({
   type: z.enum(["none", "char", "number"]),
-  /** The bullet as it is drawn. `font` is only set if no other family can draw it. */
+  /** The bullet as it is drawn. `font` is only set if no other font has the character. */
   char: longText.optional(),
   font: longText.optional(),
   numType: longText.optional(),
@@ -59,7 +65,7 @@ const bullet = record({
   sizePct: finiteNumber.optional(),
 });
 
-/** A paragraph's format, in the names and units of the document model. */
+/** The format of a paragraph, with the names and units of the document model. */
 const paragraphFormat = record({
   align: textAlign,
   level: outlineLevel,
@@ -87,7 +93,7 @@ export const editableText = record({
   spcCol: finiteNumber.optional(),
 });
 
-/** The texts of each paragraph's runs. A field, which can't be searched, is one object replacement character. */
+/** The texts of the runs by paragraph. A field can't be searched, so it is a single object replacement character. */
 export const searchableText = record({ address: textAddress, paragraphs: list(list(longText)) });
 
 export type TextAddress = z.infer<typeof textAddress>;

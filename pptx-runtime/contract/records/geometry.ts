@@ -1,4 +1,4 @@
-/** Places and sizes: EMU of the file, or pixels of the slide as the page draws it. */
+/** Positions and sizes, either in EMU or in the pixels of the slide in the page. */
 import { z } from "zod";
 import {
   finiteNumber,
@@ -17,21 +17,21 @@ export const sizeEmu = record({ cx: positive, cy: positive });
 export const emuPoint = record({ x: finiteNumber, y: finiteNumber });
 export const emuRect = record({ ...emuPoint.shape, cx: nonNegative, cy: nonNegative });
 export const sides = record({ l: finiteNumber, t: finiteNumber, r: finiteNumber, b: finiteNumber });
-/** The fraction cut from each side. */
+/** The part that is cropped from each side, as fractions. */
 export const cropRect = record({ l: fraction, t: fraction, r: fraction, b: fraction });
 
 export const onSlide = { slideIndex: nonNegativeInteger };
 export const onElement = { ...onSlide, sourceId };
 /**
- * The top-level group through which the page addressed the element. A member's frame is still given on the slide: the
- * corner of the group's box plus the member's own box, as if the group were neither turned nor flipped.
+ * The top-level group that contains the element. The element's frame is still relative to the slide: it is the corner
+ * of the group's box plus the position within it, without the group's rotation and flips.
  */
 export const inGroup = { groupId: sourceId.optional() };
 export const boxPx = { xPx: finiteNumber, yPx: finiteNumber, wPx: nonNegative, hPx: nonNegative };
 export const atFitWidth = { fitWidthPx: fitWidth };
 export const framePx = { ...boxPx, ...atFitWidth };
 
-/** `preview` asks for a rendering of a gesture that is still under way, and commits nothing. */
+/** A position. With `preview`, the answer is a preview during a gesture, and nothing is changed. */
 export const placement = { ...framePx, rotationDeg: finiteNumber, preview: flag.optional() };
 export const transform = record({ ...onElement, ...inGroup, ...placement });
 export const shapeAdjust = record({
@@ -41,7 +41,7 @@ export const shapeAdjust = record({
   preview: flag.optional(),
 });
 
-/** A shape's connection site; null detaches the end. */
+/** A connection site of a shape. Null disconnects the end. */
 export const connectorRef = record({ targetId: sourceId, idx: nonNegativeInteger }).nullable();
 export const flipAxis = z.enum(["h", "v"]);
 export const stackDirection = z.enum(["front", "back", "forward", "backward"]);

@@ -1,4 +1,4 @@
-/** Fills, outlines and effects as the page asks for them. */
+/** Fills, outlines and effects in requests of the page. */
 import { z } from "zod";
 import { between, color, finiteNumber, flag, fraction, list, nonNegative, record, shortText } from "./scalars.ts";
 
@@ -12,7 +12,7 @@ export const gradientFill = record({
   gradient: record({
     from: color,
     to: color,
-    /** In place of `from` and `to`. */
+    /** The stops, which replace `from` and `to`. */
     stops: gradientStops.optional(),
     angleDeg: finiteNumber.optional(),
     radial: flag.optional(),
@@ -21,11 +21,11 @@ export const gradientFill = record({
   }),
 });
 
-/** A colour, "none" or a gradient. */
+/** A fill: a colour, "none" or a gradient. */
 export const fill = z.union([color, gradientFill]);
 
 export const lineStyle = record({
-  /** The name of a preset. */
+  /** The name of a preset dash. */
   dash: shortText,
   cap: z.enum(["flat", "rnd", "sq"]),
   join: lineJoin,
@@ -41,7 +41,7 @@ export const strokeStyle = record({
   gradient: record({ stops: gradientStops, angleDeg: finiteNumber }).optional(),
 });
 
-/** Lengths are EMU. Null removes an effect. */
+/** The effects. Lengths are in EMU, and null removes an effect. */
 export const effects = record({
   shadow: record({
     color,

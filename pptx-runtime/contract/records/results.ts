@@ -1,4 +1,4 @@
-/** The answers that several methods share. Null says that nothing was changed; it is no failure. */
+/** Answers that several methods have in common. Null means that nothing was changed, which isn't an error. */
 import { z } from "zod";
 import { renderSlideWireSchemaV1 as slide, renderSlidesWireSchemaV1 as slides } from "../render/slide.ts";
 import { sections } from "./deck.ts";
@@ -41,14 +41,14 @@ export const saveResponse = z.discriminatedUnion("ok", [
   record({
     ok: z.literal(true),
     path: filePath.optional(),
-    /** The revision whose content was written. */
+    /** The revision that was written. */
     sourceRevision: nonNegativeInteger,
     revision: nonNegativeInteger,
     stateId: label,
     dirty: flag,
-    /** The save leaves out an agent's current changes, which are saved when the agent has finished. */
+    /** Whether the save doesn't include the present changes of an agent, which are saved when it has finished. */
     besideAgent: flag.optional(),
-    /** Autosave had changed the file that the document was in before, and that is now as it was. */
+    /** Whether the previous file was restored, since autosave had changed it. */
     oldFileRestored: flag.optional(),
     slides: slides.optional(),
   }),

@@ -1,10 +1,13 @@
-/** The building blocks of all records in the contract. Records are closed, and everything in them has a size limit. */
+/**
+ * The basic types of all records in the contract. Records have no other fields than the listed ones, and everything in
+ * them has a size limit.
+ */
 import { z } from "zod";
 import { getOrCreate, MIB } from "../../../shared/index.ts";
 
 const texts = new Map<number, z.ZodString>();
 
-/** A string of at most `maxLength` UTF-16 code units. The validator's own limit would count code points. */
+/** A text with up to `maxLength` UTF-16 code units. The validator's own limit would count code points. */
 export function boundedString(maxLength = 8192): z.ZodString {
   return getOrCreate(texts, maxLength, () =>
     z
@@ -20,7 +23,7 @@ export function list<Item extends z.ZodType>(item: Item, max = 100_000) {
   return z.array(item).max(max);
 }
 
-/** The one kind of record whose keys are free. */
+/** A record with any keys, which is the only such type. */
 export function map<Value extends z.ZodType>(value: Value, maxProperties: number, key = boundedString(256)) {
   return z
     .record(key, value)
@@ -32,7 +35,7 @@ export function between(min: number, max: number) {
   return z.number().min(min).max(max);
 }
 
-/** An argument list of exactly these positions. An optional one may be without a value, but has to be there. */
+/** An argument list with exactly these positions. An optional argument may be undefined, but must be present. */
 export function args<const Items extends readonly [z.ZodType, ...z.ZodType[]]>(...items: Items) {
   const tuple = z.tuple(items);
   return items.at(-1) instanceof z.ZodOptional ? tuple.refine((given) => given.length === items.length) : tuple;
@@ -47,10 +50,10 @@ export const nonNegative = z.number().min(0);
 export const positive = z.number().positive();
 export const fraction = between(0, 1);
 export const nonNegativeInteger = z.int().min(0);
-/** A slide's index, or -1: every slide, or the place before the first. */
+/** A slide's index or -1, which means every slide, or the position before the first one. */
 export const indexOrMinusOne = z.int().min(-1);
 
-/** The width at which the page draws the slide. The pixel fields beside it are measured at this width. */
+/** The width of the slide in the page. The pixel fields next to it are relative to this width. */
 export const fitWidth = between(320, 4096);
 export const sourceId = boundedString(512);
 export const sourceIds = list(sourceId, 10_000).min(1);
@@ -67,7 +70,7 @@ export const fileExtension = boundedString(32);
 export const MAX_FAILURE_TEXT_LENGTH = 16_384;
 export const failureText = boundedString(MAX_FAILURE_TEXT_LENGTH);
 
-/** Base64, or in some picture fields a reference to a stream that the main process has admitted. */
+/** Base64. In some fields for pictures, this can also be a reference to a stream that the main process has admitted. */
 export const encodedBytes = boundedString(192 * MIB);
 export const byteArray = z.custom<Uint8Array>((value) => value instanceof Uint8Array);
 

@@ -2,21 +2,21 @@
 import { z } from "zod";
 import { color, finiteNumber, flag, nonNegativeInteger, record, sourceId } from "./scalars.ts";
 
-/** The position in seconds of a video or a sound at `at`, a time of the clock. At a rate of 0 it is paused. */
+/** The position of a video or sound in seconds at the time `at`. With a rate of 0, it is paused. */
 const showMedia = record({ sourceId, time: finiteNumber, at: nonNegativeInteger, rate: finiteNumber });
 
 export const showSyncState = record({
-  /** The current slide. */
+  /** The index of the current slide. */
   idx: nonNegativeInteger,
   played: nonNegativeInteger,
   playing: flag,
   fresh: flag,
   ended: flag,
-  /** The screen is blacked out. */
+  /** Whether the screen is black. */
   black: flag,
-  /** It is white instead. */
+  /** Whether the screen is white instead. */
   white: flag.optional(),
-  /** The video or sound that was last started, stopped or moved on this slide. */
+  /** The video or sound on this slide that was last started, stopped or moved. */
   media: showMedia.optional(),
 });
 
@@ -31,7 +31,7 @@ export const showInkEvent = z.discriminatedUnion("type", [
 
 const audienceDirection = z.enum(["next", "prev", "exit"]);
 
-/** A request from the audience's display. Videos and sounds are only played by the presenter's page. */
+/** A request from the audience's display. Only the presenter's page plays videos and sounds. */
 export const audienceWish = z.union([audienceDirection, record({ toggleMedia: sourceId })]);
 
 export type ShowSyncState = z.infer<typeof showSyncState>;

@@ -1,4 +1,4 @@
-/** The fields of table edits, which methods and ops share. */
+/** The common fields of methods and ops that edit tables. */
 import { z } from "zod";
 import { color, flag, list, nonNegativeInteger, record } from "./scalars.ts";
 
@@ -19,6 +19,6 @@ export const tableLook = record({
   bandRow: flag,
   shadingColor: color.nullable(),
   borderColor: color.nullable(),
-  /** The cells that the edit applies to; all of them when absent. */
+  /** The cells to edit. All cells if it is undefined. */
   cells: list(record(cellAddress)),
 }).partial();

@@ -1,4 +1,4 @@
-/** Text as it is edited. */
+/** Text in the form in which it is edited. */
 import { z } from "zod";
 import { sides } from "./geometry.ts";
 import {
@@ -21,7 +21,7 @@ export const linkTarget = z.discriminatedUnion("kind", [
   record({ kind: z.literal("url"), url }),
   record({ kind: z.literal("slide"), slideIndex: nonNegativeInteger }),
 ]);
-/** Null removes a link. */
+/** The target of a link. Null removes it. */
 export const linkTargetNullable = linkTarget.nullable();
 
 export const textAlign = z.enum(["left", "center", "right", "justify", "distribute"]);
@@ -32,7 +32,7 @@ export const fontSize = between(0.1, 10_000);
 
 export const fontStyle = record({
   fontFamily: label,
-  /** Null clears the East Asian typeface. */
+  /** The East Asian font. Null removes it. */
   eaFont: label.nullable(),
   bold: flag,
   italic: flag,
@@ -51,7 +51,7 @@ export const editRun = record({
   field: shortText.optional(),
   /** The run of the source paragraph that this one continues, whose other properties it keeps. */
   srcRun: nonNegativeInteger.optional(),
-  /** The paragraph that `srcRun` counts in, for a run that has moved into another one. */
+  /** The paragraph to which `srcRun` refers, for a run that was moved to another one. */
   srcPara: nonNegativeInteger.optional(),
   link: linkTargetNullable.optional(),
 });
@@ -77,8 +77,8 @@ export const editParagraph = record({
 export const editParagraphs = list(editParagraph);
 
 /**
- * Text that a person is typing. However often a `step` is sent, it is one step of the history. `isUndone` means that
- * the text is again as it was before, so that the step and those after it are undone there, too.
+ * Text that a person is typing. All texts with the same `step` are a single step of the history. `isUndone` means that
+ * the text is the same as before, so that this step and later ones are undone in the history as well.
  */
 export const typing = record({ step: nonNegativeInteger, isUndone: flag.optional() }).optional();
 
@@ -95,7 +95,7 @@ export const paragraphPatch = record({
 export const textBodyProps = record({
   vert: z.enum(["horz", "eaVert", "vert", "vert270", "wordArtVert"]),
   autofit: textAutofit,
-  /** EMU. */
+  /** The insets in EMU. */
   insets: sides.partial(),
   wrap: flag,
 }).partial();

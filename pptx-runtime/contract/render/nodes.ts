@@ -136,7 +136,7 @@ const tableNode = record({
   styleIsCustom: flag.optional(),
 });
 
-/** One node, without checking a group's children or the elements on a chart. */
+/** A node. The children of a group and the elements on a chart aren't checked. */
 export const singleNode = z.discriminatedUnion("type", [
   shapeNode,
   pictureNode,

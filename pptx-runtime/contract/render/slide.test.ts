@@ -5,11 +5,11 @@ import type { singleNode } from "./nodes.ts";
 import type { slideRecord } from "./slide.ts";
 
 type KeysOf<Union> = Union extends unknown ? keyof Union : never;
-/** What lists further nodes, which are checked one by one. */
+/** The fields with further nodes, which are checked separately. */
 type NodeLists = "children" | "nodes" | "over";
 type FieldOf<Union, Key> = Union extends unknown ? Union[Key & keyof Union] : never;
 
-/** The keys, at any depth, that `Built` has and `Checked` doesn't list. */
+/** The keys at any depth that `Built` has but `Checked` doesn't. */
 type Unlisted<Built, Checked> = Built extends readonly (infer Item)[]
   ? Unlisted<Item, FieldOf<Checked, number>>
   : Built extends object
@@ -20,7 +20,8 @@ type Unlisted<Built, Checked> = Built extends readonly (infer Item)[]
       }[Exclude<keyof Built, NodeLists>]
     : never;
 
-// Records are closed, so one field that only the renderer knows of would cost the page every slide that has it.
+// The schema doesn't allow other fields. If one from the renderer were missing in it, the page would refuse all slides
+// with this field.
 test("the wire lists all that the renderer may build", () => {
   expectTypeOf<RenderNode>().toExtend<z.input<typeof singleNode>>();
   expectTypeOf<Unlisted<RenderNode, z.input<typeof singleNode>>>().toBeNever();

@@ -1,4 +1,6 @@
-/** The render tree on the wire. What passes has the renderer's own types, so the painter takes it as it comes. */
+/**
+ * The schema of the render tree. Valid data have the renderer's own types, so they can be painted without a conversion.
+ */
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
@@ -7,7 +9,10 @@ import { filePath, flag, list, positive, record, shortText } from "../records/sc
 import { singleNode } from "./nodes.ts";
 import { renderFillWireSchemaV1 } from "./styles.ts";
 
-/** Far beyond any real file. It also ends the walk through a group that contains itself. */
+/**
+ * The maximum depth of groups, which is far more than real files have. It also ends the check of a group that contains
+ * itself.
+ */
 const MAX_GROUP_DEPTH = 1000;
 
 /**
@@ -41,7 +46,9 @@ export const slideRecord = record({
   layoutPath: filePath.optional(),
 });
 
-/** The slides that have been checked. Nobody changes a drawn slide, and most lists contain those of the list before. */
+/**
+ * The slides that were checked before. Rendered slides never change, and most lists contain many of the previous list.
+ */
 const accepted = new WeakSet<object>();
 
 function isSlide(value: unknown): boolean {

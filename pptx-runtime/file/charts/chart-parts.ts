@@ -36,8 +36,8 @@ export function registerWorkbookExtension(archive: PackageArchive): void {
 }
 
 /**
- * Copies a chart part and its embedded workbooks to free paths and gives the copy's; absent without the part. Styles,
- * colours and pictures stay shared, since no chart edit changes them.
+ * Copies a chart part and its embedded workbooks to free paths. Returns the copy's path, or undefined if there is no
+ * part. Styles, colours and pictures stay shared, since no chart edit changes them.
  */
 export function cloneChartPart(archive: PackageArchive, chartPath: string): string | undefined {
   const copyPath = clonePart(archive, chartPath);

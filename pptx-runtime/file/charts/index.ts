@@ -1,4 +1,4 @@
-/** Chart parts: read into a model, written anew with their workbooks, and changed in place. */
+/** Reads chart parts into a model, writes them anew with their workbooks, and changes them in place. */
 export {
   CHART_CONTENT_TYPE,
   chartsUsingWorkbook,

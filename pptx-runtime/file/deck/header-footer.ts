@@ -1,4 +1,7 @@
-/** The footer, date and number that a slide has placeholders for; what only its layout or master shows doesn't count. */
+/**
+ * Reads and sets the footer, date and number of a slide. Only its own placeholders count, and not those of its layout
+ * or master.
+ */
 import { compact } from "../../../shared/index.ts";
 import { isShapeElement, plainText, type ShapeElement, type SlideModel } from "../model/index.ts";
 
@@ -6,7 +9,7 @@ export interface HeaderFooterState {
   footer: string | null;
   slideNum: boolean;
   date: string | null;
-  /** The type of the field by which the date stays that of the day; absent for one that stays as written. */
+  /** The type of the field that always shows the present date. Undefined for a fixed date. */
   dateField?: string;
 }
 

@@ -1,7 +1,7 @@
-/** The lists by which the presentation names its masters and slides, and a master its layouts. */
+/** The lists of masters and slides in a presentation, and of layouts in a master. */
 import { appendChild, findElement, insertChildAfter, rewriteElement, xmlTag } from "../../../ooxml/index.ts";
 
-/** The place of each list: the root that holds it, and the children that the schema puts before it. */
+/** The place of each list: its root, and the children that precede it in the schema. */
 const ID_LISTS = {
   "p:sldMasterIdLst": { root: "p:presentation", earlier: [] },
   "p:notesMasterIdLst": { root: "p:presentation", earlier: ["p:sldMasterIdLst"] },
@@ -9,7 +9,7 @@ const ID_LISTS = {
   "p:sldLayoutIdLst": { root: "p:sldMaster", earlier: ["p:cSld", "p:clrMap"] },
 } as const;
 
-/** A part with an entry at the end of one of its lists, which is made when it is missing. */
+/** Adds an entry to one of a part's lists. The list is created if it is missing. */
 export function withListEntry(xml: string, listName: keyof typeof ID_LISTS, entry: string): string {
   const list = findElement(xml, listName);
   if (list) return appendChild(xml, list, entry);

@@ -1,4 +1,4 @@
-/** The presentation's master list. Masters and layouts draw their ids from one range, and no two may share one. */
+/** The presentation's list of masters. Masters and layouts use the same range of ids, and each id must be unique. */
 
 import { findElements, getAttr, intOr, xmlTag } from "../../../ooxml/index.ts";
 import { MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
@@ -13,7 +13,10 @@ function listedIds(xml: string): number[] {
     .map(({ start }) => intOr(getAttr(xml, "id", start), 0));
 }
 
-/** The id of a new master, whose layouts take the ones after it; absent when the range can't hold them all. */
+/**
+ * The id for a new master, which is followed by those of its layouts. Undefined if the range has no room for all of
+ * them.
+ */
 export function nextMasterId(archive: PackageArchive, layoutCount: number): number | undefined {
   const id = [PRESENTATION_PATH, ...archive.pathsMatching(MASTER_PART_RE)]
     .flatMap((path) => archive.derive(path, listedIds) ?? [])
@@ -21,7 +24,7 @@ export function nextMasterId(archive: PackageArchive, layoutCount: number): numb
   return id + layoutCount <= LAST_MASTER_ID ? id : undefined;
 }
 
-/** Lists a master to which the presentation has the relationship `rId`. */
+/** Adds a master to the list. The presentation already has the relationship `rId` to it. */
 export function listMaster(archive: PackageArchive, id: number, rId: string): void {
   const xml = archive.readText(PRESENTATION_PATH) ?? "";
   const entry = xmlTag("p:sldMasterId", { id, "r:id": rId });

@@ -1,4 +1,4 @@
-/** The frames of the slides, layouts and masters that the engine creates, and the content types of its parts. */
+/** The XML around the content of new slides, layouts and masters, and the content types of such parts. */
 
 import { DEFAULT_CLR_MAP_XML } from "../../../ooxml/drawing/portable.ts";
 import { attributesXml, SLIDE_NAMESPACES, XML_DECLARATION, type XmlAttributes, xmlTag } from "../../../ooxml/index.ts";
@@ -16,7 +16,7 @@ export const THEME_CONTENT_TYPE = "application/vnd.openxmlformats-officedocument
 
 export const INHERITED_CLR_MAP_XML = "<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>";
 
-/** The tree itself has the shape id 1, so those of `shapes` start at 2. */
+/** The shape tree of a part. The tree itself has the id 1, so those of `shapes` begin with 2. */
 function shapeTreeXml(shapes = ""): string {
   return (
     '<p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>' +
@@ -25,7 +25,7 @@ function shapeTreeXml(shapes = ""): string {
   );
 }
 
-/** A whole part whose root declares the prefixes `a`, `r` and `p`. */
+/** The XML of a part whose root declares the prefixes `a`, `r` and `p`. */
 export function presentationPartXml(root: string, content: string, attributes: XmlAttributes = {}): string {
   return `${XML_DECLARATION}<${root} ${SLIDE_NAMESPACES}${attributesXml(attributes)}>${content}</${root}>`;
 }
@@ -44,7 +44,7 @@ export function layoutPartXml(name: string, shapes: string, attributes: XmlAttri
   return presentationPartXml("p:sldLayout", commonSlideDataXml(shapes, name) + INHERITED_CLR_MAP_XML, attributes);
 }
 
-/** A master that shows its theme. */
+/** A master whose background and texts use its theme. */
 export function masterPartXml(
   layouts: readonly { id: number; rId: string }[],
   {

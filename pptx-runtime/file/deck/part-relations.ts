@@ -9,7 +9,7 @@ import {
 import type { PackageArchive } from "../package/index.ts";
 
 export interface RelatedPart {
-  /** The relationship's. */
+  /** The id of the relationship. */
   readonly id: string;
   readonly path: string;
 }
@@ -24,8 +24,7 @@ export function relate(archive: PackageArchive, fromPath: string, kind: string, 
 }
 
 /**
- * The related parts of a kind, by the whole type URI: extensions of the format have types of their own that end in the
- * same word.
+ * The related parts of a kind. The whole type is compared, since some extensions have types that end in the same word.
  */
 export function relatedParts(archive: PackageArchive, fromPath: string, kind: string): RelatedPart[] {
   const type = relationshipType(kind);

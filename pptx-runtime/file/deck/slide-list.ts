@@ -23,7 +23,7 @@ export const FIRST_SLIDE_ID = 256;
 export interface SlideEntry {
   readonly sldId: string;
   readonly rId: string;
-  /** The slide's part; absent when the relationship is missing. */
+  /** The path of the slide's part. Undefined if the relationship is missing. */
   readonly path: string | undefined;
   /** The entry's position in the text of the presentation part. */
   readonly span: ElementSpan;
@@ -63,8 +63,9 @@ export function presentSlide(archive: PackageArchive, path: string, openingId?: 
 }
 
 /**
- * Makes a part a slide of the presentation, right after the slide at `afterPath` or else last: its content type, its
- * relationship and its entry. False, with nothing written, when the presentation part or its relationships are missing.
+ * Adds a part to the slides of the presentation, with its content type, its relationship and its entry. It follows the
+ * slide at `afterPath`, or else is the last one. Returns false, without writing anything, if the presentation part or
+ * its relationships are missing.
  */
 export function registerSlidePart(archive: PackageArchive, slidePath: string, afterPath?: string): boolean {
   const xml = archive.readText(PRESENTATION_PATH);
@@ -81,7 +82,10 @@ export function registerSlidePart(archive: PackageArchive, slidePath: string, af
   return true;
 }
 
-/** Rewrites the list in `order`, the old positions; false, with nothing written, when the list has another length. */
+/**
+ * Reorders the list. `order` has the old positions. Returns false, without writing anything, if the list has another
+ * length.
+ */
 export function reorderSlideEntries(archive: PackageArchive, order: readonly number[]): boolean {
   const xml = archive.readText(PRESENTATION_PATH) ?? "";
   const list = findElement(xml, "p:sldIdLst");

@@ -1,4 +1,4 @@
-/** The deck's table styles, which lie in one part for all slides. A table names its style by id. */
+/** The table styles of a deck, which are in a single part for all slides. Tables refer to them by id. */
 
 import {
   addContentTypeOverride,
@@ -18,7 +18,7 @@ import { relate } from "./part-relations.ts";
 /** The `a:tblStyle` elements by the styles' ids. */
 export type TableStyleDefinitions = Readonly<Record<string, string>>;
 
-/** Adds a definition, unless it is there. A deck without the part gets one. */
+/** Adds a definition that the deck doesn't have yet. The part is created if it is missing. */
 export function ensureTableStylePart(
   { archive }: { archive: PackageArchive },
   styleId: string,
@@ -34,7 +34,10 @@ export function ensureTableStylePart(
   relate(archive, PRESENTATION_PATH, "tableStyles", TABLE_STYLES_PATH);
 }
 
-/** The deck's definitions for the tables in some XML. One with a picture fill can't leave its part, and is left out. */
+/**
+ * The definitions for the tables in some XML. One with a picture fill can't be used in another package, and is left
+ * out.
+ */
 export function tableStylesUsedBy(archive: PackageArchive, xml: string): TableStyleDefinitions | undefined {
   const used = new Set(findElements(xml, "a:tableStyleId").map((span) => innerXml(xml, span).trim()));
   const list = (used.size > 0 && archive.readText(TABLE_STYLES_PATH)) || "";
@@ -44,7 +47,7 @@ export function tableStylesUsedBy(archive: PackageArchive, xml: string): TableSt
   return definitions.length > 0 ? Object.fromEntries(definitions) : undefined;
 }
 
-/** Adds another deck's definitions of the styles that this one doesn't know, as its own or as built-in ones. */
+/** Adds the definitions of another deck's styles, except for those that this deck has itself or that are built in. */
 export function adoptTableStyles(archive: PackageArchive, definitions: TableStyleDefinitions = {}): void {
   for (const [id, definition] of Object.entries(definitions)) {
     if (!resolveTableStyle(id, archive.readText(TABLE_STYLES_PATH), undefined))

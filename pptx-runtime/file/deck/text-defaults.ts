@@ -1,6 +1,6 @@
 /**
- * Text outside placeholders is set as the presentation part says. What comes from another deck was arranged by that
- * deck's defaults, and says so itself where this deck's differ.
+ * Keeps the format of texts that come from another deck. Text outside placeholders uses the presentation's defaults, so
+ * where these differ between the decks, the old ones are written at the text.
  */
 import {
   findElement,
@@ -23,13 +23,13 @@ import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 
 type Attributes = Readonly<Record<string, string>>;
 
-/** The format's own defaults. Colours and fonts are a deck's looks, and aren't copied. */
+/** The format's own defaults. Colours and fonts aren't copied, so that they match the new deck. */
 const PARAGRAPH: Attributes = { algn: "l", marL: "0", indent: "0" };
 const RUN: Attributes = { sz: "1800", b: "0", i: "0" };
 
 const LEVELS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
-/** The text defaults that copied elements and slides take along: "" from a deck that has none. */
+/** The text defaults that are copied with elements and slides. Empty if a deck has none. */
 export function textDefaults(archive: PackageArchive): string {
   const read = (xml: string) => {
     const span = findElement(xml, "p:defaultTextStyle");
@@ -38,7 +38,7 @@ export function textDefaults(archive: PackageArchive): string {
   return archive.derive(PRESENTATION_PATH, read) ?? "";
 }
 
-/** `xml` is a slide or an element that was set by the `carried` defaults. */
+/** Applies the `carried` defaults of another deck to a slide or an element. */
 export function keepTextDefaults(archive: PackageArchive, xml: string, carried: string | undefined): string {
   const own = textDefaults(archive);
   if (carried === undefined || carried === own) return xml;
@@ -77,7 +77,7 @@ function differences(carried: string, own: string): Differences {
   return Object.keys({ ...paragraph, ...run }).length > 0 ? { paragraph, run } : undefined;
 }
 
-/** Adds a level to a list style. What the shape's own style names stays. */
+/** Adds a level to a list style, without replacing what the shape's own style specifies. */
 function withLevel(list: string, level: number, differing: Differences): string {
   const name = LEVELS[level];
   if (!name || !differing) return list;

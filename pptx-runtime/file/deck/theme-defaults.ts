@@ -1,6 +1,6 @@
 /**
- * The parts of a master that make its theme visible: the background colour behind the slides, and the theme's typefaces
- * in their texts. Programs that open a master without them draw white slides in a typeface of their own.
+ * The parts of a master that apply its theme: the background colour, and the theme's fonts. Without them, other
+ * programs show white slides in a default font.
  */
 import {
   findElement,
@@ -32,7 +32,7 @@ const LIST_SIZES = [2800, 2400, 2000, 1800, 1800, 1800, 1800, 1800, 1800];
 const LIST_STEP_EMU = 457200;
 const BULLET_HANG_EMU = 342900;
 
-/** `run` is what its text has beside its size. */
+/** The levels of a list style. `run` is added to the text properties of each. */
 export function listLevels(run = ""): string {
   return LIST_SIZES.map((sz, level) =>
     xmlTag(
@@ -44,7 +44,7 @@ export function listLevels(run = ""): string {
   ).join("");
 }
 
-/** The plain styles, without sizes for titles and lists, which only the layouts name. */
+/** The simple text styles. The sizes for titles and lists are only in the layouts. */
 const PLAIN_STYLES = {
   "p:titleStyle": levels(1, "mj"),
   "p:bodyStyle": levels(9, "mn"),
@@ -65,8 +65,8 @@ const textStylesXml = (styles: Readonly<Record<string, string>>) =>
 export const PLAIN_TEXT_STYLES_XML = textStylesXml(PLAIN_STYLES);
 
 /**
- * The complete styles, with which a title or a list keeps its size and its bullets even on a page whose layout has no
- * placeholder for it.
+ * The complete text styles. With these, titles and lists keep their size and bullets even on a page whose layout has no
+ * placeholder for them.
  */
 export const FULL_TEXT_STYLES_XML = textStylesXml({
   ...PLAIN_STYLES,
@@ -74,7 +74,10 @@ export const FULL_TEXT_STYLES_XML = textStylesXml({
   "p:bodyStyle": listLevels(runOf("mn")),
 });
 
-/** Masters of other programs state how all their titles and lists look. This engine's leave the special ones to the layouts. */
+/**
+ * Whether a master defines the looks of all titles and lists. Those of other programs do, whereas the masters of this
+ * program leave special ones to the layouts.
+ */
 export function statesAllTitles(masterXml: string): boolean {
   const style = findElement(masterXml, "p:titleStyle");
   const titles = style ? sliceSpan(masterXml, style) : "";
@@ -93,7 +96,7 @@ export function withThemeBackground(masterXml: string): string {
   return cSld ? insertAt(masterXml, cSld.end, THEME_BACKGROUND_XML) : masterXml;
 }
 
-/** Styles that say anything stay as they are. */
+/** Uses the theme's fonts in a master's text styles. Styles that have any settings stay unchanged. */
 export function withThemeFonts(masterXml: string): string {
   if (!findElement(masterXml, "p:txStyles"))
     return rewriteElement(masterXml, "p:sldMaster", (master) =>

@@ -1,4 +1,4 @@
-/** The boxes that the layout families place, and the slide shape that each one becomes. */
+/** Describes the boxes of diagram layouts, and converts them to slide shapes. */
 
 import { type ColorContext, luminance, resolveColor } from "../../../ooxml/drawing/portable.ts";
 import { escapeXmlText } from "../../../ooxml/index.ts";
@@ -7,22 +7,22 @@ import type { NodeStyle } from "./colors.ts";
 import type { DiagramText, OwnFill } from "./data-model.ts";
 import { rgbXml } from "./preview-shape.ts";
 
-/** In EMU from the frame's top-left corner. */
+/** A rectangle in EMU from the frame's top-left corner. */
 export type Rect = readonly [x: number, y: number, width: number, height: number];
 
-/** A colour "#RRGGBB", or what a node brings itself. */
+/** A colour "#RRGGBB", or the fill of the node itself. */
 export type BoxFill = string | OwnFill;
 
 export interface DiagramLine extends DiagramText {
-  /** Zero for a plain line, more for the levels of bullets. */
+  /** The list level. Zero for a line without a bullet. */
   readonly lvl: number;
   readonly sizePt: number;
   readonly bold?: boolean;
 }
 
 /**
- * Unless it says otherwise, a rectangle without fill or line, with text in its middle that is white or, on a pale fill of
- * the node's own, dark. What the text states itself comes first.
+ * A box. By default, it is a rectangle without fill or line. Its text is centred and white, or dark on a pale fill of
+ * the node. Formats of the text itself have priority.
  */
 export interface DiagramBox {
   readonly rect: Rect;
@@ -31,7 +31,7 @@ export interface DiagramBox {
   readonly prst?: string;
   /** Adjust values by guide name. */
   readonly adjust?: Readonly<Record<string, number>>;
-  /** In 60000ths of a degree. */
+  /** The rotation in 60000ths of a degree. */
   readonly rot?: number;
   readonly lines?: readonly DiagramLine[];
   readonly anchor?: "t" | "ctr";
@@ -39,12 +39,12 @@ export interface DiagramBox {
   readonly textColor?: string;
   /** The insets above and below the text, in EMU. */
   readonly insets?: readonly [top: number, bottom: number];
-  /** The fill is the theme's for such a style, in the box's colour. */
+  /** The style whose fill comes from the theme, in the box's colour. */
   readonly style?: NodeStyle | undefined;
 }
 
 export const DARK_TEXT = "#333333";
-/** The luminance from which on white text is lost. */
+/** The luminance from which on white text isn't readable. */
 const PALE = 0.5;
 
 export const BULLET_MARGIN_EMU = 228600;
@@ -54,7 +54,7 @@ export function centredAt(x: number, y: number, width: number, height: number): 
   return [x - width / 2, y - height / 2, width, height];
 }
 
-/** A box as the text of a `p:sp`. */
+/** The XML of a box as a `p:sp`. */
 export function dgmSp(box: DiagramBox, ctx: ColorContext): string {
   const line = box.stroke ? `<a:ln w="${EMU_PER_PX}">${fillXml(box.stroke)}</a:ln>` : "";
   const fill = box.style ? "" : fillXml(box.fill);
@@ -73,7 +73,7 @@ function styleXml({ style, fill }: DiagramBox): string {
 
 function transformXml({ rect, rot }: DiagramBox): string {
   const [x, y, width, height] = rect;
-  // With very many items the gaps between them alone outgrow the frame.
+  // If there are very many items, the gaps between them can be larger than the frame.
   const size = (length: number) => Math.max(0, Math.round(length));
   return (
     `<a:xfrm${rot ? ` rot="${rot}"` : ""}><a:off x="${Math.round(x)}" y="${Math.round(y)}"/>` +

@@ -9,10 +9,10 @@ import { compact } from "../../../shared/index.ts";
 import type { SlideParseContext } from "../model/index.ts";
 import { dataModelOf, pointsOf } from "./data-model.ts";
 
-/** The colours that nodes take in turn, at least one. */
+/** The colours for the nodes in turn. There is at least one. */
 export type CycleColors = readonly [string, ...string[]];
 
-/** The text colour of each presentation point, by its `modelId`, which is also that of the shape drawn for it. */
+/** The text colours by the `modelId` of presentation points, which the drawn shapes have as well. */
 export function diagramTextColors(
   dataXml: string | undefined,
   colorsXml: string | undefined,
@@ -67,7 +67,7 @@ export function diagramNodeStyle(styleXml: string | undefined, ctx: SlideParseCo
   });
 }
 
-/** A style label is known by its name, and has no other attribute. */
+/** The style labels of a definition, which are identified by their names. */
 function styleLabels(definitionXml: string | undefined): XmlElement[] {
   const labels = tryParseXml(definitionXml ?? "")?.children.flatMap((root) => root.all("dgm:styleLbl")) ?? [];
   return labels.filter((label) => label.attr("name") && label.attrs().length === 1);
@@ -87,7 +87,7 @@ function schemeColor(name: string, ctx: SlideParseContext): string | undefined {
   return resolveColor(parseXml(`<a:schemeClr val="${escapeXmlAttr(name)}"/>`), ctx);
 }
 
-/** A colour mixed toward white: weight 1 keeps it, 0 gives white. */
+/** Mixes a colour with white. A weight of 1 keeps it, and 0 gives white. */
 export function dgmTint(hex: string, weight: number): string {
   return mixColors(hex, weight, "#FFFFFF");
 }

@@ -1,15 +1,21 @@
-/** A diagram's data part holds points and the connections between them; its content points form a tree. */
+/**
+ * Reads the data part of a diagram. It has points and the connections between them, and the points with content form a
+ * tree.
+ */
 
 import { sliceSpan, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { compact, getOrCreate, PERCENT_SCALE } from "../../../shared/index.ts";
 
-/** An `a:solidFill` of a point or of its text, kept as written so that scheme colours and their modifiers resolve with the shape. */
+/**
+ * The `a:solidFill` of a point or its text. It is kept as XML, so that scheme colours are resolved together with the
+ * shape.
+ */
 export interface OwnFill {
   readonly xml: string;
   readonly element: XmlElement;
 }
 
-/** A piece of text with what it states of its look itself. */
+/** A piece of text with its own formats. */
 export interface DiagramRun {
   readonly text: string;
   readonly color?: OwnFill;
@@ -20,11 +26,11 @@ export interface DiagramRun {
 export interface DiagramText {
   readonly text: string;
   readonly runs: readonly DiagramRun[];
-  /** The diagram is read from right to left. */
+  /** Whether the diagram is read from right to left. */
   readonly rtl?: true;
 }
 
-/** A person's changes to the box that a layout gives a node, all in shares of that box. */
+/** A person's changes to the box of a node, relative to the size of that box. */
 export interface BoxChange {
   readonly scaleX: number;
   readonly scaleY: number;
@@ -37,7 +43,7 @@ export interface DiagramNode {
   /** The paragraphs that are not empty. */
   readonly texts: readonly DiagramText[];
   readonly fill?: OwnFill;
-  /** An assistant in an organisation chart. */
+  /** Whether the node is an assistant in an organisation chart. */
   readonly asst?: true;
   /** The arrangement of the node's children in an organisation chart: "l", "r", "hang" or "std". */
   readonly hierBranch?: string;
@@ -45,7 +51,7 @@ export interface DiagramNode {
   readonly children: readonly DiagramNode[];
 }
 
-/** Layouts walk the tree by recursion, and nothing this deep could be told apart on a slide. */
+/** The maximum depth of the tree. Layouts are recursive, and more levels could not be distinguished on a slide. */
 const MAX_DEPTH = 200;
 const CONTENT_TYPES = new Set([undefined, "node", "asst"]);
 
@@ -77,7 +83,9 @@ function ownFillOf(dataXml: string, owner: XmlElement | undefined): OwnFill | un
   return fill && { xml: sliceSpan(dataXml, fill), element: fill };
 }
 
-/** The children of the document point. Each point is placed once, so connections that loop come to an end. */
+/**
+ * Reads the children of the document point. Each point is used only once, so connections in a circle come to an end.
+ */
 export function readDiagramRoots(dataXml: string): DiagramNode[] {
   const model = dataModelOf(dataXml);
   const points = pointsOf(model);
@@ -129,7 +137,7 @@ function childIdsByParent(model: XmlElement): Map<string, string[]> {
   return childIds;
 }
 
-/** Branch styles stand on the presentation points; the first that names one for a node decides. */
+/** The arrangement of branches by node. It is specified at presentation points, and the first one counts. */
 function branchStylesByNode(points: readonly XmlElement[]): Map<string, string> {
   const styles = new Map<string, string>();
   for (const point of points) {

@@ -20,7 +20,7 @@ const textOf = (shape: ShapeElement) =>
 const boxOf = (shapes: ShapeElement[], text: string) =>
   shapes.find((shape) => textOf(shape) === text)!.transform.offset;
 
-/** Links are "parent>child" or a root's name; a name that begins with "@" is an assistant. */
+/** Builds a data part. Links are "parent>child", or the name of a root. A name with "@" is an assistant. */
 function dataXml(links: string, morePoints = ""): string {
   const pairs = links.split(" ").map((link) => (link.includes(">") ? link.split(">") : ["doc", link]));
   const points = [...new Set(pairs.map(([, child]) => child!))].map(

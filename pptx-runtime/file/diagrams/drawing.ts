@@ -1,4 +1,4 @@
-/** A diagram's drawing part holds its shapes as they were last drawn, in the vocabulary of slide shapes. */
+/** Reads the drawing part of a diagram, which has its shapes as they were last drawn, in the form of slide shapes. */
 
 import { parseXml, tryParseXml, XmlElement } from "../../../ooxml/index.ts";
 import type { ShapeElement, SlideParseContext } from "../model/index.ts";
@@ -6,7 +6,7 @@ import { previewShape, rgbXml } from "./preview-shape.ts";
 
 const UNPAINTED_RECTANGLE = parseXml('<a:prstGeom prst="rect"/><a:noFill/><a:ln><a:noFill/></a:ln>').children;
 
-/** The drawing's shapes, relative to the frame's corner. `textColors` are those of `diagramTextColors`. */
+/** The shapes relative to the frame's corner. `textColors` comes from `diagramTextColors`. */
 export function parseDiagramDrawing(
   drawingXml: string,
   ctx: SlideParseContext,
@@ -27,14 +27,17 @@ export function parseDiagramDrawing(
   });
 }
 
-/** The font reference colours every run that has no colour of its own. */
+/** Sets the text colour of a shape. The font reference applies to all runs without a colour of their own. */
 function withTextColor(shape: XmlElement, color: string): XmlElement {
   const fontRef = parseXml(`<a:fontRef idx="minor">${rgbXml(color)}</a:fontRef>`).children;
   const style = element("p:style", [...childrenBut(shape.child("p:style"), "a:fontRef"), ...fontRef]);
   return withChildren(shape, [...childrenBut(shape, "p:style"), style]);
 }
 
-/** A shape's text in the frame of its own that the drawing gives it, whose rotation is relative to the shape's. */
+/**
+ * The text of a shape as a separate text box, if the drawing has a frame for it. Its rotation is relative to the
+ * shape's.
+ */
 function textBoxOf(shape: XmlElement, textFrame: XmlElement, body: XmlElement): XmlElement {
   const rotation = (shape.at("p:spPr", "a:xfrm")?.int("rot") ?? 0) + (textFrame.int("rot") ?? 0);
   const attributes = [...textFrame.attrs().filter(([name]) => name !== "rot"), ["rot", String(rotation)]];

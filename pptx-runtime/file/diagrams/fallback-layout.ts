@@ -1,6 +1,6 @@
 /**
- * The preview of a diagram that has no drawing part. Its layout definition is not run: the data is laid out by
- * whichever of a fixed set of families resembles the layout most.
+ * Lays out a diagram without a drawing part. Its own layout definition isn't run. Instead, the most similar one of
+ * several built-in layouts is used.
  */
 
 import { parseXml } from "../../../ooxml/index.ts";
@@ -37,7 +37,7 @@ import {
 import { previewShape } from "./preview-shape.ts";
 import { withFittingText } from "./text-fit.ts";
 
-/** The first pattern that fits the layout's id decides. */
+/** The layouts by id. The first pattern that matches is used. */
 const FAMILIES: readonly (readonly [RegExp, Family])[] = [
   [/^cycle4$/, cycleMatrix],
   [/^arrow5/, arrowRing],
@@ -69,11 +69,11 @@ const FAMILIES: readonly (readonly [RegExp, Family])[] = [
   [/^hierarchy/, hierarchy],
 ];
 
-/** Lines between nodes are thin boxes. */
+/** The maximum thickness of lines between nodes, which are drawn as boxes. */
 const THICKEST_LINE_EMU = 4 * EMU_PER_PX;
 
 /**
- * Shapes in drawing order, relative to the frame's corner; none when the data part holds no nodes. `layoutId` is the
+ * The shapes in drawing order, relative to the frame's corner. Empty if the data part has no nodes. `layoutId` is the
  * last segment of the layout definition's `uniqueId`.
  */
 export function layoutDiagramFallback(

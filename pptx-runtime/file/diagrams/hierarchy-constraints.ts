@@ -1,14 +1,14 @@
-/** The few sizes of an organisation chart that are taken from its layout definition. */
+/** Reads the sizes of an organisation chart that come from its layout definition. */
 
-/** Lengths are in box widths. */
+/** The sizes, in box widths. */
 export interface HierConstraints {
   /** The height of a box. */
   readonly boxAspect: number;
-  /** The clearance between neighbouring subtrees. */
+  /** The minimum distance between adjacent subtrees. */
   readonly sibSp: number;
   /** The gap between rows. */
   readonly sp: number;
-  /** The distance from the parent box's edge to the trunk of a hanging branch. */
+  /** The distance from the edge of the parent's box to the vertical line of a hanging branch. */
   readonly trunkOff: number;
   /** The distance from the parent's centre to the centres of its hanging children. */
   readonly hangIndent: number;

@@ -1,16 +1,16 @@
-/** Lays an organisation chart out in a space where a box is one unit wide, then fits it to the frame. */
+/** Lays out an organisation chart with boxes that are one unit wide, and then scales it to the frame. */
 import { maxOf, minOf } from "../../../shared/index.ts";
 import type { DiagramNode } from "./data-model.ts";
 import type { HierConstraints } from "./hierarchy-constraints.ts";
 
-/** In EMU from the frame's top-left corner. */
+/** The positions in EMU from the frame's top-left corner. */
 export interface HierTreeGeometry {
   readonly boxes: { node: DiagramNode; x: number; y: number; w: number; h: number }[];
   /** The bounds of each horizontal or vertical connector segment. */
   readonly lines: { x: number; y: number; cx: number; cy: number }[];
 }
 
-/** A subtree, relative to the centre and the top of its root's box. */
+/** A subtree. Its positions are relative to the centre and the top of its root's box. */
 interface HierSubLayout {
   /** The horizontal extent of each row. */
   readonly rows: { left: number; right: number }[];
@@ -21,7 +21,7 @@ interface HierSubLayout {
 interface Metrics extends HierConstraints {
   /** The distance from the top of one row to the top of the next. */
   readonly pitch: number;
-  /** The rows that the whole tree would take if no branch hung. */
+  /** The number of rows that the whole tree would have without hanging branches. */
   readonly stdRows: number;
 }
 
@@ -34,7 +34,7 @@ const BRANCH_STYLES: ReadonlyMap<string | undefined, Branch> = new Map([
   ["std", "std"],
 ]);
 
-/** Absent without roots. */
+/** Lays out the tree. Undefined without roots. */
 export function layoutHierTree(
   roots: readonly DiagramNode[],
   constraints: HierConstraints,
@@ -72,7 +72,7 @@ export function layoutHierTree(
   };
 }
 
-/** An assistant with children of its own is laid out like any other child. */
+/** Tells whether a node is an assistant without children. Others are laid out like any other child. */
 function isLeafAsst(node: DiagramNode): boolean {
   return node.asst === true && node.children.length === 0;
 }
@@ -86,7 +86,10 @@ function maxStdRows(nodes: readonly DiagramNode[]): number {
   return maxOf(nodes.map(stdRowsOf), 0);
 }
 
-/** Left to itself, a deep tree hangs its leaves so as not to grow too wide. */
+/**
+ * The arrangement of a node's children. By default, the leaves of a deep tree are below one another, so that it isn't
+ * too wide.
+ */
 function branchOf(node: DiagramNode, depth: number, kids: readonly DiagramNode[], stdRows: number): Branch {
   if (kids.length === 0) return "std";
   const hasOnlyLeaves = node.children.every((child) => child.children.length === 0);
@@ -111,7 +114,7 @@ function layoutSubtree(node: DiagramNode, depth: number, metrics: Metrics): Hier
   return layout;
 }
 
-/** Assistants take the row below their node, to the left of its trunk. */
+/** Places assistants in the row below their node, to the left of the vertical line. */
 function placeAssistants(layout: HierSubLayout, assistants: DiagramNode[], trunkX: number, metrics: Metrics): void {
   assistants.forEach((node, index) => {
     const right = trunkX - metrics.sp / 2 - index * (1 + metrics.sibSp);
@@ -121,7 +124,7 @@ function placeAssistants(layout: HierSubLayout, assistants: DiagramNode[], trunk
   });
 }
 
-/** Side by side, centred under the parent and joined to it by a bus. */
+/** Places subtrees next to one another, centred under the parent and connected by a horizontal line. */
 function placeInRow(layout: HierSubLayout, subtrees: readonly HierSubLayout[], metrics: Metrics): void {
   const row = layout.rows.length;
   const top = row * metrics.pitch;
@@ -151,7 +154,7 @@ function hangInColumn(
   layout.lines.push(vertical(trunkX, metrics.boxAspect, middleOfRow(row, metrics)));
 }
 
-/** Left to right from the first one's place, each as close to those before it as the rows they share allow. */
+/** Places subtrees from left to right, each as close to the previous ones as the rows in common allow. */
 function pack(subtrees: readonly HierSubLayout[], { sibSp }: Metrics): { packed: HierSubLayout; shifts: number[] } {
   const packed: HierSubLayout = { rows: [], boxes: [], lines: [] };
   const shifts = subtrees.map((subtree) => {
@@ -163,7 +166,7 @@ function pack(subtrees: readonly HierSubLayout[], { sibSp }: Metrics): { packed:
   return { packed, shifts };
 }
 
-/** Merges a subtree into another, moved across by `dx` and down by `dRow` rows, which are `dy` high. */
+/** Adds a subtree to another one, moved by `dx` horizontally and by `dRow` rows with a height of `dy`. */
 function shiftSub(sub: HierSubLayout, dx: number, dRow: number, into: HierSubLayout, dy: number): void {
   for (const [row, { left, right }] of sub.rows.entries()) widenRow(into, dRow + row, left + dx, right + dx);
   for (const { node, cx, row } of sub.boxes) into.boxes.push({ node, cx: cx + dx, row: row + dRow });

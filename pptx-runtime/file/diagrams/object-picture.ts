@@ -2,7 +2,7 @@ import type { XmlElement } from "../../../ooxml/index.ts";
 
 const MAX_DEPTH = 6;
 
-/** The preview picture that an embedded object keeps somewhere below its graphic data. */
+/** The preview picture of an embedded object, which is somewhere in its graphic data. */
 export function findDescendantPic(node: XmlElement | undefined, depth = 0): XmlElement | undefined {
   if (!node || depth > MAX_DEPTH) return undefined;
   const own = node.child("p:pic");

@@ -1,4 +1,7 @@
-/** The lines of a box, at sizes that fit it by estimate: no font is measured. Lengths are EMU, sizes points. */
+/**
+ * Computes text sizes that fit a box. They are estimates without measuring any font. Lengths are in EMU, sizes in
+ * points.
+ */
 import { EMU_PER_PT } from "../../../shared/index.ts";
 import { DEFAULT_BODY_INSETS } from "../model/index.ts";
 import { BULLET_MARGIN_EMU, type DiagramBox, type DiagramLine } from "./boxes.ts";
@@ -16,19 +19,19 @@ const MAX_SIZE_PT = 30;
 const MAX_BULLET_SIZE_PT = 20;
 const [INSET_X_EMU, INSET_Y_EMU] = [DEFAULT_BODY_INSETS.l, DEFAULT_BODY_INSETS.t];
 
-/** Text keeps off the corners that a shape cuts away. */
+/** The parts of the width and height that text can use in shapes with cut corners. */
 const TEXT_SHARES: Readonly<Record<string, readonly [x: number, y: number]>> = {
   chevron: [0.55, 0.55],
   downArrowCallout: [1, 0.65],
   rightArrow: [0.9, 0.75],
 };
 
-/** The size at which a number of lines fits a height. */
+/** The text size with which a number of lines fits a height. */
 export function fitSize(height: number, lineCount: number, cap = DEFAULT_CAP_PT): number {
   return Math.max(8, Math.min(cap, ((height / EMU_PER_PT) * 0.82) / Math.max(lineCount, 1) / LINE_HEIGHT_EM));
 }
 
-/** The size at which texts fit a box when they wrap, and no word is broken. */
+/** The text size with which texts fit a box if they wrap, without breaking a word. */
 export function fitSizeW(height: number, width: number, texts: readonly DiagramText[], cap = DEFAULT_CAP_PT): number {
   const minSize = 6;
   const widthPt = (width / EMU_PER_PT) * 0.92;
@@ -50,9 +53,9 @@ export function fitSizeW(height: number, width: number, texts: readonly DiagramT
 }
 
 /**
- * The families size their texts by a guess, of which only the proportions within a box are kept. Here the texts become as
- * large as fits with their lines wrapped and no word broken, and boxes of one shape and size share the smallest of their
- * sizes.
+ * Enlarges texts as far as they fit with wrapped lines and without breaking a word. Boxes with the same shape and size
+ * get the same text size. The sizes from the layouts are only estimates, of which the proportions within a box are
+ * kept.
  */
 export function withFittingText(boxes: readonly DiagramBox[]): DiagramBox[] {
   const kindOf = ({ rect, prst }: DiagramBox) => [prst, Math.round(rect[2]), Math.round(rect[3])].join();
@@ -95,7 +98,7 @@ function textWidthEm(text: string): number {
   return wide + AVERAGE_WIDTH_EM * (text.length - wide);
 }
 
-/** The width of the longest part of a word that can't be broken. Between full-width characters it can. */
+/** The width of the longest part of a word that can't be broken. Breaks are possible between full-width characters. */
 function longestPieceEm(word: string): number {
   return Math.max(...word.split(FULL_WIDTH).map((piece) => AVERAGE_WIDTH_EM * piece.length), 0);
 }
@@ -104,7 +107,7 @@ export function plainLines(texts: readonly DiagramText[], sizePt: number, bold?:
   return texts.map((text) => ({ ...text, lvl: 0, sizePt, bold }));
 }
 
-/** The texts of a node's descendants as bullets, each node's before its children's. */
+/** The texts of a node's descendants as bullets. Those of a node come before those of its children. */
 export function dgmBulletLines(node: DiagramNode, sizePt: number, lvl = 1): DiagramLine[] {
   return node.children.flatMap((child) => [
     ...child.texts.map((text) => ({ ...text, lvl, sizePt })),
@@ -116,17 +119,17 @@ export function bulletTexts(node: DiagramNode): DiagramText[] {
   return node.children.flatMap((child) => [...child.texts, ...bulletTexts(child)]);
 }
 
-/** A node's texts fitted to a height, with room for `linesPerText` lines each. */
+/** A node's texts in a size that fits a height, with `linesPerText` lines for each. */
 export function fittedTexts(node: DiagramNode, height: number, cap?: number, linesPerText = 1): DiagramLine[] {
   return plainLines(node.texts, fitSize(height, Math.max(node.texts.length, 1) * linesPerText, cap));
 }
 
-/** A node's bullets fitted to a height, with room for `linesPerText` lines each. */
+/** A node's bullets in a size that fits a height, with `linesPerText` lines for each. */
 export function fittedBullets(node: DiagramNode, height: number, cap: number, linesPerText = 1): DiagramLine[] {
   return dgmBulletLines(node, fitSize(height, Math.max(bulletTexts(node).length, 1) * linesPerText, cap));
 }
 
-/** Texts fitted to a box in which they wrap. */
+/** Texts in a size that fits a box in which they wrap. */
 export function wrappedTexts(
   texts: readonly DiagramText[],
   height: number,

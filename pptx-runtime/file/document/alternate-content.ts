@@ -1,6 +1,6 @@
 /**
- * An element in `mc:AlternateContent` is written once in each branch. The model is read from one of them and another
- * program may show another, so an edit goes into all.
+ * Edits elements in `mc:AlternateContent`. It has a version of the element for each kind of reader. The model is read
+ * from one of them, and another program may show another one, so edits change all.
  */
 
 import {
@@ -16,14 +16,14 @@ import {
 import { paragraphsOf, replaceParagraphs } from "../patch/index.ts";
 import { ALTERNATIVE_KINDS } from "../slides/index.ts";
 
-/** Whether the element is an equation, of which the model has only what older programs show in its place. */
+/** Whether the element is an equation. The model only has the version for older programs in this case. */
 export function isEquation(xml: string): boolean {
   return nextTag(xml, 0)?.name === "mc:AlternateContent" && findStartTag(xml, "a14:m") !== undefined;
 }
 
 /**
- * Applies `rewrite` to an element, or to each of its alternatives. Those may be of different kinds, so one that is
- * refused, with null, stays as it is; the whole is refused only when no other changed.
+ * Applies `rewrite` to an element, or to each of its alternatives. These can be of different kinds, so one that can't
+ * be changed (null) stays as it is. The result is only null if no other has changed.
  */
 export function rewriteAlternatives(xml: string, rewrite: (element: string) => string | null): string | null {
   if (nextTag(xml, 0)?.name !== "mc:AlternateContent") return rewrite(xml);
@@ -36,7 +36,8 @@ export function rewriteAlternatives(xml: string, rewrite: (element: string) => s
     const rewritten = rewrite(element);
     refused ||= rewritten === null;
     if (rewritten === null) return branch;
-    // The model's text is the fallback's, a blank over a picture of the equation. It says nothing of these paragraphs.
+    // For an equation, the model has the text of the fallback, which is empty. So the equation's own paragraphs are
+    // kept.
     const isEquationBox =
       hasFallback && branch.startsWith("<mc:Choice") && span.name === "p:sp" && findStartTag(element, "a14:m");
     return replaceSpan(branch, span, isEquationBox ? replaceParagraphs(rewritten, paragraphsOf(element)) : rewritten);

@@ -1,6 +1,7 @@
 /**
- * A few kilobytes can describe more than memory holds, by compressing well or by showing one part over and over. Such
- * a file is refused before it takes the other open documents with it. Every bound lies far above any real deck.
+ * Limits the size of presentations. A few kilobytes can describe more than fits into memory, by a high compression or
+ * by showing a part many times. Such a file is refused, since it would also affect the other open documents. All limits
+ * are far above those of real decks.
  */
 import { bufferView, listZip, PackageError } from "../../../ooxml/index.ts";
 import { clamp, MIB, sumOf } from "../../../shared/index.ts";
@@ -8,9 +9,9 @@ import type { PackageArchive } from "../package/index.ts";
 import { inheritedWeight } from "../slides/index.ts";
 
 const XML_PART_RE = /\.(xml|rels|vml)$/i;
-/** Real markup packs to a tenth or so. */
+/** The limit for unpacked markup. Real markup is compressed to about a tenth. */
 const MARKUP_SIZE = { free: 32 * MIB, perFileByte: 50 };
-/** Real markup packs to about a tag a byte, and that of an empty table to eight. */
+/** The limit for tags. Real markup has about one tag for each compressed byte, and an empty table has eight. */
 const TAGS_PER_DECK = { least: 1_000_000, perFileByte: 20, most: 20_000_000 };
 const MAX_TAGS_PER_PART = 2_000_000;
 const MAX_PARAGRAPHS_PER_PART = 200_000;
@@ -21,7 +22,7 @@ const MAX_REPEATED_SLIDE_BYTES = 4 * MIB;
 const MAX_INHERITED_WEIGHT = 500_000;
 const MAX_FRAME_WEIGHT = 3_000_000;
 
-/** Goes by the archive's directory, before hundreds of megabytes are unpacked. */
+/** Checks the sizes in the archive's directory, before anything is unpacked. */
 export function refuseInflatedMarkup(file: Uint8Array): void {
   const size = sumOf(Array.from(listZip(file).values(), ({ path, size }) => (XML_PART_RE.test(path) ? size : 0)));
   if (size > Math.max(MARKUP_SIZE.free, file.length * MARKUP_SIZE.perFileByte))
@@ -32,7 +33,7 @@ export function refuseOversizedMarkup(archive: PackageArchive, fileSize: number)
   const { least, perFileByte, most } = TAGS_PER_DECK;
   const parts = [...archive.entries].filter(([path]) => XML_PART_RE.test(path));
   let tagsLeft = clamp(fileSize * perFileByte, least, most);
-  // Most decks are too short to break a bound, whatever they hold.
+  // Most decks are too small to exceed a limit, whatever their content.
   const mayBeTooMany = sumOf(parts.map(([, bytes]) => bytes.length)) > tagsLeft * MIN_TAG_LENGTH;
   for (const [path, bytes] of parts) {
     if (!mayBeTooMany && bytes.length <= MAX_PARAGRAPHS_PER_PART * "<a:p/>".length) continue;
@@ -54,7 +55,7 @@ export function refuseMultipliedSlides(archive: PackageArchive): void {
     throw refused("its masters and layouts put too many shapes on too many slides");
 }
 
-/** Adds up the charts and diagrams of one deck as they are read: any number of frames can show the same part. */
+/** Adds up the charts and diagrams of a deck while they are read, since any number of frames can show the same part. */
 export function frameWeigher(): (weight: number) => void {
   let total = 0;
   return (weight) => {
@@ -67,7 +68,7 @@ function paragraphCount(bytes: Uint8Array): number {
   return sumOf(PARAGRAPH_OPENINGS.map((opening) => occurrences(bytes, opening, MAX_PARAGRAPHS_PER_PART)));
 }
 
-/** Stops at the first beyond `limit`. */
+/** Counts occurrences. It stops as soon as there are more than `limit`. */
 function occurrences(bytes: Uint8Array, sought: number | Uint8Array, limit: number): number {
   const part = bufferView(bytes);
   let count = 0;

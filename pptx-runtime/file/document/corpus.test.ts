@@ -12,7 +12,7 @@ function holdsPresentation(bytes: Uint8Array): boolean {
   }
 }
 
-/** Element ids are new at every parse; the numeric ids of connections are not. */
+/** The slides without element ids, which are new at every parse. The numeric ids in connections stay the same. */
 function slidesWithoutIds({ slides }: DeckModel): string {
   return JSON.stringify(slides, (key, value) => (key === "id" && typeof value === "string" ? undefined : value));
 }
@@ -33,7 +33,7 @@ describe.skipIf(decks.length === 0)("real presentations", () => {
     expect(comparePackages(bytes, saved)).toEqual(NO_DIFFERENCE);
     expect(slidesWithoutIds((await openPptx(saved)).deck)).toBe(slidesWithoutIds(opened.deck));
 
-    // Edits change models in place, so none may hold a record that a cache also gives to the next.
+    // Edits change models in place, so no record may come from a cache that others use as well.
     const records = recordsIn(opened.deck);
     const reread = reparseDeck(opened).deck;
     expect([...recordsIn(reread)].filter((record) => records.has(record))).toEqual([]);

@@ -1,4 +1,4 @@
-/** Moving and removing a slide's top-level elements. No element's record is changed, so revisions can share them. */
+/** Moves and removes a slide's top-level elements. No element's record is changed, since revisions share them. */
 
 import { nextTag } from "../../../ooxml/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../model/index.ts";
@@ -8,7 +8,7 @@ import { currentSlideXml } from "./slide-text.ts";
 
 export type ZOrderMove = "front" | "back" | "forward" | "backward";
 
-/** False when there is no such element, or it is at that end already. */
+/** Changes the order. Returns false if there is no such element, or it is at that end already. */
 export function reorderElement(slide: SlideModel, elementId: string, dir: ZOrderMove): boolean {
   const { elements } = slide;
   const from = elements.findIndex((element) => element.id === elementId);
@@ -19,14 +19,17 @@ export function reorderElement(slide: SlideModel, elementId: string, dir: ZOrder
   return true;
 }
 
-/** Removes an element with its animations and the relationships and parts that only it used. A group's child is not found. */
+/**
+ * Removes an element with its animations, and with the relationships and parts that only it used. Children of groups
+ * aren't found.
+ */
 export function deleteElement(opened: OpenedPptx, slide: SlideModel, elementId: string): boolean {
   const removed = takeElement(slide, elementId);
   if (removed) releaseElement(opened, slide, removed.anchor.originalXml);
   return removed !== undefined;
 }
 
-/** Drops what belonged to an element that has left the slide: its animations, relationships and parts. */
+/** Removes everything that belonged to a removed element: its animations, relationships and parts. */
 export function releaseElement(opened: OpenedPptx, slide: SlideModel, removedXml: string): void {
   const { bodySuffix } = slide;
   const orphans = orphanedTargets(slide, removedXml);
@@ -34,11 +37,14 @@ export function releaseElement(opened: OpenedPptx, slide: SlideModel, removedXml
     slide.bodySuffix = removeShapeTimingXml(bodySuffix, orphans);
     slide.structureDirty = true;
   }
-  // An effect's sound is a relationship too.
+  // The sound of an effect is also a relationship.
   cleanupDeletedElementResources(opened, slide, orphans.size > 0 ? removedXml + bodySuffix : removedXml);
 }
 
-/** The animated ids of the removed XML that no remaining shape has; a dissolved group's children remain. */
+/**
+ * The ids of animated shapes that were removed with this XML. The children of a dissolved group still exist, and aren't
+ * included.
+ */
 function orphanedTargets(slide: SlideModel, removedXml: string): Set<string> {
   const timed = new Set(timedShapeIds(slide.bodySuffix));
   const orphans = new Set(shapeIdsIn(removedXml).filter((id) => timed.has(id)));
@@ -46,13 +52,13 @@ function orphanedTargets(slide: SlideModel, removedXml: string): Set<string> {
   return orphans;
 }
 
-/** Takes an element out of the slide and leaves the package alone, as when the element moves into a group. */
+/** Removes an element from the slide without changing the package, for example when it becomes part of a group. */
 export function takeElement(slide: SlideModel, elementId: string): SlideElement | undefined {
   const index = slide.elements.findIndex((element) => element.id === elementId);
   if (index < 0) return undefined;
   const [element] = slide.elements.splice(index, 1);
   const gap = element?.anchor.gapAfter;
-  // A gap may hold content that the model doesn't know, ink for one, and that is not the element's to take along.
+  // The text after the element can have content that isn't in the model, such as ink, and that has to stay.
   if (gap && nextTag(gap, 0)) insertGap(slide, index, gap);
   slide.structureDirty = true;
   return element;

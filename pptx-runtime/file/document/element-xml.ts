@@ -1,4 +1,4 @@
-/** An element's XML is its source XML with the edits that its dirty flags announce applied. */
+/** Writes pending edits into an element's XML. The dirty flags tell which there are. */
 
 import { nextTag } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -24,7 +24,10 @@ export function elementIsDirty(element: SlideElement): boolean {
   return DIRTY_FLAGS.some((flag) => element[flag]);
 }
 
-/** Stores nothing but a dirty element's creation id and leaves the flags set, so it can run any number of times. */
+/**
+ * The XML of an element with its pending edits. Only a new creation id is stored. The flags stay set, so this can be
+ * called repeatedly.
+ */
 export function patchedElementXml(element: SlideElement): string {
   if (!elementIsDirty(element)) return element.anchor.originalXml;
   ensureCreationId(element);
@@ -34,7 +37,7 @@ export function patchedElementXml(element: SlideElement): string {
 
 function applyPendingEdits(element: SlideElement, source: string): string {
   const xml = element.dirtyTransform ? patchElementXfrm(element, source) : source;
-  // An alternative may be a frame, ink or a group, which have no paint or text of their own.
+  // An alternative may be a frame, ink or a group, which have no fill, line or text of their own.
   return PAINTED_TAGS.includes(nextTag(xml, 0)?.name ?? "") ? applyContentEdits(element, xml) : xml;
 }
 
@@ -53,9 +56,9 @@ function applyContentEdits(element: SlideElement, source: string): string {
 }
 
 /**
- * Applies the element's pending edits, then `rewrite`, and makes the result its source XML. For edits that rewrite XML
- * themselves. If `rewrite` refuses with null, the result is false and all edits stay pending. For alternate content,
- * `rewrite` gets each alternative in turn.
+ * Writes the pending edits into the element's XML and then applies `rewrite`, for edits that change the XML directly.
+ * Returns false if `rewrite` returns null, in which case all edits stay pending. For alternate content, `rewrite` is
+ * called for each alternative.
  */
 export function foldElement(
   slide: SlideModel,
@@ -74,7 +77,7 @@ export function foldElement(
   return true;
 }
 
-/** Image and pattern fills are never written from the model. */
+/** Converts a fill for writing. Image and pattern fills are never written from the model. */
 function modelFillToPatch(fill: FillModel | undefined): FillPatch | undefined {
   switch (fill?.type) {
     case "solid":

@@ -16,7 +16,10 @@ function eot(font: Uint8Array, { flags = 0, size = font.length, end = 80 + font.
   return bytes;
 }
 
-/** Each entry is a family and its slots; the relationship "fN" leads to the N-th font. */
+/**
+ * Opens a deck with embedded fonts. Each entry has a family and its slots. The relationship "fN" refers to the Nth
+ * font.
+ */
 function openWithFonts(entries: [family: string, slots: string][], fonts: Uint8Array[]) {
   const list = entries.map(
     ([family, slots]) => `<p:embeddedFont><p:font typeface="${family}"/>${slots}</p:embeddedFont>`,

@@ -1,4 +1,4 @@
-/** The fonts that a deck carries with it, as far as they can be used without decompressing or decoding. */
+/** Reads the fonts that are embedded in a deck, if they can be used without decompressing or decoding them. */
 
 import { resolveTarget, type XmlElement } from "../../../ooxml/index.ts";
 import type { EmbeddedFontFace } from "../model/index.ts";
@@ -27,7 +27,7 @@ function isSfnt(bytes: Uint8Array): boolean {
   return SFNT_SIGNATURES.has(String.fromCharCode(...bytes.subarray(0, 4)));
 }
 
-/** The plain font file in a font part, as a view of the part's bytes. */
+/** The font file in a font part, which shares the part's memory. */
 function stripEot(bytes: Uint8Array): Uint8Array | undefined {
   if (isSfnt(bytes)) return bytes;
   if (bytes.length < EOT_MAGIC_OFFSET + 2) return undefined;
@@ -42,7 +42,7 @@ function stripEot(bytes: Uint8Array): Uint8Array | undefined {
   return isSfnt(font) ? font : undefined;
 }
 
-/** The usable faces, and the families of the entries that have none. */
+/** Returns the usable fonts, and the families without any. */
 export function extractEmbeddedFonts(archive: PackageArchive): { faces: EmbeddedFontFace[]; skipped: string[] } {
   const presentation = archive.readXml(PRESENTATION_PATH)?.children[0];
   const entries = childrenByLocalName(presentation, "embeddedFontLst").flatMap((list) =>
@@ -69,7 +69,7 @@ function readFont(archive: PackageArchive, relId: string | undefined): Uint8Arra
   return part && stripEot(part);
 }
 
-/** The font list is read under whatever prefix it is written with. */
+/** The children with a local name. The font list can have any namespace prefix. */
 function childrenByLocalName(parent: XmlElement | undefined, localName: string): XmlElement[] {
   return parent?.children.filter((child) => child.name.endsWith(`:${localName}`)) ?? [];
 }

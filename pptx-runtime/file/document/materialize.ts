@@ -1,11 +1,12 @@
-/** Structural edits end by writing the slide into the package and reading it again. */
+/** Writes slides into the package and reads them again, as is necessary after changes of their structure. */
 import type { OpenedPptx, PassthroughElement, SlideElement, SlideModel } from "../model/index.ts";
 import { parseSlideFromArchive } from "../slides/index.ts";
 import { patchSlideXml } from "./slide-text.ts";
 
 /**
- * Replaces a slide by one read from its current text: no flags, and new elements under new `id`s, while durable ids
- * stay. Text that the parser rejects throws, and leaves the part written and the old slide in the deck.
+ * Replaces a slide by one that is read from its current XML. Its elements get new `id`s, but keep their durable ids,
+ * and no edits are pending. If the parser fails, an error is thrown; the part has been written then, and the deck still
+ * has the old slide.
  */
 export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
@@ -17,13 +18,16 @@ export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideM
   return fresh;
 }
 
-/** A top-level element as opening the file would find it, with its pending edits. The slide keeps its own record. */
+/** A top-level element with its pending edits, as it would be read from the file. The slide isn't changed. */
 export function reparseElement(opened: OpenedPptx, slide: SlideModel, element: SlideElement): SlideElement | undefined {
   return parseSlideFromArchive(opened.archive, slide.path, patchSlideXml({ ...slide, elements: [element] }))
     ?.elements[0];
 }
 
-/** Adds the XML of top-level elements in front of all others, and gives the fresh slide and the new elements' ids. */
+/**
+ * Adds the XML of top-level elements in front of all others. Returns the new slide record and the ids of the new
+ * elements.
+ */
 export function appendRawElements(
   opened: OpenedPptx,
   slideIndex: number,
@@ -44,14 +48,14 @@ export interface RereadElement {
   readonly elementId: string;
 }
 
-/** `appendRawElements` for one element; null too when its XML doesn't read as one. */
+/** Like `appendRawElements`, for a single element. Also null if its XML isn't read as one element. */
 export function appendRawElement(opened: OpenedPptx, slideIndex: number, xml: string): RereadElement | null {
   const appended = appendRawElements(opened, slideIndex, [xml]);
   const elementId = appended?.elementIds.at(-1);
   return appended && elementId ? { slide: appended.slide, elementId } : null;
 }
 
-/** Carries XML until the slide is read again. */
+/** A temporary element for XML, until the slide is read again. */
 function rawElement(xml: string, spIndex: number): PassthroughElement {
   return {
     id: `rawnew_${spIndex}`,

@@ -1,4 +1,4 @@
-/** Opening and saving against the work that any reader and writer of the files must do. */
+/** Compares opening and saving with the minimum that any reader and writer of these files must do. */
 import { createHash } from "node:crypto";
 import { deflateRawSync } from "node:zlib";
 import { readZipSync } from "../../../ooxml/index.ts";
@@ -14,7 +14,7 @@ async function overCorpus(): Promise<void> {
   }
   if (decks.length === 0) return console.log("open and save: no corpus to measure on");
 
-  // The baseline leaves out the parts that a save stores as they are.
+  // The baseline doesn't include the parts that are saved unchanged.
   const deflated = decks.flatMap(({ opened }) => buildZip(opened).filter((entry) => !entry.stored));
   const inflateAndHash = (inflate: (file: Uint8Array) => unknown) => () => {
     for (const { bytes } of decks) {

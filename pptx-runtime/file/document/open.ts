@@ -1,4 +1,4 @@
-/** The way into the document model: the bytes of a file become a deck. */
+/** Opens a file as a document model. */
 import { turnTaker } from "../../../shared/index.ts";
 import type { OpenedPptx, SlideModel } from "../model/index.ts";
 import { PackageArchive } from "../package/index.ts";
@@ -23,7 +23,10 @@ export async function openPptx(bytes: Uint8Array): Promise<OpenedPptx> {
   return { deck, archive, embeddedFonts: faces, embeddedFontsSkipped: skipped };
 }
 
-/** The deck parsed again from the same archive, with new element ids. Commit first: dirty slides aren't in it. */
+/**
+ * Parses the deck again from the same archive, with new element ids. Pending edits aren't included, so they must be
+ * written before.
+ */
 export function reparseDeck(opened: OpenedPptx): OpenedPptx {
   const { archive, embeddedFonts, embeddedFontsSkipped } = opened;
   const { size, slidePaths } = archive.readPresentation();
@@ -31,7 +34,10 @@ export function reparseDeck(opened: OpenedPptx): OpenedPptx {
   return { deck, archive, embeddedFonts, embeddedFontsSkipped };
 }
 
-/** Reads at once what may turn out to be damaged: the first slide on each layout, and those that can't wait. */
+/**
+ * Opens the slides. Those that might be damaged are read at once: the first slide of each layout, and those for which
+ * `canWait` is false. Others are read when they are needed.
+ */
 function* openSlides(archive: PackageArchive, slidePaths: readonly string[]): Generator<SlideModel> {
   const weighFrame = frameWeigher();
   const asOpened = archive.clone();

@@ -1,4 +1,4 @@
-/** Dropping the relationships and resource parts that an edit of a slide left unused. */
+/** Removes relationships and parts that are no longer used after an edit of a slide. */
 import type { OpenedPptx, SlideModel } from "../model/index.ts";
 import {
   attributeValues,
@@ -9,14 +9,17 @@ import {
 } from "../package/index.ts";
 import { currentSlideXml } from "./slide-text.ts";
 
-/** The current text of those slides whose part in the package lags behind the model, by path. */
+/** The current XML by path of slides with edits that aren't in the package yet. */
 export function liveSlideXml({ deck }: OpenedPptx): Map<string, string> {
   return new Map(
     deck.slides.filter((slide) => slide.structureDirty).map((slide) => [slide.path, currentSlideXml(slide)]),
   );
 }
 
-/** Removes what `previousXml` referred to and `currentXml` doesn't. What neither names, like the layout, stays. */
+/**
+ * Removes the resources that were used in `previousXml` and aren't in `currentXml`. Those that neither uses stay, such
+ * as the layout.
+ */
 export function cleanupSupersededSlideResources(
   opened: OpenedPptx,
   slide: SlideModel,

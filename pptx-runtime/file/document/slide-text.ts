@@ -1,4 +1,4 @@
-/** An edited slide lives in its model until it is committed; its text is joined from the spans it was cut into. */
+/** Joins the XML of edited slides from their elements. Edits are only in the model until they are committed. */
 import type { OpenedPptx, SlideElement, SlideModel } from "../model/index.ts";
 import { isUnread } from "../slides/index.ts";
 import { DIRTY_FLAGS, elementIsDirty, patchedElementXml } from "./element-xml.ts";
@@ -7,23 +7,23 @@ export function slideIsDirty(slide: SlideModel): boolean {
   return Boolean(slide.structureDirty) || (!isUnread(slide) && slide.elements.some(elementIsDirty));
 }
 
-/** The slide's current text: what no edit flagged is exactly as it was read. */
+/** The slide's current XML. Everything without pending edits is exactly as it was read. */
 export function patchSlideXml(slide: SlideModel): string {
   return joinSlide(slide, patchedElementXml);
 }
 
-/** The text that a part would be saved with, be it a slide's or another's; "" for one that is missing. */
+/** The XML with which a part would be saved, even if it isn't a slide. Empty if the part is missing. */
 export function partXml({ deck, archive }: OpenedPptx, path: string): string {
   const slide = deck.slides.find((one) => one.path === path);
   return slide ? patchSlideXml(slide) : (archive.readText(path) ?? "");
 }
 
-/** The slide's text from its elements' source XML, without the edits that are pending on them. */
+/** The slide's XML without the pending edits of its elements. */
 export function currentSlideXml(slide: SlideModel): string {
   return joinSlide(slide, (element) => element.anchor.originalXml);
 }
 
-/** Writes every dirty slide into the archive and makes it clean. */
+/** Writes all slides with edits into the archive. No edits are pending afterwards. */
 export function commitSaved(opened: OpenedPptx): void {
   for (const slide of opened.deck.slides) {
     if (!slideIsDirty(slide)) continue;
@@ -33,7 +33,8 @@ export function commitSaved(opened: OpenedPptx): void {
 }
 
 function commitSlideModel(slide: SlideModel): void {
-  // Patchers make up identifiers, so each element is patched once: the model and the archive must hold the same text.
+  // Writing an element can create random ids. So each is written only once, since the model and the archive must have
+  // the same XML.
   const patched = slide.elements.map((element) => ({ element, xml: patchedElementXml(element) }));
   for (const { element, xml } of patched) {
     if (xml !== element.anchor.originalXml) element.anchor = { ...element.anchor, originalXml: xml };

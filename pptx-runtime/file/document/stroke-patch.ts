@@ -5,7 +5,10 @@ import type { StrokePatch } from "../patch/index.ts";
 
 const XML_CAPS = { flat: "flat", round: "rnd", square: "sq" } as const;
 
-/** Null, which removes the outline, for one that is neither solid nor a gradient. Every gradient becomes linear. */
+/**
+ * Converts an outline for writing. Null, which removes the outline, if it is neither solid nor a gradient. All
+ * gradients become linear.
+ */
 export function modelStrokeToPatch({
   fill,
   width,
@@ -15,7 +18,7 @@ export function modelStrokeToPatch({
   join,
   compound,
 }: StrokeModel): StrokePatch | null {
-  // The defaults are spelled out, so that a dash or compound left in the source XML goes.
+  // The default values are included, so that an earlier dash or compound line is removed from the XML.
   const line = compact({
     widthEmu: width,
     dash: customDash ? undefined : (dash ?? "solid"),

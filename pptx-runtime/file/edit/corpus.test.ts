@@ -5,7 +5,7 @@ import { type OpenedPptx, openPptx, type SlideElement, type SlideModel } from ".
 
 const SHIFT = { dx: 100000, dy: 100000 };
 const PNG = { bytes: TINY_PNG, ext: "png" };
-/** Enough for the variety within a deck, and quick on the long ones. */
+/** The number of slides that are tested in each deck, which keeps long ones fast. */
 const SLIDES_PER_DECK = 4;
 
 const decks = (
@@ -40,7 +40,7 @@ function restyle(opened: OpenedPptx, slide: SlideModel, element: SlideElement): 
   }
 }
 
-/** From the front, since dissolving a group moves what lies in front of it. */
+/** Groups and ungroups elements, beginning at the front, since ungrouping moves the elements in front of the group. */
 function restructure(opened: OpenedPptx, slideIndex: number): void {
   for (let index = slideAt(opened, slideIndex).elements.length - 1; index >= 0; index--) {
     const id = () => slideAt(opened, slideIndex).elements[index]?.id ?? "";
@@ -65,7 +65,7 @@ function cutAndPaste(opened: OpenedPptx, slideIndex: number): void {
   engine.pasteElements(opened, slideIndex, items, SHIFT);
 }
 
-/** What each element is and, for a diagram, whether its drawing is found. */
+/** The type of each element and, for a diagram, whether its drawing was found. */
 function kinds({ elements }: SlideModel): unknown[] {
   return elements.map((element) => [element.type, element.type === "passthrough" && element.previewShapes?.length]);
 }

@@ -1,4 +1,4 @@
-/** Texts are emptied so that what is written there next looks like what was there. */
+/** Removes texts so that new text in the same place gets their format. */
 import {
   attrOfFirst,
   findElements,
@@ -18,8 +18,8 @@ const HOLDERS = ["p:sp", "p:graphicFrame", "p:grpSp"];
 const PROOFING = / (?:lang|altLang|dirty|err|noProof|smtClean|bmk)="[^"]*"/g;
 
 /**
- * Empties the texts of a slide, in shapes, groups and tables alike. The footer, the date and the number stay, as does
- * any text from a field.
+ * Removes the texts of a slide, including those in groups and tables. The footer, the date, the number and all other
+ * fields are kept.
  */
 export function withEmptiedTexts(xml: string): string {
   const emptiedShapes = replaceElements(xml, "p:sp", (shape) =>
@@ -28,7 +28,7 @@ export function withEmptiedTexts(xml: string): string {
   return replaceElements(emptiedShapes, "a:tc", withEmptiedCells);
 }
 
-/** Empties the texts of the elements that `elementCNvPrId` names, and of all elements in a named group. */
+/** Removes the texts of the elements with these `elementCNvPrId`s. For a group, this includes all elements in it. */
 export function withEmptiedElements(slideXml: string, ids: readonly string[]): string {
   return HOLDERS.reduce(
     (xml, name) =>
@@ -39,7 +39,7 @@ export function withEmptiedElements(slideXml: string, ids: readonly string[]): s
   );
 }
 
-/** Empties the texts of a cell, a row or a table. */
+/** Removes the texts of a cell, a row or a table. */
 export function withEmptiedCells(xml: string): string {
   return replaceElements(xml, "a:txBody", emptied);
 }
@@ -49,7 +49,10 @@ function writesItself(shapeXml: string): boolean {
   return (ph && isFooterType(getAttr(shapeXml, "type", ph.start))) || findStartTag(shapeXml, "a:fld") !== undefined;
 }
 
-/** Empties a text body. One paragraph is left, or two if a heading stood above points with other looks. */
+/**
+ * Removes the texts of a body. A single paragraph remains, or two if a heading with another format was above the
+ * others.
+ */
 function emptied(body: string): string {
   const all = findElements(body, "a:p").map((span) => sliceSpan(body, span));
   const written = all.filter((paragraph) => /<a:t(?: [^>]*)?>\s*[^\s<]/.test(paragraph));
@@ -59,7 +62,7 @@ function emptied(body: string): string {
   const [next] = others;
   const isHeading = next && !others.includes(first) && levelOf(next) === levelOf(first);
   const kept = isHeading ? [first, next] : [first];
-  // Text that once had to shrink says nothing of the next one's length.
+  // The old text had to shrink, but the new one may be shorter.
   const unshrunk = replaceElements(body, "a:normAutofit", () => "<a:normAutofit/>");
   return replaceElements(unshrunk, "a:p", (_, index) => (index === 0 ? kept.join("") : ""));
 }
@@ -68,7 +71,10 @@ function levelOf(paragraph: string): string {
   return attrOfFirst(paragraph, "a:pPr", "lvl") ?? "0";
 }
 
-/** Programs drop an empty run, and then go by the properties of the paragraph's end. */
+/**
+ * Removes the text of a paragraph, but keeps its format. Programs drop an empty run, and then use the properties of the
+ * paragraph's end.
+ */
 function emptyParagraph(paragraph: string, written: readonly string[]): string {
   const run = usualRun(paragraph, written);
   const ofEnd = ownChildXml(paragraph, ["a:endParaRPr"]);
@@ -78,7 +84,10 @@ function emptyParagraph(paragraph: string, written: readonly string[]): string {
   return `<a:p>${ownChildXml(paragraph, ["a:pPr"]) ?? ""}<a:r>${properties}<a:t></a:t></a:r>${end}</a:p>`;
 }
 
-/** Stressed words don't set the tone: of a paragraph's looks, the one that most of the text on its level has. */
+/**
+ * The run with the usual format of a paragraph: the one that most of the text on its level has. Highlighted words don't
+ * count.
+ */
 function usualRun(paragraph: string, written: readonly string[]): string | undefined {
   const lengths = new Map<string, number>();
   const peers = written.filter((other) => levelOf(other) === levelOf(paragraph));
@@ -93,7 +102,7 @@ function textLength(run: string): number {
   return text.slice(text.indexOf(">") + 1, text.lastIndexOf("<")).length;
 }
 
-/** The looks of a run, without the notes of proofing tools, which separate runs that look alike. */
+/** The format of a run without the data of spelling checkers, which also split runs of the same format. */
 function lookOf(run: string): string {
   const looks = (ownChildXml(run, ["a:rPr"]) ?? "").replace(PROOFING, "");
   return looks.replace(/\s*(?:\/>|><\/a:rPr>)$/, "").replace(/^<a:rPr$/, "");

@@ -1,4 +1,4 @@
-/** Edits on an opened deck, each of which changes the model and the XML behind it. */
+/** Edits an opened deck. Each edit changes both the model and its XML. */
 export { addChart } from "./charts/add-chart.ts";
 export { chartFrame, chartPart, chartPartIsShared } from "./charts/chart-frame.ts";
 export type { ChartEditPatch, ChartElementData, ChartSeriesData } from "./charts/chart-options.ts";

@@ -1,13 +1,18 @@
-/** The attributes by which a part's XML names its relationships: `r:id`, `r:embed`, `r:link`, a diagram's `r:dm`, … */
+/**
+ * Finds and renames the references to relationships in a part's XML: `r:id`, `r:embed`, `r:link`, `r:dm` of a diagram,
+ * …
+ */
 import { getAttr, nextTag, replaceElements, sliceSpan } from "../../../ooxml/index.ts";
 
-/** Matches every attribute in turn, so that the value of one is never read as another. */
+/** Matches all attributes one after another, so that a value is never taken for another attribute. */
 const ATTRIBUTE = /(\s)([\w:.-]+)(\s*=\s*)(["'])([\s\S]*?)\4/g;
 
-/** The elements that are nothing but a reference, and go when what they name does. */
+/** The elements that consist only of a reference, and are removed together with its target. */
 const POINTER_TAGS = ["a:hlinkClick", "a:hlinkHover", "a:hlinkMouseOver", "p:tags", "p:custData", "p:sld", "p:sldId"];
 
-/** Renames all references at once, so that none is renamed twice. Text that only looks like one is left alone. */
+/**
+ * Renames all references at once, so that none is renamed twice. Texts that only look like references aren't changed.
+ */
 export function renameRelationshipRefs(xml: string, rename: (id: string) => string): string {
   let result = "";
   let done = 0;
@@ -23,7 +28,7 @@ export function renameRelationshipRefs(xml: string, rename: (id: string) => stri
   return result + xml.slice(done);
 }
 
-/** The relationship ids in a text, each once, in the order of first reference. */
+/** The relationship ids in some XML without duplicates, in the order of their first use. */
 export function relationshipRefs(xml: string): string[] {
   const ids = new Set<string>();
   renameRelationshipRefs(xml, (id) => {
@@ -33,7 +38,7 @@ export function relationshipRefs(xml: string): string[] {
   return [...ids];
 }
 
-/** Removes the links and list entries that name a relationship which is gone. */
+/** Removes the links and list entries whose relationship was removed. */
 export function withoutPointers(xml: string, isGone: (id: string) => boolean): string {
   const unlessGone = (pointer: string) => {
     const id = getAttr(pointer, "r:id");

@@ -1,7 +1,7 @@
 import { cleanupSupersededSlideResources, patchSlideXml } from "../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../model/index.ts";
 
-/** Runs an edit of a slide, then drops the relationships and parts that the slide used before it and no longer does. */
+/** Runs an edit of a slide, and then removes the relationships and parts that the slide no longer uses. */
 export function withResourceCleanup<T>(opened: OpenedPptx, slide: SlideModel, edit: () => T): T {
   const previousXml = patchSlideXml(slide);
   const result = edit();

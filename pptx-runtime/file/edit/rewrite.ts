@@ -1,10 +1,10 @@
-/** Rewrites of raw XML that may refuse, and their application to one element inside a larger text. */
+/** Applies changes that can fail to a single element within a larger XML. */
 import { findElement, findElements, replaceSpan, type Span, sliceSpan } from "../../../ooxml/index.ts";
 
-/** Gives the new text, or null when the edit can't be applied. */
+/** Returns the new XML, or null if the edit can't be applied. */
 export type Rewrite = (xml: string) => string | null;
 
-/** Null when there is no such span, or the rewrite refuses it. */
+/** Rewrites a part of the XML. Null if there is no such part, or `rewrite` returns null. */
 export function rewriteSpan(xml: string, span: Span | undefined, rewrite: Rewrite): string | null {
   if (!span) return null;
   const rewritten = rewrite(sliceSpan(xml, span));
@@ -15,7 +15,7 @@ export function rewriteFirst(xml: string, name: string, rewrite: Rewrite): strin
   return rewriteSpan(xml, findElement(xml, name), rewrite);
 }
 
-/** Counts the outermost elements of the name from 0. */
+/** Rewrites one of the outermost elements with a name, counted from 0. */
 export function rewriteNth(xml: string, name: string, index: number, rewrite: Rewrite): string | null {
   return rewriteSpan(xml, findElements(xml, name)[index], rewrite);
 }

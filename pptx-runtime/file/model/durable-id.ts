@@ -1,6 +1,6 @@
 /**
- * The identifiers by which agents, views and ops name an element across edits, saves and reopenings. They are derived
- * from the element's XML on every call and are unique within one slide at most.
+ * The ids that agents, views and ops use for an element, which stay the same after edits, saves and reopening. They are
+ * computed from the element's XML, and are only unique within a slide.
  */
 
 import { attrOfFirst, type ElementSpan, findElement, findStartTags, getAttr } from "../../../ooxml/index.ts";
@@ -11,23 +11,26 @@ import type { SlideElement } from "./records/elements.ts";
 
 const PROPERTIES = "p:cNvPr";
 
-/** Finding a slide by its id asks for that of every slide before it. All decks use the same few paths. */
+/**
+ * The ids by path. They are kept, since looking for a slide compares the ids of all slides before it, and all decks
+ * have the same few paths.
+ */
 const slideIds = new Map<string, string>();
 
-/** "e_" and the start of the element's creation id, else "e_" and its `p:cNvPr` id. */
+/** The durable id: "e_" with the start of the element's creation id, or else with its `p:cNvPr` id. */
 export function elementDurableId(element: SlideElement): string | null {
   const xml = element.anchor.originalXml;
   return stampedId(xml, findElement(xml, PROPERTIES)) ?? elementCNvPrId(element);
 }
 
-/** "e_" and the element's `p:cNvPr` id: the older form of its durable id, which still names it. */
+/** "e_" and the element's `p:cNvPr` id. This is the older form of its durable id, which is still valid. */
 export function elementCNvPrId(element: SlideElement): string | null {
   const xml = element.anchor.originalXml;
   const id = xml ? numericId(xml) : element.nvId;
   return id ? `e_${id}` : null;
 }
 
-/** Whether `ref` is the element's id, its durable id, or the "e_" and shape id that it had before it was stamped. */
+/** Whether `ref` is one of the element's ids: its model id, its durable id, or the older form with the shape id. */
 export function matchesElementRef(element: SlideElement, ref: string): boolean {
   if (ref === element.id) return true;
   if (!ref.startsWith("e_")) return false;
@@ -35,7 +38,7 @@ export function matchesElementRef(element: SlideElement, ref: string): boolean {
   return (shapeId !== undefined && ref === `e_${shapeId}`) || ref === elementDurableId(element);
 }
 
-/** "s_" and the number in the slide's file name, else "s_" and its whole path. */
+/** The durable id of a slide: "s_" and the number in its file name, or else its whole path. */
 export function slideDurableId({ path }: Pick<SlideModel, "path">): string {
   return getOrCreate(
     slideIds,
@@ -45,8 +48,8 @@ export function slideDurableId({ path }: Pick<SlideModel, "path">): string {
 }
 
 /**
- * Returns for any child of the group, after one pass over its XML: a child has none of its own, so its creation id is
- * looked for there.
+ * Returns a function for the durable ids of a group's children. It reads the group's XML once, since children have no
+ * XML of their own.
  */
 export function groupChildDurableIds(group: SlideElement): (child: SlideElement) => string | null {
   const xml = group.anchor.originalXml;
@@ -67,7 +70,7 @@ export function ensureCreationId(element: SlideElement): void {
   if (stamped !== element.anchor.originalXml) element.anchor.originalXml = stamped;
 }
 
-/** The shape id by which a slide's timing and connectors name an element. */
+/** The shape id that a slide's animations and connectors use for an element. */
 export function elementSpid(element: SlideElement): number | null {
   const id = numericId(element.anchor.originalXml);
   return id === undefined ? null : Number(id);
@@ -83,7 +86,7 @@ function numericId(xml: string): string | undefined {
   return id && /^\d+$/.test(id) ? id : undefined;
 }
 
-/** The offsets of shape properties by id. The first counts if several have the same. */
+/** The positions of shape properties by id. If several have the same id, the first one counts. */
 function propertiesStartsById(xml: string): Map<string | undefined, number> {
   const starts = new Map<string | undefined, number>();
   for (const tag of findStartTags(xml, PROPERTIES)) {

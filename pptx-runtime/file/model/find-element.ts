@@ -1,4 +1,4 @@
-/** A slide's top-level elements by their model id; absent when the id names none, or one of another kind. */
+/** Finds a slide's top-level elements by their model id. Undefined if there is none, or it is of another type. */
 import type { SlideModel } from "./records/deck.ts";
 import type {
   ChartElement,

@@ -1,4 +1,7 @@
-/** The records of the document model, and the readers of themes, paint, text, shapes, pictures and tables. */
+/**
+ * The records of the document model, and the functions that read themes, fills, lines, text, shapes, pictures and
+ * tables.
+ */
 export { parseAvLst } from "./drawing/adjust-values.ts";
 export { parseDuotone } from "./drawing/blip.ts";
 export { parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";

@@ -1,4 +1,4 @@
-/** Whether a part of an element shows anything, and whether an element hides the page behind it. */
+/** Tells whether a part of an element is visible, and whether an element hides the page behind it. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import type { SlideSize } from "../package/index.ts";
 import type { ShapeElement } from "./records/elements.ts";
@@ -18,7 +18,7 @@ export function hasVisibleText({ text }: ShapeElement): boolean {
 
 const COVER_TOL = 2 * EMU_PER_PX;
 
-/** Whether a rectangle reaches every edge of the page and takes no more than `maxArea` page areas. */
+/** Whether a rectangle reaches all edges of the page. Its area must not exceed `maxArea`, relative to the page. */
 export function coversPage({ x, y, cx, cy }: EmuRect, page: SlideSize, maxArea: number): boolean {
   const reachesEdges = Math.max(x, y, page.cx - x - cx, page.cy - y - cy) <= COVER_TOL;
   return reachesEdges && cx * cy <= page.cx * page.cy * maxArea;

@@ -13,7 +13,7 @@ import {
 import { compact } from "../../../shared/index.ts";
 import { PRESENTATION_PATH } from "./part-paths.ts";
 
-/** In EMU. */
+/** The size in EMU. */
 export interface SlideSize {
   cx: number;
   cy: number;
@@ -28,11 +28,14 @@ interface SlideChain {
 const SLIDE_PART_RE = /^ppt\/slides\/slide(\d+)\.xml$/;
 const DEFAULT_SLIDE_SIZE: SlideSize = { cx: 9144000, cy: 6858000 };
 
-/** A presentation's parts in memory. Clones share byte arrays: a part changes only by storing a new array. */
+/**
+ * The parts of a presentation in memory. Copies of an archive share the byte arrays, so parts are only changed by
+ * storing a new array.
+ */
 export class PackageArchive extends PartStore {
   /**
-   * The highest number that a slide has had since the file was opened. Slides are known by their numbers, and what was
-   * meant for a deleted one must not reach another.
+   * The highest number that a slide has had since the file was opened. Slides are identified by their numbers, so a new
+   * one must not get that of a deleted one.
    */
   #lastSlideNumber = 0;
 
@@ -43,7 +46,10 @@ export class PackageArchive extends PartStore {
     entries: PartMap,
     /** SHA-256 of the file that the archive was opened from. */
     readonly originalHash: string,
-    /** The same for all versions of an opened deck, and for no other deck, not even one opened from the same file. */
+    /**
+     * The id of the opened deck, which all its versions have. Another deck has a different one, even if it was opened
+     * from the same file.
+     */
     readonly openingId: string = randomUUID(),
   ) {
     super(entries);
@@ -66,8 +72,8 @@ export class PackageArchive extends PartStore {
   }
 
   /**
-   * Keeps the numbers of deleted slides from being used again. Called before slides are deleted: with the version
-   * itself, or with the one that it replaces.
+   * Prevents that the numbers of deleted slides are used again. Called before slides are deleted, with the version
+   * itself or the one that it replaces.
    */
   keepSlideNumbersOf(earlier: PackageArchive): void {
     const highest = Math.max(earlier.#lastSlideNumber, nextPartNumber(earlier, SLIDE_PART_RE) - 1);

@@ -1,4 +1,4 @@
-/** A presentation's package: where its parts lie, and which of them go when their owner does. */
+/** The package of a presentation: the paths of its parts, and which of them are deleted together. */
 export { PackageArchive, type SlideSize } from "./archive.ts";
 export {
   EMPTY_STATS,

@@ -1,4 +1,4 @@
-/** The package's garbage collection: owned parts go when the last reference to them does. */
+/** Removes unused parts from the package. A part that belongs to others is deleted with the last reference to it. */
 import {
   type PackageRelationship,
   relsPathFor,
@@ -23,10 +23,10 @@ export const EMPTY_STATS: PartCleanupStats = Object.freeze({
   bytesRemoved: 0,
 });
 
-/** The text of parts whose edits have not reached the package yet, by path. */
+/** The XML of parts by path whose edits aren't in the package yet. */
 type LiveXml = ReadonlyMap<string, string>;
 
-/** Deletes those candidates, and the owned parts behind them, that nothing else refers to. */
+/** Deletes these parts, and the parts that only they used, unless something else refers to them. */
 export function removeUnreferencedOwnedParts(
   archive: PackageArchive,
   candidates: Iterable<string>,
@@ -41,7 +41,9 @@ export function removeUnreferencedOwnedParts(
   );
 }
 
-/** Removes relationships of one part, then collects what they pointed to and any `extraCandidates`. */
+/**
+ * Removes relationships of a part, and then the parts to which only these referred, together with `extraCandidates`.
+ */
 export function removeRelationshipsAndCollectOwnedTargets(
   archive: PackageArchive,
   sourcePart: string,
@@ -68,7 +70,7 @@ export function removeRelationshipAndCollectOwnedTarget(
   return removeRelationshipsAndCollectOwnedTargets(archive, sourcePart, [relationshipId]);
 }
 
-/** Deletes a part and what only it used. Relationships of other parts to it are the caller's to remove. */
+/** Deletes a part and everything that only it used. The caller has to remove the relationships of other parts to it. */
 export function removePartWithOwnedResources(
   archive: PackageArchive,
   partPath: string,
@@ -92,10 +94,10 @@ function targetsOf(archive: PackageArchive, sourcePart: string): string[] {
   return internalTargets(sourcePart, archive.readRels(sourcePart).values());
 }
 
-/** The accepted paths among `roots`, and all that relationships lead to from there through accepted paths. */
+/** All accepted paths that can be reached from `roots` by relationships, including the roots themselves. */
 function reachable(archive: PackageArchive, roots: Iterable<string>, accept: (path: string) => boolean): Set<string> {
   const reached = new Set([...roots].filter(accept));
-  // A set's iteration also visits what is added on the way.
+  // The loop also visits paths that are added to the set meanwhile.
   for (const path of reached) {
     for (const target of targetsOf(archive, path).filter(accept)) reached.add(target);
   }
@@ -112,7 +114,7 @@ function* referencesFromOutside(
   for (const path of archive.entries.keys()) {
     const source = sourcePartForRels(path);
     if (source !== undefined) {
-      // A relationships part left behind by a deleted part keeps nothing alive.
+      // A relationships part whose own part was deleted doesn't count.
       if (source === "" || (archive.has(source) && !closure.has(source))) yield* targetsOf(archive, source);
     } else if (mayHoldModels && path.endsWith(".xml") && !closure.has(path)) {
       const live = liveXml?.get(path);

@@ -1,4 +1,4 @@
-/** Which parts exist only for those that refer to them, and how XML refers to them. */
+/** Knows which parts belong to those that refer to them, and how XML refers to parts. */
 
 const OWNED_RESOURCE_PREFIXES = [
   "ppt/media/",
@@ -19,28 +19,28 @@ const OWNED_RESOURCE_PREFIXES = [
   "ppt/ink/",
   "ppt/model3d/",
   "ppt/models3d/",
-  // A chart's own colours and fonts; the themes in this folder are named otherwise.
+  // The colours and fonts of a chart. Themes are in the same folder, but have other names.
   "ppt/theme/themeOverride",
 ];
 
-/** Whether a part may go once nothing refers to it. Slides, layouts, masters and themes never do. */
+/** Whether a part can be deleted if nothing refers to it. Slides, layouts, masters and themes never are. */
 export function isOwnedResourcePath(path: string): boolean {
   return OWNED_RESOURCE_PREFIXES.some((prefix) => path.startsWith(prefix));
 }
 
-/** No value holds a "<", so a quote that someone typed and never closed can't hide the tags that follow. */
+/** Matches attribute values. These can't contain "<", so a single quote in a text doesn't hide the tags that follow. */
 const ATTRIBUTE_VALUE = /\s[\w:.-]+\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g;
 const MODEL_3D_REF = /vontra-3d:(ppt\/media\/[^"'&<\s]+)/g;
 
 /**
- * All attribute values, as written. Relationship ids are in attributes of many names, so any value counts as a
- * reference, as does text that merely looks like an attribute: such a mistake only keeps a part longer.
+ * All attribute values as written. Relationship ids are in attributes with many names, so every value counts as a
+ * possible reference. If that is wrong, a part is only kept longer than necessary.
  */
 export function attributeValues(xml: string): Set<string> {
   return new Set(Array.from(xml.matchAll(ATTRIBUTE_VALUE), (match) => match[1] ?? match[2] ?? ""));
 }
 
-/** The media parts that a text names as 3D models, which keeps them alive without a relationship. */
+/** The media parts that some XML uses as 3D models. These are used even without a relationship. */
 export function model3dRefs(xml: string): Set<string> {
   return new Set(Array.from(xml.matchAll(MODEL_3D_REF), (match) => match[1] ?? ""));
 }

@@ -1,4 +1,4 @@
-/** Writing XML: patches that change what an edit concerns and keep the rest, and builders of new elements. */
+/** Writes XML: changes to existing elements that keep everything else, and new elements. */
 export { customGeometryXml } from "./geometry/custom-geometry.ts";
 export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
 export { GEOMETRY_TAGS, presetGeometryXml } from "./geometry/preset-geometry.ts";

@@ -1,4 +1,7 @@
-/** Every kind of property patch over whole decks: it stays in its span, settles at once and reads back as meant. */
+/**
+ * Applies every kind of patch to whole decks. Each must only change its own elements, give the same result if repeated,
+ * and be read back as intended.
+ */
 import { describe, expect, it } from "vitest";
 import { findStartTag, parseXml, replaceElements } from "../../../ooxml/index.ts";
 import { buildDeck, corpusDecks, groupXml, pictureXml, shapeXml, tableXml } from "../../testing/index.ts";
@@ -32,7 +35,7 @@ import {
 
 interface Edit {
   patch(xml: string): string;
-  /** What the element must match when it is read again. */
+  /** The fields that the element must have when it is read again. */
   meant: object;
 }
 
@@ -68,7 +71,7 @@ function restyle(run: RunModel): RunModel {
   return { text: AWKWARD, bold: !run.bold, fontSize: 13.5, color: "#123456", fontFamily: `黑体 ${AWKWARD}` };
 }
 
-/** What a run must keep through any write; a break has no properties of its own. */
+/** The properties of a run that must stay the same after writing. A line break has none of its own. */
 function essentials({ runs }: ParagraphModel): object {
   const fields = ["text", "bold", "italic", "fontSize", "fontFamily", "field"] as const;
   return {
@@ -165,10 +168,10 @@ const KINDS: Record<string, Kind> = {
   },
 };
 
-/** The text without the named elements. An element that was opened to take a child counts as the same. */
+/** The XML without the named elements. It makes no difference whether an empty element has an end tag. */
 function outside(xml: string, spans: readonly string[]): string {
   const rest = spans.reduce((text, name) => replaceElements(text, name, () => ""), xml);
-  // Regenerating a text body drops the indentation between its children.
+  // Writing a whole text body removes the white space between its children.
   const unindent = (body: string) => (spans.includes("a:p") ? body.replace(/>\s+</g, "><") : body);
   return replaceElements(rest, "p:txBody", unindent).replace(/<([\w:]+)(\s[^<>]*)?><\/\1>/g, "<$1$2/>");
 }
@@ -183,7 +186,7 @@ function reread({ archive }: OpenedPptx, slide: SlideModel, elementsXml: readonl
 }
 
 function checkElements(opened: OpenedPptx, slide: SlideModel, name: string, { spans, edit }: Kind): void {
-  // The patchers take one element; alternate content reaches them branch by branch.
+  // The functions take a single element, so alternate content is passed to them branch by branch.
   const edits = slide.elements.map((element) => !element.anchor.originalXml.startsWith("<mc:") && edit(element));
   if (!edits.some(Boolean)) return;
   const patched = slide.elements.map(({ anchor: { originalXml } }, index) => {
@@ -200,7 +203,7 @@ function checkElements(opened: OpenedPptx, slide: SlideModel, name: string, { sp
   });
 }
 
-/** Paragraphs that an edit only moves keep their bytes, fields and empty lines included. */
+/** Checks that paragraphs keep their bytes if an edit only moves them, including fields and empty lines. */
 function checkMovedParagraphs(element: ShapeElement): void {
   const { text, anchor } = element;
   if (!text?.paragraphs.length || anchor.originalXml.startsWith("<mc:")) return;

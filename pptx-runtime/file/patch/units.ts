@@ -1,4 +1,4 @@
-/** Model values as the whole numbers that DrawingML attributes take. Halves round upward. */
+/** Converts model values to the whole numbers of DrawingML attributes. Halves are rounded up. */
 import {
   ANGLE_UNITS_PER_DEGREE,
   clamp,
@@ -7,7 +7,7 @@ import {
   THOUSANDTHS_PER_PERCENT,
 } from "../../../shared/index.ts";
 
-/** A value that may be absent stays absent, so that its attribute is left out. */
+/** Converts a value. Undefined stays undefined, so that the attribute is left out. */
 interface Conversion {
   (value: number): number;
   (value: number | undefined): number | undefined;
@@ -22,14 +22,14 @@ function scaledBy(factor: number, min = -Infinity, max = Infinity): Conversion {
   return convert;
 }
 
-/** Writes lengths and angles that the model already has in the file's unit. */
+/** Rounds lengths and angles that are already in the file's unit. */
 export const whole = scaledBy(1);
 export const fromPoints = scaledBy(HUNDREDTHS_PER_POINT);
 export const fromPercent = scaledBy(THOUSANDTHS_PER_PERCENT);
 export const fromFraction = scaledBy(PERCENT_SCALE);
 export const fromDegrees = scaledBy(ANGLE_UNITS_PER_DEGREE);
 
-// The format bounds these, and other programs take a file with a value beyond the bounds for damaged.
+// These values have limits in the format, and other programs regard a file that exceeds them as damaged.
 export const fromFontSize = scaledBy(HUNDREDTHS_PER_POINT, 100, 400000);
 export const fromSpacingPoints = scaledBy(HUNDREDTHS_PER_POINT, 0, 158400);
 export const fromSpacingPercent = scaledBy(THOUSANDTHS_PER_PERCENT, 0, 13200000);

@@ -1,10 +1,10 @@
-/** The fill behind a slide: its own, else its layout's, its master's or the theme's background colour. */
+/** Finds the background of a slide: its own, or else that of its layout, its master or the theme. */
 
 import { resolveSchemeColor } from "../../../ooxml/drawing/portable.ts";
 import { findElement, sliceSpan, tryParseXml } from "../../../ooxml/index.ts";
 import { type FillModel, parseFill, referencedFill, type SlideParseContext, solid } from "../model/index.ts";
 
-/** The fill of the `p:bg` in the text of a slide, layout or master; absent when there is none that can be read. */
+/** The fill of the `p:bg` in a slide, layout or master. Undefined if there is none, or it isn't supported. */
 export function parseBackground(xml: string, ctx: SlideParseContext): FillModel | undefined {
   const span = findElement(xml, "p:bg");
   const background = span && tryParseXml(sliceSpan(xml, span))?.child("p:bg");
@@ -25,7 +25,7 @@ export function inheritedBackground(ctx: SlideParseContext): FillModel | undefin
   );
 }
 
-/** White needs no fill: it is what readers draw where there is none. */
+/** The theme's background colour. Undefined for white, which is the default. */
 function themeBackground(ctx: SlideParseContext): FillModel | undefined {
   const color = resolveSchemeColor("bg1", ctx.theme);
   return color && color.toUpperCase() !== "#FFFFFF" ? solid(color) : undefined;

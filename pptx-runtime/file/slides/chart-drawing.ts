@@ -23,7 +23,10 @@ const READERS: ReadonlyMap<string, Reader> = new Map<string, Reader>([
   ["p:grpSp", (node, anchor, ctx) => parseGroup(node, anchor, ctx, readDrawn)],
 ]);
 
-/** The elements lie in the chart's frame, which is of this size. They have no place in the slide's XML. */
+/**
+ * Reads the shapes. Their positions are within the chart's frame, which has this size. They aren't part of the slide's
+ * XML.
+ */
 export function parseChartDrawing(
   xml: string,
   size: Pick<EmuRect, "cx" | "cy">,
@@ -34,7 +37,7 @@ export function parseChartDrawing(
     const [element] = anchor.children.flatMap((child) => readDrawn(child, ctx) ?? []);
     if (!element) return [];
     const offset = anchoredBox(anchor, size);
-    // The shape's own position is from when it was drawn; the anchor moves along with the chart.
+    // The position of the shape itself may be outdated, whereas the anchor is updated with the chart.
     if (element.type === "group") element.childOffset ??= element.transform.offset;
     return [{ ...element, transform: { ...element.transform, offset } }];
   });
@@ -45,10 +48,7 @@ function readDrawn(node: XmlElement, ctx: SlideParseContext): SlideElement | und
   return isHidden ? undefined : READERS.get(node.name)?.(node, detachedAnchor(), ctx);
 }
 
-/**
- * The box of an anchor: from one corner to the other, in fractions of the chart, or from the first one on at a fixed
- * size.
- */
+/** The position of an anchor. It is given by two corners relative to the chart, or by one corner and a fixed size. */
 function anchoredBox(anchor: XmlElement, { cx, cy }: Pick<EmuRect, "cx" | "cy">): EmuRect {
   const corner = (name: string) => {
     const share = (axis: string) => Number.parseFloat(anchor.at(name, axis)?.text ?? "") || 0;

@@ -1,4 +1,4 @@
-/** The chart that a graphic frame points to, with what people drew over it. */
+/** Reads the chart of a graphic frame, with the shapes that were drawn on it. */
 
 import { parseChartClrMap, parseTheme } from "../../../ooxml/drawing/portable.ts";
 import { readablePartTop, type XmlElement } from "../../../ooxml/index.ts";
@@ -17,7 +17,7 @@ import {
 import { parseChartDrawing } from "./chart-drawing.ts";
 import { chartWeight, markupWeight } from "./frame-weight.ts";
 
-/** Absent when the chart's part is missing or of a kind that isn't understood. */
+/** Reads the chart. Undefined if its part is missing or isn't supported. */
 export function parseChartFrame(
   frame: XmlElement,
   data: XmlElement,
@@ -42,7 +42,7 @@ export function parseChartFrame(
   });
 }
 
-/** Whether the frame's chart shows nothing because it holds nothing, rather than because it isn't understood. */
+/** Whether the frame's chart is empty, as opposed to one that isn't supported. */
 export function showsEmptyChart(data: XmlElement, ctx: SlideParseContext): boolean {
   const xml = ctx.chartXmls?.get(data.child("c:chart")?.attr("r:id") ?? "");
   return xml !== undefined && isEmptyChart(xml);
@@ -71,7 +71,7 @@ function readClassicChart(
   return { chart, drawnOver: parseChartDrawing(drawing.xml, size, { ...ctx, mediaRels: drawing.mediaRels }) };
 }
 
-/** The text that a reference leads to, and the context with the chart's own pictures and theme. */
+/** The XML of the chart part, and a context with the chart's own pictures and theme. */
 function openChartPart(reference: XmlElement | undefined, ctx: SlideParseContext) {
   const relId = reference?.attr("r:id") ?? "";
   const xml = ctx.chartXmls?.get(relId);
@@ -81,7 +81,10 @@ function openChartPart(reference: XmlElement | undefined, ctx: SlideParseContext
   return { relId, xml, ctx: { ...ctx, theme, mediaRels: ctx.chartMediaRels?.get(relId) } };
 }
 
-/** A chart that was pasted with its look keeps the theme of its source; what that leaves out is the slide's. */
+/**
+ * The theme of a chart. If it was pasted with its original format, it keeps the theme of its source. Missing parts come
+ * from the slide's.
+ */
 function chartTheme(chartXml: string, overrideXml: string | undefined, { theme }: SlideParseContext) {
   const top = readablePartTop(overrideXml);
   if (!top) return theme;

@@ -14,14 +14,16 @@ import { readVmlPreviews } from "./related-parts.ts";
 import { readTemplate, type Template } from "./template.ts";
 
 interface DecorationOptions {
-  /** The placeholder types to show; all other placeholders only lend their looks. */
+  /** The types of placeholders to show. All others only serve as templates. */
   readonly hfTypes?: readonly string[];
-  /** Leaves out all that is no placeholder. */
+  /** Leaves out everything except placeholders. */
   readonly hideShapes?: boolean;
   readonly slideNum?: number;
 }
 
-/** The master's decorations, then the layout's, as fresh elements. Goes by the slide's `masterSpHidden`. */
+/**
+ * Creates the decorations of the master, followed by those of the layout. The slide's `masterSpHidden` is respected.
+ */
 export function buildDecorations(
   archive: PackageArchive,
   slide: Pick<SlideModel, "path" | "elements" | "masterSpHidden">,
@@ -61,13 +63,13 @@ export function buildDecorations(
   return [...fromMaster, ...fromLayout];
 }
 
-/** The greatest cost of a slide's decorations, in plain shapes, without building them. */
+/** The maximum cost of a slide's decorations, relative to simple shapes. It is computed without creating them. */
 export function inheritedWeight(archive: PackageArchive, slidePath: string): number {
   const { masterPath, layoutPath } = archive.resolveSlideChain(slidePath);
   return (readTemplate(archive, masterPath)?.weight ?? 0) + (readTemplate(archive, layoutPath)?.weight ?? 0);
 }
 
-/** The decorations that one master or layout gives. */
+/** Reads the decorations of a master or layout. */
 export function parseDecorations(
   template: Template | undefined,
   ctx: SlideParseContext,
@@ -86,7 +88,7 @@ export function parseDecorations(
   });
 }
 
-/** Words without a position would pile up in the page's corner. */
+/** Whether a text has no position. Such texts would all be in the corner of the page. */
 function hasNoPosition(element: SlideElement): boolean {
   return "text" in element && Object.values(element.transform.offset).every((length) => length === 0);
 }

@@ -1,4 +1,4 @@
-/** Hands each child of a shape tree or a group to the reader of its kind. */
+/** Chooses the function that reads each child of a shape tree or a group. */
 
 import { equationText, XmlElement } from "../../../ooxml/index.ts";
 import { compact, sumOf } from "../../../shared/index.ts";
@@ -21,7 +21,7 @@ import { parseGroup } from "./group.ts";
 const MAX_TEXT_LENGTH = 50_000;
 
 interface ElementKind {
-  /** The child that holds the element's non-visual properties. */
+  /** The name of the child with the element's non-visual properties. */
   readonly nvPr: string;
   readonly parse: (node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext) => SlideElement;
 }
@@ -34,12 +34,15 @@ const ELEMENT_KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementK
   ["p:cxnSp", { nvPr: "p:nvCxnSpPr", parse: parseConnector }],
 ]);
 
-/** The kinds of elements that represent a branch of alternate content with several; the first one counts. */
+/**
+ * The kinds of elements that represent a branch of alternate content if it has several elements. The first one in this
+ * list is used.
+ */
 export const ALTERNATIVE_KINDS = ["p:graphicFrame", "p:pic", "p:sp", "p:grpSp", "p:cxnSp"];
 
 /**
- * Reads the shapes of one part in turn. Text beyond all that a slide has room for takes minutes to lay out and draw, so the
- * shapes that have it are kept and shown by their places alone.
+ * Reads the shapes of a part one after another. If a slide has far more text than it could show, laying it out would
+ * take minutes, so the remaining shapes are shown without their text.
  */
 export function shapeReader(ctx: SlideParseContext): (node: XmlElement, anchor: ElementAnchor) => SlideElement {
   let textLeft = MAX_TEXT_LENGTH;
@@ -58,7 +61,10 @@ function textLengthOf({ text, children }: XmlElement): number {
   return text.length + sumOf(children.map(textLengthOf));
 }
 
-/** Always gives an element, so that the text of what is hidden, empty or unknown is still there to be saved. */
+/**
+ * Reads a top-level element. This always returns one, since the XML of hidden, empty or unknown content must be saved,
+ * too.
+ */
 function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
   if (node.name === "mc:AlternateContent") return parseAlternateContent(node, anchor, ctx);
   const kind = ELEMENT_KINDS.get(node.name);
@@ -67,7 +73,7 @@ function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParse
     : silentPassthrough(anchor, node);
 }
 
-/** A child that is hidden or of no known kind is left out: the group's own text keeps it. */
+/** Reads a group's child. Hidden and unknown ones are left out, since the group's XML still has them. */
 function parseGroupChild(node: XmlElement, ctx: SlideParseContext): SlideElement | undefined {
   const kind = ELEMENT_KINDS.get(node.name);
   const isAlternate = node.name === "mc:AlternateContent";

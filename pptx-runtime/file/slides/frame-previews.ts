@@ -1,4 +1,4 @@
-/** The previews that are drawn in place of diagrams and embedded objects. They are never written back. */
+/** Reads the previews that are shown in place of diagrams and embedded objects. They are never written. */
 
 import { tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import {
@@ -21,7 +21,7 @@ import {
 } from "../model/index.ts";
 import { markupWeight } from "./frame-weight.ts";
 
-/** The diagram as it was last drawn or, without a usable drawing, laid out afresh from its data. */
+/** The diagram as it was last drawn. Without a usable drawing, it is laid out from its data. */
 export function diagramPreview(
   data: XmlElement,
   frame: ElementTransform,
@@ -57,7 +57,9 @@ function diagramShapes(data: XmlElement, frame: ElementTransform, ctx: SlidePars
   return laidOut.length > 0 ? laidOut : drawn;
 }
 
-/** Many drawings are empty, and finding the text colours for one would take a parse of two larger parts. */
+/**
+ * Whether a drawing might have shapes. Many are empty, and finding the text colours requires parsing two larger parts.
+ */
 function mayHoldShapes(drawingXml: string): boolean {
   return /:sp\b/.test(drawingXml);
 }
@@ -69,7 +71,7 @@ function shortLayoutId(layoutXml: string | undefined): string | undefined {
     .at(-1);
 }
 
-/** The object's own picture or, in older files, the image of its VML shape. */
+/** The picture of the object or, in older files, the image of its VML shape. */
 export function olePreview(
   data: XmlElement,
   anchor: ElementAnchor,
@@ -82,7 +84,7 @@ export function olePreview(
   return mediaRef ? { id: uid("olepic"), type: "picture", anchor, transform, mediaRef } : undefined;
 }
 
-/** The pictures that form controls keep of themselves. `suffix` is the slide's text after its shape tree. */
+/** The pictures of form controls. `suffix` is the slide's XML after its shape tree. */
 export function controlPreviews(suffix: string, ctx: SlideParseContext): PictureElement[] | undefined {
   const markup = /<p:controls[\s>].*<\/p:controls>/s.exec(suffix)?.[0];
   const picturesIn = (node: XmlElement): XmlElement[] =>

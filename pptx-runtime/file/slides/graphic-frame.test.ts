@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { buildDeck, groupXml, pictureXml, type RelDescription, relsXml, shapeXml } from "../../testing/index.ts";
 import { openPptx } from "../index.ts";
 
-/** Relationship ids are the names of their types, and targets lie in `ppt/`. */
+/** A relationship. Its id is the name of its type, and its target is in `ppt/`. */
 const rel = (type: string, file: string): RelDescription => ({ id: type, type, target: `/ppt/${file}` });
 
 async function readFrame(uri: string, data: string, rels: RelDescription[] = [], parts: Record<string, string> = {}) {

@@ -1,4 +1,7 @@
-/** A `p:graphicFrame`: a table, a chart, or content that is kept as it is and shown by a preview where there is one. */
+/**
+ * Reads a `p:graphicFrame`: a table, a chart, or other content that is kept unchanged and shown by a preview, if there
+ * is one.
+ */
 
 import type { XmlElement } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -15,7 +18,7 @@ import {
 import { parseChartFrame, showsEmptyChart } from "./chart-frame.ts";
 import { diagramPreview, olePreview } from "./frame-previews.ts";
 
-/** The kinds of frames by a part of the `uri` of their graphic data; the first match decides. */
+/** The kinds of frames by a part of the `uri` of their graphic data. The first match is used. */
 const FRAME_KINDS: readonly [uriPart: string, kind: PassthroughElement["kind"]][] = [
   ["/table", "table"],
   ["/chart", "chart"],
@@ -48,7 +51,7 @@ export function graphicFramePassthrough(
     transform,
     kind,
     previewShapes,
-    // A diagram without any content shows nothing.
+    // A diagram without any content isn't visible at all.
     noChip: previewShapes?.length === 0 || undefined,
     blank: (data && kind === "chart" && showsEmptyChart(data, ctx)) || undefined,
     previewPicture: data && kind === "ole" ? olePreview(data, anchor, transform, ctx) : undefined,

@@ -1,4 +1,4 @@
-/** A `p:grpSp` with its children, which keep their places in the group's own coordinate space. */
+/** Reads a `p:grpSp` with its children, whose positions are in the group's own coordinates. */
 
 import { type NamedSpan, nextTag, sliceSpan, topLevelChildren, type XmlElement } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -24,7 +24,7 @@ export function parseGroup(
 ): GroupElement {
   const properties = node.child("p:grpSpPr");
   const xfrm = properties?.child("a:xfrm");
-  // A group is never painted: its fill only reaches the children that ask for it.
+  // A group itself isn't visible. Its fill only applies to children that refer to it.
   const fill = properties?.child("a:grpFill") ? undefined : parseFill(properties, ctx);
   const { offset } = parseXfrm(xfrm);
   const space = parseChildSpace(xfrm) ?? offset;
@@ -52,7 +52,9 @@ export interface GroupChildSlice extends NamedSpan {
   readonly xml: string;
 }
 
-/** The direct children in the text of a group, in document order. Unlike the group's model, it has the hidden ones. */
+/**
+ * The direct children in the XML of a group, in document order. Hidden ones are included, unlike in the group's model.
+ */
 export function sliceGroupChildren(groupXml: string): GroupChildSlice[] {
   const opening = nextTag(groupXml, 0);
   if (opening?.kind !== "open") return [];

@@ -1,4 +1,4 @@
-/** A slide, layout or master part becomes a `SlideModel`, with all that it inherits and relates to. */
+/** Reads a slide, layout or master into a `SlideModel`, including everything that it inherits and refers to. */
 export { inheritedBackground } from "./background.ts";
 export { buildDecorations, inheritedWeight } from "./decorations.ts";
 export { ALTERNATIVE_KINDS } from "./dispatch.ts";

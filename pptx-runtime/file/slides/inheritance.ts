@@ -11,7 +11,7 @@ import {
 import type { PackageArchive } from "../package/index.ts";
 import { partMediaRels, readTheme, themedReading } from "./part-readings.ts";
 
-/** Shared between slides: read it, never change it. */
+/** What a slide inherits. This is shared between slides, so it must not be changed. */
 export interface SlideInheritance
   extends Pick<
     SlideParseContext,
@@ -39,7 +39,9 @@ export const readMasterStyles = themedReading((xml, theme, mediaRels) => {
 });
 export const readDefaultTextStyle = themedReading(parseDefaultTextStyle);
 
-/** The slide's text is needed for its colour map alone; it is the archive's unless one is given. */
+/**
+ * Collects what a slide inherits. Its XML is only needed for the colour map, and is read from the archive by default.
+ */
 export function slideInheritanceCtx(archive: PackageArchive, slidePath: string, slideXml?: string): SlideInheritance {
   const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slidePath);
   const layoutXml = archive.sharedText(layoutPath);

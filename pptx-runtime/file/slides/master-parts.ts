@@ -1,4 +1,4 @@
-/** The masters and layouts of a deck: listed, and parsed one by one like slides. */
+/** Lists the masters and layouts of a deck, and parses them like slides. */
 
 import { parseClrMap } from "../../../ooxml/drawing/portable.ts";
 import { attrOfFirst, resolveTarget } from "../../../ooxml/index.ts";
@@ -42,12 +42,12 @@ export function byPartNumber(paths: readonly string[]): string[] {
   return paths.toSorted((a, b) => partNum(a) - partNum(b));
 }
 
-/** The name of a master or layout: its own, or else its file's. */
+/** The name of a master or layout. If it has none, this is its file name. */
 export function partDisplayName(archive: PackageArchive, partPath: string): string {
   return archive.derive(partPath, cSldName) || baseName(partPath);
 }
 
-/** A master's name for people, which is its theme's. */
+/** The name of a master for people, which is that of its theme. */
 export function designName(archive: PackageArchive, masterPath: string): string {
   const themePath = archive.relatedPath(masterPath, "/theme");
   return (themePath && archive.derive(themePath, themeName)) || partDisplayName(archive, masterPath);
@@ -65,7 +65,7 @@ function baseName(path: string): string {
   return path.slice(path.lastIndexOf("/") + 1, -".xml".length);
 }
 
-/** The theme of a master or a layout, and where it comes from. */
+/** The theme of a master or a layout, and the part from which it comes. */
 export function templateThemeCtx(archive: PackageArchive, partPath: string) {
   const isMaster = partPath.includes("/slideMasters/");
   const masterPath = isMaster ? partPath : archive.relatedPath(partPath, "/slideMaster");
@@ -75,7 +75,7 @@ export function templateThemeCtx(archive: PackageArchive, partPath: string) {
   return { isMaster, masterPath, masterXml, theme: readTheme(archive, themePath, parseClrMap(masterXml, layoutXml)) };
 }
 
-/** A fresh model of a master or a layout; absent when the part is missing or empty. */
+/** Reads a master or a layout. Undefined if the part is missing or empty. */
 export function parseMasterPart(archive: PackageArchive, partPath: string): SlideModel | undefined {
   const xml = archive.sharedText(partPath);
   if (!xml) return undefined;

@@ -1,4 +1,4 @@
-/** The text of a slide, layout or master becomes a model in which every element keeps the span it was read from. */
+/** Parses the XML of a slide, layout or master into a model, in which each element keeps its position in the XML. */
 
 import { attrOfFirst, elementParser, sliceSpan, type XmlElement, xmlBoolean } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -16,7 +16,7 @@ interface SlideSource {
   readonly ctx: SlideParseContext;
 }
 
-/** The slide without its decorations. */
+/** Parses a slide without its decorations. */
 export function parseSlide({ slideXml, path, layoutPath, masterPath, ctx }: SlideSource): SlideModel {
   const bgOwn = /<p:bg[\s>]/.test(slideXml);
   const tree = parseShapeTree(slideXml, ctx);
@@ -34,8 +34,8 @@ export function parseSlide({ slideXml, path, layoutPath, masterPath, ctx }: Slid
 }
 
 /**
- * Parses the shape tree. Each element is read as the scan reaches it, so the text is read once and no XML tree outlives
- * its element.
+ * Parses the shape tree. Each element is parsed during the scan, so the XML is read only once, and the parsed tree of
+ * an element isn't kept.
  */
 function parseShapeTree(
   xml: string,
@@ -58,8 +58,8 @@ function parseShapeTree(
 }
 
 /**
- * Parses single shapes. If the whole shape tree is broken, as in a truncated part, the scan's error says more than the
- * parser's.
+ * Parses single shapes. If the whole shape tree is invalid, as in a truncated part, the error of the scan is more
+ * helpful than the parser's.
  */
 function shapeParser(xml: string): (start: number) => XmlElement {
   const parseAt = elementParser(xml);

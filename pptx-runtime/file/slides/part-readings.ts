@@ -11,7 +11,7 @@ import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 
 export const TABLE_STYLES_PATH = "ppt/tableStyles.xml";
 
-/** A theme under a colour map. Equal maps give the same record, which is what `themedReading` goes by. */
+/** A theme with a colour map. Equal colour maps give the same record, which is necessary for `themedReading`. */
 export function readTheme(
   archive: PackageArchive,
   themePath: string | undefined,
@@ -40,7 +40,7 @@ export function themedReading<T>(read: (xml: string, theme: ThemeModel | undefin
   };
 }
 
-/** The slide order rests on two parts: the presentation and its relationships. */
+/** The positions of slides. They depend on two parts: the presentation and its relationships. */
 function slideOrders(): WeakMap<object, ReadonlyMap<string, number>> {
   return new WeakMap();
 }
@@ -62,7 +62,7 @@ function firstPositions(paths: readonly string[]): Map<string, number> {
   return new Map(paths.map((path, position) => [path, position] as const).reverse());
 }
 
-/** The image relationships of a part, from id to package path. */
+/** The package paths of a part's images by relationship id. */
 export function partMediaRels(archive: PackageArchive, partPath: string): Map<string, string> {
   const images = new Map<string, string>();
   for (const { id, type, target } of archive.readRels(partPath).values()) {

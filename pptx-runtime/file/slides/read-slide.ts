@@ -1,4 +1,4 @@
-/** A slide of a package, parsed in the context of everything it inherits and relates to. */
+/** Reads a slide from a package, together with everything that it inherits and refers to. */
 import type { SlideModel, SlideParseContext } from "../model/index.ts";
 import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 import { buildDecorations } from "./decorations.ts";
@@ -8,8 +8,8 @@ import { TABLE_STYLES_PATH } from "./part-readings.ts";
 import { readRelatedParts } from "./related-parts.ts";
 
 /**
- * Absent when the archive has no such part; `slideXml` is read in place of the part's text. The cost doesn't grow with
- * the number of slides in the deck.
+ * Parses a slide. Undefined if the archive has no such part. `slideXml` replaces the XML of the part. The time doesn't
+ * depend on the number of slides in the deck.
  */
 export function parseSlideFromArchive(
   archive: PackageArchive,

@@ -41,7 +41,7 @@ interface Link extends PackageRelationship {
   readonly path: string;
 }
 
-/** The readers by the end of the relationship type. */
+/** The functions for relationships by the end of their type. */
 const READERS: ReadonlyMap<string, (parts: RelatedParts, link: Link) => void> = new Map([
   ["/hyperlink", (parts, { id, target }) => void parts.hlinkRels.set(id, target)],
   ["/slide", addSlideLink],
@@ -67,7 +67,7 @@ export function readRelatedParts(archive: PackageArchive, slidePath: string): Re
   return parts;
 }
 
-/** The pictures that stand for the embedded objects of a master or a layout in older files. */
+/** The pictures of embedded objects on a master or a layout in older files. */
 export function readVmlPreviews(
   archive: PackageArchive,
   partPath: string | undefined,
@@ -77,7 +77,7 @@ export function readVmlPreviews(
     : undefined;
 }
 
-/** Records the text of the link's part, when it has any, and gives it. */
+/** Stores the XML of the link's part, if there is any, and returns it. */
 function addText(texts: Map<string, string>, { archive, id, path }: Link): string | undefined {
   const text = archive.readText(path);
   if (text) texts.set(id, text);
@@ -106,7 +106,7 @@ function addChartParts(parts: RelatedParts, link: Link): void {
   }
 }
 
-/** VML parts are often not well-formed XML, so they are searched as text. */
+/** Finds the images in VML parts. These are often not well-formed, so they are searched as text. */
 function addVmlPreviews(parts: RelatedParts, { archive, path }: Link): void {
   const vml = archive.readText(path);
   if (!vml) return;
@@ -130,7 +130,10 @@ function addDiagram(parts: RelatedParts, link: Link): void {
   }
 }
 
-/** The data part names its drawing by a relationship of the slide or, from some producers, of its own. */
+/**
+ * The path of a diagram's drawing. The data part refers to it by a relationship of the slide or, in files of some
+ * programs, of its own.
+ */
 function diagramDrawingPath(dataXml: string, { archive, slidePath, path }: Link): string | undefined {
   const relId = firstStatedAttr(dataXml, "dsp:dataModelExt", "relId");
   if (!relId) return undefined;
@@ -141,7 +144,7 @@ function diagramDrawingPath(dataXml: string, { archive, slidePath, path }: Link)
   return undefined;
 }
 
-/** The first value, not empty, that a tag of this name gives the attribute. */
+/** The first value of an attribute that isn't empty, in all tags with this name. */
 function firstStatedAttr(xml: string, tagName: string, attribute: string): string | undefined {
   for (const tag of findStartTags(xml, tagName)) {
     const value = getAttr(xml, attribute, tag.start);

@@ -1,4 +1,7 @@
-/** A master or a layout as the slides on it see it: its shapes and its settings, read once for all of them. */
+/**
+ * Reads a master or a layout for the slides that use it: its shapes and its settings. This is done only once for all
+ * slides.
+ */
 
 import {
   attrOfFirst,
@@ -19,15 +22,15 @@ type FooterType = (typeof FOOTER_TYPES)[number];
 type FooterState = "on" | "off" | "unset";
 
 interface TemplateShape {
-  /** Is a placeholder, or has one somewhere inside. */
+  /** Whether the shape is a placeholder, or contains one. */
   readonly holdsPlaceholder: boolean;
-  /** Parsed when first asked for, as placeholders seldom are; absent when it isn't well-formed. */
+  /** Parses the shape when it is first needed, since placeholders rarely are. Undefined if it isn't well-formed. */
   readonly node: () => XmlElement | undefined;
 }
 
 export interface Template {
   readonly shapes: readonly TemplateShape[];
-  /** The cost of the shapes on one slide, in plain shapes. */
+  /** The cost of the shapes on a slide, relative to simple shapes. */
   readonly weight: number;
   readonly footers: Readonly<Record<FooterType, FooterState>>;
   readonly placeholderTypes: ReadonlySet<string>;
@@ -54,7 +57,7 @@ function parseTemplate(xml: string): Template {
   };
 }
 
-/** A damaged master or layout shows nothing, but doesn't keep its slides from opening. */
+/** The XML of the shapes. A damaged master or layout has none, but its slides can still be opened. */
 function shapeTexts(xml: string): string[] {
   try {
     return scanSlide(xml).elements.map((span) => sliceSpan(xml, span));

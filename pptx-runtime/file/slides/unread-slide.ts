@@ -1,6 +1,6 @@
 /**
- * Most slides of a deck are never looked at, or not for a while. Such a slide is read when somebody first asks it for more
- * than its path, and is from then on a record like any other. Nobody else needs to know.
+ * Reads slides only when they are needed. Most slides of a deck are never looked at, or not immediately. Such a slide
+ * is read when a field other than its path is first accessed, and is an ordinary record from then on.
  */
 import { findStartTag, isSurelyWellFormed } from "../../../ooxml/index.ts";
 import type { SlideModel } from "../model/index.ts";

@@ -1,4 +1,4 @@
-/** Functions for the XML of slides: the spans of their elements, and the ids that outlast a save. */
+/** Functions for the XML of slides: the positions of their elements, and the ids that stay the same after a save. */
 export {
   CREATION_ID_RE,
   creationIdIn,

@@ -1,13 +1,18 @@
-/** Cuts a slide, layout or master into spans, so that whatever is not edited goes back to the file as it came. */
+/**
+ * Divides the XML of a slide, layout or master into its elements, so that everything without edits is written
+ * unchanged.
+ */
 import { findStartTag, type NamedSpan, nextTag, type Tag, XmlError } from "../../../ooxml/index.ts";
 
 /** A top-level element of the shape tree. */
 interface ShapeSpan extends NamedSpan {
-  /** The text up to the next element, when there is any. */
+  /** The XML up to the next element, if there is one. */
   readonly gapAfter?: string;
 }
 
-/** The prefix, each element followed by its gap, and the suffix join to the scanned text. */
+/**
+ * The parts of the XML. The prefix, each element with the gap after it, and the suffix together are the scanned XML.
+ */
 export interface SlideScan {
   readonly elements: ShapeSpan[];
   readonly bodyPrefix: string;
@@ -15,7 +20,10 @@ export interface SlideScan {
 }
 
 const SHAPE_TREE = "p:spTree";
-/** The element names that become elements. Any other child of the shape tree stays in the prefix, a gap or the suffix. */
+/**
+ * The names of elements that are in the model. All other children of the shape tree remain in the prefix, a gap or the
+ * suffix.
+ */
 const ELEMENT_NAMES: ReadonlySet<string> = new Set([
   "p:sp",
   "p:pic",
@@ -26,7 +34,10 @@ const ELEMENT_NAMES: ReadonlySet<string> = new Set([
 ]);
 const DEPTH_CHANGE: Readonly<Record<Tag["kind"], number>> = { open: 1, close: -1, empty: 0 };
 
-/** Reads the element that starts at an offset and tells where it ends, which spares the scan a pass over it. */
+/**
+ * Reads the element at a position and returns where it ends, so that the scan doesn't have to search for the end
+ * itself.
+ */
 type ElementReader = (start: number) => number;
 
 export function scanSlide(xml: string, readElement?: ElementReader): SlideScan {
@@ -60,11 +71,11 @@ function scanShapeTree(
     tag = tagInTree(xml, end);
   }
   if (tag.name !== SHAPE_TREE) throw new XmlError(`unexpected closing tag </${tag.name}> at spTree level`);
-  // The schema puts the tree's own extension list behind all its elements, those still to be added included.
+  // In the schema, the tree's own extension list comes after all elements, including new ones.
   return { spans, contentEnd: extensionsStart ?? tag.start };
 }
 
-/** Goes by depth alone: the names of end tags are not compared. */
+/** The end of a child. Only the depth counts, and the names of end tags aren't compared. */
 function endOfChild(xml: string, opening: Tag): number {
   let tag = opening;
   let depth = DEPTH_CHANGE[tag.kind];

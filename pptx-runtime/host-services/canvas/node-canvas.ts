@@ -1,4 +1,4 @@
-/** The painter on a canvas that runs in Node. Its declarations are its own, though it follows the standard's. */
+/** Paints on a canvas in Node. Its package has type declarations of its own, although it follows the standard. */
 import { createRequire } from "node:module";
 import type { Canvas } from "@napi-rs/canvas";
 import { attempt } from "../../../machine/index.ts";
@@ -10,7 +10,7 @@ const load = createRequire(import.meta.url);
 
 let library: Library | null | undefined;
 
-/** Absent on systems for which the canvas has not been built. */
+/** The canvas library. Undefined on systems that it doesn't support. */
 function canvasLibrary(): Library | undefined {
   library ??= attempt(() => load("@napi-rs/canvas") as Library) ?? null;
   return library ?? undefined;
@@ -38,7 +38,7 @@ export async function decodeInNode(bytes: Uint8Array): Promise<Bitmap> {
   return (await required().loadImage(Buffer.from(bytes))) as unknown as Bitmap;
 }
 
-/** Absent for what is no picture, or not one that can be read at once. */
+/** Decodes a picture synchronously. Undefined if that isn't possible, or the bytes are no picture. */
 export function decodeAtOnce(bytes: Uint8Array): Bitmap | undefined {
   const image = new (required().Image)();
   const isRead = attempt(() => {

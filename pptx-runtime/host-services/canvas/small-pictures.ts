@@ -1,4 +1,4 @@
-/** Pages painted small, for those who have to know what is seen there and not only what the file says. */
+/** Paints pages in a small size, to find out what is visible there beyond the data in the file. */
 import { type Bitmap, collectSlideImageUrls, paintNode, paintSlide } from "../../paint/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { decodeAtOnce, hasNodeCanvas, nodePlatform, nodeScratch } from "./node-canvas.ts";
@@ -10,19 +10,19 @@ export interface SmallPicture {
   readonly rgba: Uint8ClampedArray;
 }
 
-/** In characters of its address: whoever waits for an answer would notice a larger picture. */
+/** The maximum length of a picture's address. Decoding a larger picture would noticeably delay an answer. */
 const MAX_SOURCE_LENGTH = 6_000_000;
-/** Pictures are kept no larger than they are ever painted here. */
+/** The maximum size in which pictures are kept, since they are never painted larger here. */
 const MAX_SIDE = 480;
 const MAX_KEPT = 24;
-/** The samples of an address by which pictures are told apart without storing it whole. */
+/** The parts of an address that identify a picture, so that the whole address needn't be stored. */
 const SAMPLES = { count: 8, length: 32 };
 
 const bitmaps = new Map<string, Bitmap | null>();
 
 /**
- * Absent where there is no canvas. Pictures that can't be read here, such as metafiles, leave translucent places: what
- * is seen there isn't known.
+ * Paints a page. Undefined without a canvas. Pictures that can't be decoded here, such as metafiles, leave transparent
+ * areas, since their content is unknown.
  */
 export function paintSmall(slide: RenderSlide, width: number): SmallPicture | undefined {
   if (!hasNodeCanvas()) return undefined;

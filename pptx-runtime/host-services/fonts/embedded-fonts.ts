@@ -11,15 +11,18 @@ import { readFaceDir } from "./sfnt/face-directory.ts";
 import { WeakResourceCache } from "./weak-resource-cache.ts";
 
 const embeddedFontHashes = new WeakMap<Uint8Array, string>();
-/** Documents that embed the same bytes share one parse for as long as any of them holds it. */
+/**
+ * The parsed faces by their bytes. Documents that embed the same font share one, which is kept as long as any of them
+ * uses it.
+ */
 const embeddedFontResources = new WeakResourceCache<ParsedFace>();
 
-/** The entry of an embedded face for a family and style; a regular face serves the styles that are not embedded. */
+/** Returns the embedded face for a family and style. If that style isn't embedded, this is the regular face. */
 type EmbeddedOverlay = (family: string, style: FaceStyle) => FontEntry | undefined;
 
 /**
- * A face is parsed, and offered to the page for `owner`, when text first asks for it. Of two faces for one slot, the
- * first usable one counts.
+ * Creates the function. A face is only parsed when text needs it, and then offered to the page for `owner`. If two
+ * faces have the same style, the first usable one is used.
  */
 export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[], owner?: string): EmbeddedOverlay {
   const entries = new Map<EmbeddedFontFace, FontEntry | undefined>();

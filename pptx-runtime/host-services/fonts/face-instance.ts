@@ -20,10 +20,10 @@ export interface GlyphBox {
   readonly yMax: number;
 }
 
-/** Whatever would replace the two glyphs of a pair rather than move them. */
+/** The font features that can replace the two glyphs of a pair instead of moving them. */
 const SUBSTITUTING_FEATURES = ["liga", "clig", "calt", "rlig", "ccmp", "locl"];
 
-/** A face at one point of its variation space. It answers in font units and remembers what it was asked. */
+/** A face with fixed variation settings. Its results are in font units, and cached. */
 export class FaceInstance {
   readonly #engine: FontEngine;
   readonly #font: Font;
@@ -72,7 +72,7 @@ export class FaceInstance {
     });
   }
 
-  /** The text laid out as one segment whose script and direction are guessed from it. */
+  /** Lays out a text as a single segment. Its script and direction are detected automatically. */
   shape(text: string, features: Feature[] = []): PlacedGlyph[] {
     const kernTable = this.#kernTable;
     if (!kernTable) return this.#shapeWith(text, features);

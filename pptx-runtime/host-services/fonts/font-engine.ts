@@ -11,7 +11,7 @@ export function fontEngine(): FontEngine | undefined {
   return engine;
 }
 
-/** Starts the loading and completes when that has ended, well or not, or when the time is up. Never fails. */
+/** Starts loading the engine, and resolves when it has loaded or failed, or after the time limit. Never rejects. */
 export function fontEngineReady(timeoutMs: number): Promise<void> {
   loading ??= import("harfbuzzjs").then(
     (loaded) => {

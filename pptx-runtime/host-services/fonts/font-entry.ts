@@ -8,7 +8,7 @@ export interface FontEntry {
   readonly font: MeasuringFont;
   /** The family that the page draws with. */
   readonly family: string;
-  /** The style that the page takes the face to have; any other it would synthesise. */
+  /** The style that the face has in the page, which would synthesise any other. */
   readonly faceStyle: FaceStyle;
   readonly substituted: boolean;
 }

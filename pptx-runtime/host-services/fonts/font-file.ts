@@ -1,4 +1,4 @@
-/** Reading font files from disk. A file that cannot be read has no faces. */
+/** Reads font files. One that can't be read has no faces. */
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { attempt } from "../../../machine/index.ts";
 import { clamp } from "../../../shared/index.ts";
@@ -12,7 +12,9 @@ export interface FaceLocation {
 
 export type InstalledFace = FaceDirEntry & FaceLocation;
 
-/** Reads the table directories and name tables only: a few kilobytes of what may be tens of megabytes. */
+/**
+ * Reads only the table directories and names of a file: a few kilobytes, although the file can have tens of megabytes.
+ */
 export function facesInFile(path: string): InstalledFace[] {
   return attempt(() => readFileFaceDir(path))?.map((face) => ({ ...face, path })) ?? [];
 }
@@ -27,7 +29,7 @@ function readFileFaceDir(path: string): FaceDirEntry[] {
   );
 }
 
-/** A face as a font of its own. */
+/** Reads a face as a separate font file. */
 export function readFaceBytes({ path, offset }: FaceLocation): Uint8Array | undefined {
   return attempt(() => withFile(path, (file) => extractFaceFrom(file, offset)));
 }

@@ -1,4 +1,4 @@
-/** The form in which font names are compared: "Yu Gothic", "yu-gothic" and "YUGOTHIC" are one key. */
+/** The form of a font's name for comparisons: "Yu Gothic", "yu-gothic" and "YUGOTHIC" are the same. */
 export function fontKey(name: string): string {
   return name
     .normalize("NFKC")
@@ -6,7 +6,7 @@ export function fontKey(name: string): string {
     .replace(/[\s_-]/g, "");
 }
 
-/** The "w6" of a family that is numbered by weight, such as "Hiragino Sans W6". */
+/** The weight number in a family's name, such as "w6" in "Hiragino Sans W6". */
 export function weightNumber(family: string): string | undefined {
   return /w\d$/.exec(fontKey(family))?.[0];
 }
@@ -18,7 +18,7 @@ export interface FaceStyle {
 
 export const REGULAR: FaceStyle = { bold: false, italic: false };
 
-/** A digit for bold, then one for italic. */
+/** The style: a digit for bold, followed by one for italic. */
 export type StyleCode = "00" | "01" | "10" | "11";
 
 export function styleCode({ bold, italic }: FaceStyle): StyleCode {

@@ -10,14 +10,14 @@ import { type FaceLocation, facesInFile, type InstalledFace, readFaceBytes } fro
 import { fontKey, type StyleCode, styleCode, weightNumber } from "./font-key.ts";
 import { ParsedFace } from "./parsed-face.ts";
 
-/** `fontFamily` is one name here, not a list. */
+/** A request for a face. `fontFamily` is a single name and not a list. */
 export type FontRequest = Pick<TextRunStyle, "fontFamily" | "bold" | "italic" | "substScript">;
 
 export interface ResolvedFace extends InstalledFace {
   readonly font: ParsedFace;
   /** A family name under which the editing page finds the same face. */
   readonly family: string;
-  /** The face is a substitute: neither the family nor an alias of it was found. */
+  /** Whether the face is a replacement, because neither the family nor an alias was found. */
   readonly substituted?: true;
 }
 
@@ -33,8 +33,8 @@ const STYLE_SUFFIXES: Record<StyleCode, string[]> = {
 };
 
 /**
- * Picks the face with which a family is measured and drawn. The folders are listed once, on first use, and most
- * families are found by the names of their files; the names inside the files are read when one is not.
+ * Chooses the face for measuring and drawing a family. The folders are listed when it is first used. Most families are
+ * found by the names of their files, and only the others by the names within the files.
  */
 export class FontRegistry {
   readonly #faceDirs = new LruCache<string, InstalledFace[]>(MAX_FACE_DIRS);
@@ -60,7 +60,7 @@ export class FontRegistry {
   families(): string[] {
     this.#families ??= buildFamilyIndex(this.#index.paths);
     const names = [...this.#families].flatMap(([key, [face]]) => (face && displayFor(face, key)) || []);
-    // The system's own faces, which are not meant for documents, begin with a full stop.
+    // Names with a leading dot belong to fonts for the system's own interface.
     return [...new Set(names)].filter((name) => !name.startsWith("."));
   }
 
@@ -78,7 +78,7 @@ export class FontRegistry {
     return this.#builtIndex;
   }
 
-  /** The family itself in the nearest style that it has, else one of its aliases. */
+  /** Finds the family with the most similar style, or else one of its aliases. */
   #find(family: string, request: FontRequest): ResolvedFace | undefined {
     const aliases = aliasesOf(family);
     const filed = firstFound([family, ...aliases], (name) => this.#byFileName(name, request));
@@ -86,7 +86,7 @@ export class FontRegistry {
       const named = (name: string) => this.#byFamilyName(name, request);
       return named(family) ?? filed ?? firstFound(aliases, named);
     }
-    // The style may be in a file whose name does not say so: Georgia's bold italic is "georgiaz".
+    // The name of a file doesn't always tell the style: that of Georgia in bold italic is "georgiaz".
     const distance = request.bold || request.italic ? styleDistance(filed, request) : 0;
     const nearer = distance > 0 ? this.#byFamilyName(family, request) : undefined;
     return nearer && styleDistance(nearer, request) < distance ? nearer : filed;
@@ -141,7 +141,9 @@ function firstFound<Item>(
   return undefined;
 }
 
-/** A weight number in the request comes first, and a styled request falls back to the regular file. */
+/**
+ * The suffixes of files for a request. A weight number has priority, and the regular file is used if a style has none.
+ */
 function fileSuffixes(request: FontRequest): string[] {
   const weight = weightNumber(request.fontFamily);
   return [...(weight ? [weight] : []), ...STYLE_SUFFIXES[styleCode(request)], "", "regular"];

@@ -81,7 +81,7 @@ beforeAll(async () => {
     writeFileSync(join(root, path), bytes);
   }
   const early = installed();
-  // Another test file of this worker may have loaded the engine already.
+  // Another test in the same process may have loaded the engine before.
   expect(early.displayFamily(style("Calibri"), "")).toBe(fontEngine() ? "Carlito" : "Calibri");
   await shaper.ready();
   expect(early.displayFamily(style("Calibri"), ""), "a miss before the engine loaded is not kept").toBe("Carlito");

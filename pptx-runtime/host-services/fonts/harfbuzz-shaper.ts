@@ -3,7 +3,7 @@ import { type FaceInstance, MISSING_GLYPH, totalAdvance } from "./face-instance.
 import { fontEngineReady } from "./font-engine.ts";
 import { cssWeight, type ParsedFace } from "./parsed-face.ts";
 
-/** Hebrew, Arabic, Devanagari and Thai, with their supplements and presentation forms. */
+/** Matches letters in Hebrew, Arabic, Devanagari and Thai, including their supplements and presentation forms. */
 const COMPLEX_SCRIPT = /[\u0590-\u06ff\u0750-\u077f\u08a0-\u097f\u0e00-\u0e7f\ufb1d-\ufdff\ufe70-\ufeff]/;
 
 const READY_TIMEOUT_MS = 3000;
@@ -14,7 +14,7 @@ export function hasComplexScript(text: string): boolean {
   return COMPLEX_SCRIPT.test(text);
 }
 
-/** Measures scripts whose glyphs depend on their neighbours, where a sum of advances would be wrong. */
+/** Measures scripts whose glyphs depend on their neighbours, so that adding up single widths would be wrong. */
 export class HarfBuzzShaper {
   readonly #instances = new WeakMap<ParsedFace, LruCache<string, FaceInstance>>();
 
@@ -22,7 +22,7 @@ export class HarfBuzzShaper {
     return fontEngineReady(timeoutMs);
   }
 
-  /** The advance in pixels; nothing for text that needs no shaping or that the face lacks a glyph for. */
+  /** The width of a text in pixels. Undefined if it needs no shaping, or the face doesn't have all letters. */
   shape(face: ParsedFace, text: string, sizePx: number, { bold }: { bold: boolean }): number | undefined {
     if (!hasComplexScript(text)) return undefined;
     const glyphs = this.#instance(face, sizePx, bold).shape(text);

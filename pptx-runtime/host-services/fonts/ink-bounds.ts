@@ -1,4 +1,4 @@
-/** The true extent of a text's glyphs, given only where the page is sure to draw those very outlines. */
+/** Computes the exact bounds of a text's glyphs, if it is certain that the page draws the same outlines. */
 import { getOrCreate, LruCache } from "../../../shared/index.ts";
 import type { InkBounds, TextRunStyle } from "../../render/index.ts";
 import { type FaceInstance, type GlyphBox, MISSING_GLYPH, type PlacedGlyph } from "./face-instance.ts";
@@ -7,17 +7,17 @@ import { styleCode } from "./font-key.ts";
 import { hasComplexScript } from "./harfbuzz-shaper.ts";
 import type { ParsedFace } from "./parsed-face.ts";
 
-/** Characters whose drawing a font's plain outlines do not foretell. */
+/** Matches characters that are often drawn differently from the outlines of the font. */
 const UNCERTAIN_TEXT_RE = /[\p{M}\p{Extended_Pictographic}\r\n\t]|\u200d/u;
-/** Variable and colour fonts. */
+/** The tables of variable and colour fonts, whose outlines may differ. */
 const UNCERTAIN_TABLES = ["fvar", "COLR", "CPAL", "CBDT", "sbix", "SVG "];
-/** Allows for the page's hinting and pixel snapping. */
+/** The tolerance for the page's hinting and rounding to pixels. */
 const EPSILON_PX = 2;
-/** The page centres the em box this far above the layout's baseline. */
+/** The distance from the baseline to the middle of the em box in the page, in font sizes. */
 const EM_MIDDLE = 0.3;
 const MAX_TEXTS_PER_FACE = 1024;
 
-/** In font units, so that one box serves every size and zoom. */
+/** The bounds of texts. They are in font units, and therefore the same for every size. */
 const textBoxes = new WeakMap<ParsedFace, LruCache<string, GlyphBox | undefined>>();
 
 export function certifiedInk({ face, faceStyle }: FontEntry, text: string, style: TextRunStyle): InkBounds | undefined {

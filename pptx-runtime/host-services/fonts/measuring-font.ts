@@ -4,7 +4,7 @@ import { type FaceInstance, MISSING_GLYPH } from "./face-instance.ts";
 import type { ParsedFace } from "./parsed-face.ts";
 import type { VerticalMetrics } from "./sfnt/face-facts.ts";
 
-/** A face at the weight of a run, answering in pixels. */
+/** A face with the weight of a run. Its results are in pixels. */
 export class MeasuringFont {
   readonly #unitsPerEm: number;
   readonly #vertical: VerticalMetrics;
@@ -15,7 +15,7 @@ export class MeasuringFont {
     const { unitsPerEm, hhea, win } = face.facts;
     const weighted = face.instantiateWeight(bold);
     this.#unitsPerEm = unitsPerEm;
-    // Carlito stands in for Calibri, whose lines follow the Windows metrics.
+    // Carlito replaces Calibri, whose line height depends on the Windows metrics.
     this.#vertical = /^carlito/i.test(family) && win?.ascender ? win : hhea;
     this.#instance = weighted ?? face.defaultInstance;
     this.#kerns = !weighted;
@@ -35,7 +35,7 @@ export class MeasuringFont {
     });
   }
 
-  /** The sum of the glyphs' advances and pair kernings; nothing when the face lacks one of the characters. */
+  /** The sum of the glyphs' widths and their kerning. Undefined if the face doesn't have all characters. */
   advanceWidth(text: string, sizePx: number, kerning: boolean): number | undefined {
     const instance = this.#instance;
     let units = 0;

@@ -10,7 +10,7 @@ export function cssWeight(bold: boolean): number {
   return bold ? 700 : 400;
 }
 
-/** One face in the engine's memory, which is freed when nothing refers to this object any more. */
+/** A face in the engine's memory, which is freed when this object is no longer used. */
 export class ParsedFace {
   readonly #engine: FontEngine;
   readonly #face: Face;
@@ -25,12 +25,12 @@ export class ParsedFace {
   ) {
     this.#engine = engine;
     this.#face = new engine.Face(new engine.Blob(bytes));
-    // The engine reads kerning from GPOS only, while a page falls back to the older table.
+    // The engine only reads kerning from GPOS, whereas a page also uses the older table.
     if (!this.#face.getTableFeatureTags("GPOS").includes("kern")) this.#kernTable = attempt(() => readKernTable(bytes));
     this.defaultInstance = this.instantiate({});
   }
 
-  /** Parses a single-face font; nothing when it is unusable or there is no engine. */
+  /** Parses a font with a single face. Undefined if it is invalid, or the engine hasn't loaded. */
   static parse(bytes: Uint8Array): ParsedFace | undefined {
     const engine = fontEngine();
     return attempt(() => {
@@ -47,7 +47,7 @@ export class ParsedFace {
     return new FaceInstance(this.#engine, this.#face, axes, this.#kernTable);
   }
 
-  /** A variable face at the regular or bold weight, unless that is its default. */
+  /** A variable face with the regular or bold weight. Undefined if this is its default. */
   instantiateWeight(bold: boolean): FaceInstance | undefined {
     const axis = this.facts.tags.has("HVAR") ? this.#face.getAxisInfos().wght : undefined;
     if (!axis) return undefined;

@@ -1,6 +1,6 @@
 /**
- * The faces that the editing page cannot load by family name. It lists them, fetches their bytes and registers each
- * under the family that the layout gave it to draw with. There is one store for the process.
+ * Stores the faces that the editing page can't load by their family names. The page requests their list and their
+ * bytes, and registers each under the family name that is used in the layout. There is one store for the process.
  */
 
 import { attempt } from "../../../machine/index.ts";
@@ -10,7 +10,10 @@ import { type FaceStyle, styleCode } from "./font-key.ts";
 import { sharedRegistry } from "./font-registry.ts";
 import { extractFace } from "./sfnt/extract-face.ts";
 
-/** A face that a document carries. Two documents may carry different subsets of one family, hence the digest. */
+/**
+ * A face that a document embeds. Two documents can have different subsets of a family, so it is identified by its
+ * digest.
+ */
 interface EmbeddedLocation {
   readonly data: Uint8Array;
   readonly offset: number;
@@ -20,7 +23,7 @@ interface EmbeddedLocation {
 export type PrivateFace = FaceStyle & (FaceLocation | EmbeddedLocation) & { readonly family: string };
 
 export interface PrivateFaceInfo {
-  /** Opaque to the page. */
+  /** The id for requests of the page. */
   id: string;
   family: string;
   bold: boolean;
@@ -37,7 +40,7 @@ const MAX_PRIVATE_FACES = 96;
 
 const privateFaces = new LruCache<string, { face: PrivateFace; owners: Set<string> }>(MAX_PRIVATE_FACES);
 
-/** `owner` is the id of a document that needs the face; earlier owners stay. */
+/** Registers a face. `owner` is the id of a document that needs it, in addition to earlier ones. */
 export function registerPrivateFace(face: PrivateFace, owner?: string): void {
   const id = `${face.family}|${styleCode(face)}${"digest" in face ? `|${face.digest}` : ""}`;
   const owners = privateFaces.get(id)?.owners ?? new Set();
@@ -45,7 +48,7 @@ export function registerPrivateFace(face: PrivateFace, owner?: string): void {
   privateFaces.set(id, { face, owners });
 }
 
-/** Least recently used first. */
+/** Lists the faces, the least recently used first. */
 export function listPrivateFontFaces(): PrivateFaceInfo[] {
   return privateFaces
     .entries()
@@ -58,7 +61,7 @@ export function getPrivateFontData(id: string): Uint8Array | undefined {
   return "data" in face ? attempt(() => extractFace(face.data, face.offset)) : readFaceBytes(face);
 }
 
-/** Drops the faces whose last owner the document was. */
+/** Removes a document from the owners of faces. Those without any other owner are deleted. */
 export function releaseDocumentPrivateFontFaces(documentId: string): void {
   for (const [id, { owners }] of privateFaces.entries()) {
     if (owners.delete(documentId) && owners.size === 0) privateFaces.delete(id);

@@ -16,8 +16,9 @@ const MAX_ENTRIES = 96;
 const HEURISTIC = new HeuristicMetrics();
 
 /**
- * Text metrics from the fonts that the editing page draws with: those that the document embeds, else those of the
- * machine, else estimates. `owner` is the id of the document that keeps the private faces found on the way.
+ * Measures text with the fonts that the editing page uses: those that the document embeds, or else those of the
+ * computer. Without either, the results are estimates. `owner` is the id of the document for which private faces are
+ * kept.
  */
 export function createSystemFontMetrics(
   embeddedFonts: readonly EmbeddedFontFace[] = [],
@@ -29,7 +30,7 @@ export function createSystemFontMetrics(
   const entries = new LruCache<string, FontEntry | undefined>(MAX_ENTRIES);
 
   function resolveEntry(style: TextRunStyle): FontEntry | undefined {
-    // Without the engine no face parses, which must not be remembered as the family being missing.
+    // Without the engine, no face can be parsed. This must not be stored as a missing family.
     if (!fontEngine()) return undefined;
     const fontFamily = primaryFamily(style.fontFamily);
     return entries.getOrCreate(
@@ -44,8 +45,8 @@ export function createSystemFontMetrics(
   }
 
   /**
-   * Estimates are far off for letters that join or stack, and words would be drawn over each other. So such text moves
-   * to a family that has its letters, if its own has not.
+   * The face for a text. If a family doesn't have the letters of a complex script, another one with these is used,
+   * since estimates for such letters are so inaccurate that words would overlap.
    */
   function entryFor(text: string, style: TextRunStyle): FontEntry | undefined {
     const own = resolveEntry(style);
@@ -59,8 +60,8 @@ export function createSystemFontMetrics(
   }
 
   /**
-   * The width of a text with missing characters. The page draws these in another face, and the rest of the text still
-   * in this one.
+   * The width of a text with missing characters. The page draws these with another face, and everything else still with
+   * this one.
    */
   function patchedWidth({ font }: FontEntry, text: string, style: TextRunStyle): number {
     const size = style.fontSizePx;
@@ -102,7 +103,7 @@ export function primaryFamily(families: string): string {
   return comma < 0 ? families : families.slice(0, comma).trim();
 }
 
-/** The entry of the installed face for a request. A face that the page cannot find by name is offered to it. */
+/** The installed face for a request. If the page can't find it by name, it is offered to the page. */
 function installedEntry(registry: FontRegistry, request: FontRequest, owner?: string): FontEntry | undefined {
   const found = registry.resolve(request);
   if (!found) return undefined;
@@ -115,7 +116,7 @@ function installedEntry(registry: FontRegistry, request: FontRequest, owner?: st
 }
 
 /**
- * A face from the private folder. If the family has no styled face, the regular one is offered as regular, and the page
+ * A face from a private folder. If the family doesn't have the style, the regular face is offered as such, and the page
  * synthesises the style.
  */
 function privateFolderFace(registry: FontRegistry, found: ResolvedFace, request: FontRequest): PrivateFace {
@@ -124,7 +125,10 @@ function privateFolderFace(registry: FontRegistry, found: ResolvedFace, request:
   return isRegular ? privateFace(regular, regular.family, REGULAR) : privateFace(found, found.family, request);
 }
 
-/** A page knows "Hiragino Sans" but not which of its weights "W6" means, so it gets that face under the full name. */
+/**
+ * A face whose family name has a weight number. A page knows "Hiragino Sans" but not the meaning of "W6", so it gets
+ * the face under the full name.
+ */
 function weightNumberedFace(found: ResolvedFace, request: FontRequest): PrivateFace | undefined {
   const weight = weightNumber(request.fontFamily);
   if (!weight) return undefined;

@@ -4,11 +4,11 @@ interface WeakReference<Value> {
   deref(): Value | undefined;
 }
 
-/** Shares values among their holders without being one: a value lives as long as someone else keeps it. */
+/** A cache whose values are only kept as long as something else refers to them. */
 export class WeakResourceCache<Value extends object> {
   readonly #entries: LruCache<string, WeakReference<Value>>;
 
-  /** `maxEntries` bounds the entries, alive or not. */
+  /** `maxEntries` limits the number of entries, whether or not their values still exist. */
   constructor(
     maxEntries = 128,
     private readonly makeReference: (value: Value) => WeakReference<Value> = (value) => new WeakRef(value),
@@ -21,7 +21,7 @@ export class WeakResourceCache<Value extends object> {
     return this.#entries.size;
   }
 
-  /** When `create` throws, nothing is stored. */
+  /** Returns a value, and creates it if necessary. If `create` throws, nothing is stored. */
   getOrCreate(key: string, create: () => Value): Value {
     const alive = this.#entries.get(key)?.deref();
     if (alive) return alive;

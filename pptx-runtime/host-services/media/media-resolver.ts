@@ -5,7 +5,7 @@ import type { MediaResolver } from "../../render/index.ts";
 import { retintThemedSvg, THEME_CLASS_PREFIX } from "./themed-svg.ts";
 import { tiffToPng } from "./tiff-decode.ts";
 
-/** The first bytes of images, as characters by position. */
+/** The first bytes of image formats, as characters by their positions. */
 const SIGNATURES: readonly (readonly [mime: string, marks: Readonly<Record<number, string>>])[] = [
   ["image/png", { 0: "\x89PNG" }],
   ["image/jpeg", { 0: "\xff\xd8\xff" }],
@@ -24,12 +24,12 @@ const EXT_MIME = new Map([...IMAGE_MIME, ["svg", "image/svg+xml"], ["emf", "imag
 const SVG_MIME = "image/svg+xml";
 
 /**
- * Part bytes never change in place, so an image is encoded once for as long as a document holds it, and every
- * render of every slide that shows it shares one string.
+ * The encoded images. The bytes of a part never change, so an image is encoded only once, and all slides that show it
+ * share the same string.
  */
 const preparedImages = new WeakMap<Uint8Array, Map<string, string | undefined>>();
 
-/** The resolver for one render of one slide. */
+/** Creates a resolver for rendering a slide once. */
 export function createMediaResolver(opened: OpenedPptx, slidePath?: string): MediaResolver {
   const answers = new Map<string, string | undefined>();
   return (path) => {
@@ -50,7 +50,10 @@ function mediaUrl(opened: OpenedPptx, path: string, slidePath: string | undefine
   return byMime.get(mime);
 }
 
-/** Metafiles go as they are; the editing page rasterises them. A page would turn a photo that a slide shows as stored. */
+/**
+ * Prepares an image for a page. Metafiles aren't changed, since the editing page converts them. Photos lose their
+ * orientation, since slides show them as stored, but a page would rotate them.
+ */
 function prepareImage(mime: string, bytes: Uint8Array): string | undefined {
   if (mime === "image/jpeg") return dataUrl(mime, withoutOrientation(bytes));
   if (mime !== "image/tiff") return dataUrl(mime, bytes);
@@ -69,7 +72,7 @@ function sniffImageMime(bytes: Uint8Array): string | undefined {
   )?.[0];
 }
 
-/** The type under which a media part is shown. Its bytes count for more than its name. */
+/** The media type of a part. Its bytes have priority over its name. */
 function displayMime(path: string, bytes: Uint8Array): string {
   const extension = /\.([^.]*)$/.exec(path)?.[1]?.toLowerCase() ?? "";
   return sniffImageMime(bytes) ?? EXT_MIME.get(extension) ?? "image/png";

@@ -37,7 +37,7 @@ test.each([
   expect((await serve("a.jpeg", jpeg(stored))).bytes).toEqual(jpeg(served));
 });
 
-/** A big-endian, uncompressed TIFF of one-row pages; `end` is where the last directory points. */
+/** An uncompressed big-endian TIFF with pages of a single row. `end` is the pointer in the last directory. */
 function tiff(pages: { photometric: number; pixels: number[][] }[], end = 0): Buffer {
   const file = Buffer.alloc(8 + 200 * pages.length, hex("4d4d002a 00000008")).fill(0, 8);
   for (const [i, { photometric, pixels }] of pages.entries()) {

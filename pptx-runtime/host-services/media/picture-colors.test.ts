@@ -6,7 +6,7 @@ import { pictureColors } from "./picture-colors.ts";
 
 const SIZE = { width: 64, height: 36 };
 
-/** Red on the left, blue on the right. */
+/** A picture that is red on the left and blue on the right. */
 function jpeg(): Buffer {
   const canvas = createCanvas(SIZE.width, SIZE.height);
   const context = canvas.getContext("2d");
@@ -17,7 +17,7 @@ function jpeg(): Buffer {
   return canvas.toBuffer("image/jpeg", 95);
 }
 
-/** The same, clear in its lower half. */
+/** The same picture with a transparent lower half. */
 function png(): Uint8Array {
   const { width, height } = SIZE;
   const pixels = Array.from({ length: width * height }, (_, at) => {

@@ -1,4 +1,4 @@
-/** Reads a picture's colours by area, as coarsely as needed for the elements on it. */
+/** Reads the approximate colours of a picture by area, for choosing the colours of elements on it. */
 import { createRequire } from "node:module";
 import { decode as decodePng } from "fast-png";
 import { attempt, readImageHeader } from "../../../machine/index.ts";
@@ -14,7 +14,7 @@ interface Pixels {
   readonly palette?: readonly ArrayLike<number>[] | undefined;
 }
 
-/** The types of the package that has it leave it out. */
+/** The part of the package's decoder that its type declarations don't include. */
 interface JpegDecoder {
   parse(bytes: Uint8Array): void;
   getData(options: { width: number; height: number; forceRGB: true; isSourcePDF: false }): Uint8Array;
@@ -23,16 +23,19 @@ interface JpegDecoder {
 const load = createRequire(import.meta.url);
 
 const GRID = { columns: 32, rows: 18 };
-/** Pixels that are looked at along each side of a cell. */
+/** The number of pixels that are read along each side of a cell. */
 const SPOTS = 4;
-/** Characters of a picture's address. Whoever waits for a tool would notice a larger one. */
+/** The maximum length of a picture's address. Decoding a larger picture would noticeably delay a tool. */
 const MAX_BYTES = 3_000_000;
 const MAX_PIXELS = { png: 8_000_000, jpeg: 24_000_000 };
 const MAX_KEPT = 16;
 
 const known = new Map<string, string[][] | undefined>();
 
-/** Row by row; a cell in which the picture is clear is empty. Absent for a picture that can't be read, or not at once. */
+/**
+ * The colours row by row. A transparent cell has an empty text. Undefined for a picture that can't be decoded
+ * synchronously.
+ */
 export function pictureColors(dataUrl: string): string[][] | undefined {
   if (!known.has(dataUrl)) {
     const [oldest] = known.size >= MAX_KEPT ? known.keys() : [];
@@ -57,7 +60,7 @@ function pixelsOf(dataUrl: string): Pixels | undefined {
   const { JpegDecoder: Decoder } = load("utif2") as { JpegDecoder: new () => JpegDecoder };
   const decoder = new Decoder();
   decoder.parse(bytes);
-  // Only the pixels that are looked at.
+  // Only the pixels that are needed are decoded.
   const size = { width: GRID.columns * SPOTS, height: GRID.rows * SPOTS };
   return { ...size, channels: 3, data: decoder.getData({ ...size, forceRGB: true, isSourcePDF: false }) };
 }

@@ -1,4 +1,4 @@
-/** Theme-coloured SVG images name the colour slot of each part in a CSS class; they take the slide's own theme. */
+/** Replaces the colours of SVG images that use the theme. They name the colour of each part in a CSS class. */
 
 import { attempt } from "../../../machine/index.ts";
 import { parseClrMap, parseTheme, resolveSchemeColor, type ThemeModel } from "../../../ooxml/drawing/portable.ts";
@@ -6,7 +6,10 @@ import type { OpenedPptx, PackageArchive } from "../../file/index.ts";
 
 export const THEME_CLASS_PREFIX = "MsftOfcThm_";
 
-/** A rule ends at the next brace of either kind, or each unclosed one would be searched to the end of the file. */
+/**
+ * Matches a rule up to the next brace of either kind. Otherwise, each unclosed one would be searched up to the end of
+ * the file.
+ */
 const THEMED_RULE_RE = /\.MsftOfcThm_([A-Za-z\d]+)_(Fill|Stroke)\w*\s*\{[^{}]*\}/g;
 const FILL_RE = /(?<![\w-])fill\s*:[^;}]*/g;
 const STROKE_RE = /(?<![\w-])stroke\s*:[^;}]*/g;

@@ -6,7 +6,7 @@ import { clamp, TiffStructure } from "../../../shared/index.ts";
 import { encodePng } from "../../file/index.ts";
 
 const load = createRequire(import.meta.url);
-/** Loaded by the first such picture, since few decks have one and every start would wait for it. */
+/** The decoder is loaded when it is first needed, since few decks have such pictures. */
 const decoder = (): typeof UTIF => load("utif2");
 
 const TAG = {
@@ -21,9 +21,15 @@ const TAG = {
 const CHUNK_TAGS = ["t273", "t279", "t324", "t325"];
 const SEPARATE_PLANES = 2;
 const PHOTOMETRIC_CMYK = 5;
-/** A few bytes of header can claim any size, and the decoder makes up what is missing. Blank scans pack the tightest. */
+/**
+ * The maximum size of a picture. A few bytes can declare any size, and the decoder fills in missing data. Blank scans
+ * have the highest compression.
+ */
 const MAX_PIXELS = { least: 4096 * 4096, perFileByte: 1000, most: 8192 * 8192 };
-/** Four inks and alpha at sixteen bits; a deeper pixel counts as several. */
+/**
+ * The maximum number of bits for a pixel: four inks and alpha with sixteen bits each. With more, a pixel counts as
+ * several.
+ */
 const MAX_BITS_PER_PIXEL = 80;
 
 interface ConvertedImage {
@@ -32,7 +38,7 @@ interface ConvertedImage {
   height: number;
 }
 
-/** The largest page of a TIFF, which pages cannot show, as a PNG; nothing when it cannot be decoded. */
+/** Converts the largest page of a TIFF to a PNG, since pages can't show TIFFs. Undefined if it can't be decoded. */
 export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
   return attempt(() => {
     if (!hasFiniteDirectories(bytes)) return undefined;
@@ -57,11 +63,14 @@ function hasCredibleSize(page: UTIF.IFD, fileSize: number): boolean {
   return weight > 0 && weight <= clamp(fileSize * perFileByte, least, most);
 }
 
-/** The decoder trusts the file: a circle of directories or an absurd count would run it out of memory. */
+/**
+ * Checks the directories. The decoder doesn't, and would run out of memory if they form a circle or have an extreme
+ * number of entries.
+ */
 function hasFiniteDirectories(bytes: Uint8Array): boolean {
   const tiff = new TiffStructure(bytes);
   const seen = new Set<number>();
-  // Some writers end the chain with a stray offset rather than 0; the decoder stops there too.
+  // Some programs end the list with an invalid position instead of 0. The decoder stops there, too.
   for (let at = tiff.firstDirectory; at !== 0 && at + 2 <= bytes.length; at = tiff.directoryAfter(at)) {
     if (seen.has(at) || [...tiff.entries(at)].some(({ count }) => count > bytes.length)) return false;
     seen.add(at);
@@ -69,7 +78,10 @@ function hasFiniteDirectories(bytes: Uint8Array): boolean {
   return true;
 }
 
-/** The decoder knows interleaved samples only, so each plane is decoded as a grey image and then woven in. */
+/**
+ * Decodes a TIFF with separate colour planes. The decoder only supports interleaved samples, so each plane is decoded
+ * as a grey image, and they are combined afterwards.
+ */
 function decodePlanes(file: Buffer, page: UTIF.IFD, samples: number): void {
   const sampleBytes = Math.ceil(tagValue(page, TAG.bitsPerSample) / 8);
   const planes = Array.from({ length: samples }, (_, index) => decodePlane(file, page, index, samples));
@@ -108,11 +120,11 @@ function pixelCount(page: UTIF.IFD): number {
   return tagValue(page, TAG.width) * tagValue(page, TAG.height);
 }
 
-/** The decoder's own conversion of inks works only in a browser. */
+/** Converts CMYK to RGB. The decoder's own conversion only works in a browser. */
 function cmykToRgba(page: UTIF.IFD): Uint8Array {
   const samples = tagValue(page, TAG.samplesPerPixel);
   const sampleBytes = tagValue(page, TAG.bitsPerSample) / 8;
-  // Decoded samples are little-endian, so the last byte of each is the one that counts.
+  // Samples are little-endian, so the last byte of each is the most significant one.
   const sample = (pixel: number, channel: number) => page.data[(pixel * samples + channel + 1) * sampleBytes - 1] ?? 0;
   const rgba = new Uint8Array(4 * pixelCount(page));
   for (let pixel = 0; 4 * pixel < rgba.length; pixel++) {

@@ -29,7 +29,7 @@ export class Budget {
     throw new Error(`Layout script exceeded the ${MAX_STEPS.toLocaleString("en-US")} step limit${place}`);
   }
 
-  /** Call it before the work is done. */
+  /** Counts work. Called before the work is done. */
   spend(work: number): void {
     this.#work += work;
     if (this.#work > MAX_WORK)

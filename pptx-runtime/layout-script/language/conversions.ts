@@ -1,4 +1,4 @@
-/** The language's own conversions. A record, a function and a regular expression have no primitive form. */
+/** Converts values like ECMAScript. Records, functions and regular expressions can't be converted to primitives. */
 import { type Budget, COLLECTION_WORK } from "./budget.ts";
 import { joinTexts, requireLevel } from "./data.ts";
 import { isPrimitive, type Primitive, type Value } from "./values.ts";

@@ -1,4 +1,4 @@
-/** Values as plain data: the only form in which they pass between a script and its caller. */
+/** Converts values to plain data, which is the only form in which a script and its caller exchange them. */
 import { isPlainRecord } from "../../../shared/index.ts";
 import { type Budget, COLLECTION_WORK, ITEM_WORK, MAX_CALL_DEPTH, MAX_COLLECTION_SIZE } from "./budget.ts";
 import { Callable, isPrimitive, isScriptRecord, newRecord, type Value } from "./values.ts";
@@ -36,7 +36,10 @@ export function cloneData(value: unknown, budget: Budget, level = 0): Value {
   return copy;
 }
 
-/** Absent for undefined, functions and regular expressions. A list that holds another twice is written twice. */
+/**
+ * The JSON of a value. Undefined for undefined, functions and regular expressions. A list that occurs twice is written
+ * twice.
+ */
 export function jsonText(value: Value, budget: Budget, level = 0): string | undefined {
   requireLevel(level);
   budget.spend(COLLECTION_WORK + (typeof value === "string" ? 2 * value.length : 0));
@@ -56,7 +59,7 @@ export function jsonText(value: Value, budget: Budget, level = 0): string | unde
   return `{${joinTexts(fields, ",", budget)}}`;
 }
 
-/** A text as it is, anything else as JSON. */
+/** A text is returned as it is, and anything else as JSON. */
 export function displayText(value: Value, budget: Budget): string {
   return typeof value === "string" ? value : (jsonText(value, budget) ?? "");
 }

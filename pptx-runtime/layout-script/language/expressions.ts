@@ -1,4 +1,4 @@
-/** Evaluating the expressions of a script's syntax tree. */
+/** Evaluates the expressions in a script's syntax tree. */
 import type {
   AnyNode,
   AssignmentExpression,
@@ -18,7 +18,7 @@ import type { Run } from "./run.ts";
 import type { Scope } from "./scope.ts";
 import { call, isScriptRecord, newRecord, RegexValue, type Value } from "./values.ts";
 
-/** The value of a chain after a `?.` has found nothing. */
+/** The result of an optional chain that ended at a `?.`. */
 const CUT_SHORT = Symbol("cut short");
 
 export function evaluate(node: AnyNode, scope: Scope, run: Run): Value {

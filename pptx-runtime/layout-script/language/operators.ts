@@ -10,7 +10,7 @@ const numeric =
   (left, right, budget) =>
     apply(toNumber(left, budget), toNumber(right, budget));
 
-/** Two texts compare by code units, anything else as numbers. */
+/** Texts are compared by code units, and anything else as numbers. */
 const relational =
   (holds: <Operand extends string | number>(left: Operand, right: Operand) => boolean): Operator =>
   (left, right, budget) => {

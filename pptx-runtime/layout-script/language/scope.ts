@@ -1,6 +1,6 @@
 import type { Value } from "./values.ts";
 
-/** Names and their values. `var`, `let` and `const` all declare here alike, and nothing is hoisted. */
+/** Names and their values. `var`, `let` and `const` are the same here, and declarations aren't hoisted. */
 export class Scope {
   readonly #values = new Map<string, Value>();
 

@@ -1,4 +1,4 @@
-/** Running the statements of a script's syntax tree. */
+/** Runs the statements in a script's syntax tree. */
 import type {
   AnyNode,
   ForOfStatement,
@@ -13,10 +13,10 @@ import type { Run } from "./run.ts";
 import { Scope } from "./scope.ts";
 import { ScriptFunction, type Value } from "./values.ts";
 
-/** How a statement ended, if it didn't simply reach its end. */
+/** How a statement has ended, if it wasn't at its regular end. */
 type Jump = "break" | "continue" | { readonly returned: Value };
 
-/** Runs a program or a function's body, for what it returns. */
+/** Runs a program or the body of a function, and returns its result. */
 export function resultOf(body: AnyNode, scope: Scope, run: Run): Value {
   const jump = execute(body, scope, run);
   return typeof jump === "object" ? jump.returned : undefined;
@@ -104,7 +104,7 @@ function declare({ declarations }: VariableDeclaration, scope: Scope, run: Run):
   }
 }
 
-/** `passes` yields the scope of each pass, and does between them what its kind of loop does. */
+/** Runs a loop. `passes` yields the scope for each pass, and does the work of its kind of loop in between. */
 function loop(body: AnyNode, passes: Iterable<Scope>, run: Run): Jump | undefined {
   for (const scope of passes) {
     const jump = execute(body, scope, run);

@@ -1,10 +1,10 @@
-/** The values of a run. None of them leads to an object or a function of the host. */
+/** The values of a script. None of them gives access to objects or functions of the program. */
 import type { Budget } from "./budget.ts";
 
 export type Primitive = undefined | null | boolean | number | string;
 export type Value = Primitive | Value[] | ScriptRecord | Callable | RegexValue;
 
-/** Always made without a prototype, so that "constructor" and "__proto__" are keys like any other. */
+/** A record. It never has a prototype, so that "constructor" and "__proto__" are ordinary keys. */
 export interface ScriptRecord {
   [key: string]: Value;
 }
@@ -13,7 +13,7 @@ export abstract class Callable {
   constructor(readonly invoke: (args: Value[], budget: Budget) => Value) {}
 }
 
-/** A function that the script wrote. */
+/** A function that is written in the script. */
 export class ScriptFunction extends Callable {}
 
 /** A function of the library or of the caller. */

@@ -1,4 +1,4 @@
-/** The methods of a script's arrays. Callbacks go through the ordinary call, so each costs a step. */
+/** The methods of a script's arrays. Callbacks are called like any function, so that each call counts as a step. */
 import type { Budget } from "../language/budget.ts";
 import { toNumber, toOptionalNumber, toText } from "../language/conversions.ts";
 import { displayText, joinTexts, requireCollectionSize } from "../language/data.ts";

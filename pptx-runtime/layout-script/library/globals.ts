@@ -1,4 +1,4 @@
-/** The global objects of a script. They are made anew for each run, since a script may write into them. */
+/** The global objects of a script. They are created for each run, since a script can change them. */
 import { type Budget, COLLECTION_WORK } from "../language/budget.ts";
 import { toNumber, toText } from "../language/conversions.ts";
 import { cloneData, jsonText } from "../language/data.ts";
@@ -31,7 +31,10 @@ function unary(apply: (value: Value, budget: Budget) => Value, members?: ScriptR
   return new Builtin(([value], budget) => apply(value, budget), members);
 }
 
-/** Folds the arguments one by one, since a spread array may hold more values than a call of the host accepts. */
+/**
+ * Creates a function that compares its arguments one by one, since a spread array can have more values than a native
+ * call accepts.
+ */
 function folding(pick: (...values: number[]) => number): Builtin {
   return new Builtin((args, budget) =>
     args.reduce<number>((best, value) => pick(best, toNumber(value, budget)), pick()),

@@ -1,4 +1,6 @@
-/** Which members a script may read and write. Whatever isn't listed fails by name, so nothing leads to the host. */
+/**
+ * The properties that a script can read and write. All others are refused, so that none gives access to the program.
+ */
 import { type Budget, MAX_COLLECTION_SIZE } from "../language/budget.ts";
 import { toText } from "../language/conversions.ts";
 import { Builtin, isScriptRecord, RegexValue, type Value } from "../language/values.ts";
@@ -40,7 +42,7 @@ export function writeMember(object: Value, key: string, value: Value, budget: Bu
   const index = Number(key);
   if (!CANONICAL_INDEX.test(key) || index > MAX_COLLECTION_SIZE)
     throw new Error(`Array property "${key}" cannot be assigned`);
-  // Gaps are filled, or the methods would pass over them without counting a step.
+  // Gaps are filled, since the methods would skip them without counting a step.
   budget.spendOnItems(Math.max(0, index - object.length));
   while (object.length < index) object.push(undefined);
   object[index] = value;

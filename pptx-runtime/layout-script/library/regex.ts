@@ -1,15 +1,15 @@
-/** Regular expressions run on an engine that never backtracks, so that their cost is known before they start. */
+/** Runs regular expressions on an engine without backtracking, so that their cost is known in advance. */
 import { RE2JS } from "re2js";
 import { errorMessage, getOrCreate } from "../../../shared/index.ts";
 import type { Budget } from "../language/budget.ts";
 import type { RegexValue } from "../language/values.ts";
 
 const MAX_PATTERN_LENGTH = 400;
-/** The engine's own limit, also for repetitions within repetitions. */
+/** The engine's own limit, which includes nested repetitions. */
 const MAX_REPETITIONS = 1000;
-/** Folding the case of a range visits every character in it. */
+/** The work for compiling. Ignoring the case of a range requires visiting all of its characters. */
 const COMPILE_WORK = { perCharacter: 2048, perRepeatedCharacter: 192, perFoldedRange: 262_144 };
-/** A property, all but white space, or a range that may end beyond ASCII. */
+/** Matches a property, a class that excludes white space, or a range that may end beyond ASCII. */
 const WIDE_RANGE = /\\[pPS]|-(?![\w\]])/g;
 const MATCH_WORK = 8;
 
@@ -24,14 +24,14 @@ const FLAGS = [
   ["s", RE2JS.DOTALL],
 ] as const;
 
-/** A literal in a loop is a new value at every pass, and is compiled once in its run. */
+/** The compiled expressions by run. A literal in a loop is a new value each time, but is only compiled once. */
 const compiledInRun = new WeakMap<Budget, Map<string, RE2JS>>();
 
 /** Checks a regular expression. Called for every literal in a script, whether or not it is ever used. */
 export function admitRegex(pattern: string, flags: string, budget: Budget): void {
   if (pattern.length > MAX_PATTERN_LENGTH)
     throw new Error(`A regular expression may be ${MAX_PATTERN_LENGTH} characters long at most`);
-  // The engine would read the set operations of that mode as plain characters.
+  // The engine would read the set operations of this mode as ordinary characters.
   if (flags.includes("v"))
     throw new Error('The regular-expression flag "v" is not supported in layout scripts; use "u"');
   budget.spend(pattern.length * COMPILE_WORK.perCharacter);
@@ -57,7 +57,7 @@ function compile({ pattern, flags }: RegexValue, budget: Budget): RE2JS {
   }
 }
 
-/** An upper bound from the pattern's text: a counted repetition is compiled as that many copies. */
+/** An upper limit for the work of compiling a pattern. A counted repetition is compiled as this many copies. */
 function compileWork(pattern: string, flags: string): number {
   const { perCharacter, perRepeatedCharacter, perFoldedRange } = COMPILE_WORK;
   const counts = Array.from(pattern.matchAll(/(\d+),?\}/g), ([, count]) => Math.max(1, Number(count)));

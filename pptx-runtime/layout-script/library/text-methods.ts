@@ -18,7 +18,7 @@ const cutting =
   (text, [start, end], budget) =>
     text[name](toNumber(start ?? 0, budget), toOptionalNumber(end, budget));
 
-/** Beyond ASCII this is slow, and a letter may become three. */
+/** Changes the case of a text. This is slow beyond ASCII, and a letter can become three. */
 const recasing =
   (name: "toLowerCase" | "toUpperCase"): TextMethod =>
   (text, _, budget) => {

@@ -1,4 +1,4 @@
-/** The arguments of the edit functions, checked and put into the edit script's terms. */
+/** Checks the arguments of the edit functions, and converts them to the form of edit scripts. */
 import { compact, isOneOf, resolveStressMarks, sumOf, unlessEmpty } from "../../../shared/index.ts";
 import { isCjkFontFamily } from "../../file/portable.ts";
 import type { ScriptStyle } from "../../ops/index.ts";
@@ -9,10 +9,13 @@ import { isScriptRecord, type ScriptRecord, type Value } from "../language/value
 const STROKE_FIELDS = ["color", "widthPt"];
 const STYLE_FIELDS = ["fontSize", "color", "bold", "italic", "underline", "fontFamily", "eaFont", "align"];
 const ALIGNMENTS = ["left", "center", "right"] as const;
-/** A text is laid out and audited after the run, in the same thread, and a short script can make a very long one. */
+/**
+ * The work for the layout of texts, which follows the run in the same thread. A short script can create a very long
+ * text.
+ */
 const LAYOUT_WORK = { perParagraph: 8192, perCharacter: 256 };
 
-/** One call of an edit function. */
+/** A call of an edit function. */
 export interface EditCall {
   /** The beginning of messages, such as `setFill("e_2")`. */
   readonly name: string;
@@ -29,12 +32,15 @@ export function readNumber(call: EditCall, what: string, value: Value): number {
   return Number.isFinite(number) ? number : refuse(call, `${what} is not a valid number`);
 }
 
-/** Anything but a record supplies no field. */
+/** The fields of a value. Empty if it isn't a record. */
 export function fieldsOf(value: Value): ScriptRecord {
   return isScriptRecord(value) ? value : {};
 }
 
-/** A misspelt field would else be dropped without a word, and the change reported as made. */
+/**
+ * The fields of a record. Unknown ones are refused, since a misspelt field would be ignored otherwise, and the change
+ * reported as done.
+ */
 export function knownFieldsOf(call: EditCall, patch: Value, known: readonly string[]): ScriptRecord {
   const fields = fieldsOf(patch);
   const unknown = Object.keys(fields).find((key) => !known.includes(key));

@@ -16,7 +16,7 @@ export function allLastingIds({ nodes }: RenderSlide): Set<string> {
   return new Set(depthFirst(nodes).flatMap(lastingIds));
 }
 
-/** Faults are known again by the elements' lasting ids, and told with those that the panel's scripts use. */
+/** Issues are recognised by the elements' durable ids, and reported with the ids that the panel's scripts use. */
 export function auditPanelChange(before: RenderSlide, after: RenderSlide): string {
   const findings = (slide: RenderSlide, collided?: ReadonlySet<string>) =>
     collectSlideLayoutIssues(slide, collided).issues.map(({ text }) => text);

@@ -1,4 +1,4 @@
-/** A script of the editor's AI panel, from its text to the summary that the model reads. */
+/** Runs a script of the editor's AI panel. The result is a summary for the model. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { collectNodeInfos, editable, type NodeInfo, pxToPt } from "../../analysis/index.ts";
 import type { EditScript } from "../../ops/index.ts";
@@ -11,9 +11,9 @@ interface PanelScriptRequest<Slide extends RenderSlide> {
   readonly slide: RenderSlide;
   readonly slideIndex: number;
   readonly fitWidthPx: number;
-  /** The elements that the user's scope lets the script change; all when absent. */
+  /** The elements that the script can change, according to the user's choice. All elements if it is undefined. */
   readonly allowedIds?: ReadonlySet<string>;
-  /** The slides API's method that applies an edit script. */
+  /** Applies an edit script by the method of the slides API. */
   readonly apply: (
     script: EditScript,
   ) => Promise<{ readonly slide: Slide } | { readonly error: string } | null | undefined>;
@@ -23,7 +23,7 @@ type PanelScriptResult<Slide extends RenderSlide> =
   | { readonly ok: true; readonly slide: Slide; readonly changedIds: string[]; readonly summary: string }
   | { readonly ok: false; readonly error: string };
 
-/** A slide's elements under the run-time ids by which the page selects them. */
+/** The elements of a slide, with the run-time ids that the page uses for the selection. */
 export function panelNodeInfos(slide: RenderSlide): NodeInfo[] {
   return collectNodeInfos(slide, allLastingIds(slide));
 }
@@ -44,7 +44,7 @@ export async function runPanelScript<Slide extends RenderSlide>(
     elements,
     canvas,
     (px) => pxToPt(px, EMU_PER_PX / slide.scale),
-    // A loop over all of them would else fail on the first logo of the layout.
+    // Only these are listed, since a loop over all elements would fail at the first logo of the layout.
     elements.filter(editable),
   );
   if (error) return failure(`Script execution error: ${error}`);

@@ -108,7 +108,7 @@ test("the panel's script is held to its scope, applied and audited", async () =>
   });
   expect(collectNodeInfos(rendered(opened)[0]!)[0]).toMatchObject({ x: -90, fontSizePx: 24 });
 
-  // What stood there before is told, but not as an order.
+  // The earlier content is mentioned, but not as an instruction.
   const retitled = await ask("setText(els[0].id, 'Newer')");
   expect(retitled).toMatchObject({
     summary: expect.stringMatching(

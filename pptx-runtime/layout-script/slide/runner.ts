@@ -1,4 +1,6 @@
-/** A script bound to one slide. Its edit functions only record changes; the caller applies them, all or none. */
+/**
+ * Runs a script for a slide. Its edit functions only record changes, and the caller applies either all of them or none.
+ */
 import { compact, errorMessage, mapValues } from "../../../shared/index.ts";
 import { editable, findNodeInfo, type NodeInfo } from "../../analysis/index.ts";
 import type { ScriptBox, ScriptEdit } from "../../ops/index.ts";
@@ -23,7 +25,7 @@ const BOX_FIELDS = ["x", "y", "w", "h", "rotation"] as const;
 
 /** A script's result. After a failure there are no changes, but the lines logged until then. */
 interface LayoutScriptResult {
-  /** One entry for each id that the script used, in the order of first use. */
+  /** The boxes of all elements that the script used, in the order of their first use. */
   readonly ops: ScriptBox[];
   readonly edits: ScriptEdit[];
   readonly logs: string[];
@@ -41,7 +43,7 @@ const BOX_FUNCTIONS: Readonly<Record<string, BoxFunction>> = {
     for (const key of BOX_FIELDS) {
       if (fields[key] !== undefined) next[key] = readNumber(call, key, fields[key]);
     }
-    // A straight line has no height or no width to begin with, and may keep it.
+    // A straight line has no height or no width, and can keep that.
     const isTooSmall = (key: "w" | "h") => next[key] < 1 && next[key] !== box[key];
     return isTooSmall("w") || isTooSmall("h") ? refuse(call, "w/h must be ≥ 1px") : next;
   },
@@ -64,7 +66,10 @@ const EDIT_FUNCTIONS: Readonly<Record<string, EditFunction>> = {
   setStroke: (call, target, stroke) => ({ kind: "stroke", ...target, stroke: readStroke(call, stroke) }),
 };
 
-/** Runs a script. Never throws. The script sees `listed` as `els`, and is told why it can't change one of the others. */
+/**
+ * Runs a script. Never throws. The script has the elements in `listed` as `els`. For all others, it is told why it
+ * can't change them.
+ */
 export function runLayoutScript(
   code: string,
   elements: readonly NodeInfo[],
@@ -77,7 +82,7 @@ export function runLayoutScript(
   const logs: string[] = [];
   const budget = new Budget();
 
-  /** The element that a call names, with its box as the script has left it so far. */
+  /** The element for a call, with its box after the earlier calls of the script. */
   const begin = (name: string, idValue: Value) => {
     const id = toText(idValue, budget);
     const { x, y, w, h, rotation, groupId } = requireEditable(name, id, elements);
@@ -126,7 +131,7 @@ export function runLayoutScript(
       ...(returned !== undefined && { returned: displayText(returned, budget) }),
     };
   } catch (error) {
-    // Callers tell a failure by its message, and a script may throw an empty one.
+    // Callers recognise a failure by its message, but a script can throw an empty one.
     return { ops: [], edits: [], logs, error: errorMessage(error) || "the script threw without a message" };
   }
 }

@@ -71,7 +71,7 @@ test("a cancelled run is rolled back, and writing goes on", async () => {
 test("after a time-out nothing is written until the agent acknowledges the rollback", async () => {
   let pageWait: Promise<unknown> = Promise.resolve();
   const { adapter, capability, write, shown, revision, snapshot } = await bound({ beforePage: () => pageWait });
-  // Long enough for the first write.
+  // The time limit is long enough for the first write.
   await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 3000 });
   await write(40);
   pageWait = expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });

@@ -1,4 +1,4 @@
-/** The door of every read and write. Nothing here renders, and nothing prolongs a capability. */
+/** Checks the capability of each read and write. Nothing here renders, and nothing extends a capability. */
 import { sha256 } from "../../../machine/index.ts";
 import { CLOSED, LiveMcpSessionError } from "../errors.ts";
 import { type Adapter, type Binding, type Capability, isAccessGone } from "./records.ts";

@@ -53,7 +53,7 @@ export async function renewExactSession(
   return issue(adapter, requireBinding(adapter, bindingId), lifetimeOf(adapter, ttlMs));
 }
 
-/** The token stays the same, and its life is never shortened. */
+/** Extends a capability, and never shortens it. The token stays the same. */
 export function touch(adapter: Adapter, token: string, ttlMs?: number): Renewal {
   const lifetimeMs = lifetimeOf(adapter, ttlMs);
   const capability = liveCapability(adapter, token);
@@ -101,7 +101,7 @@ async function createBinding({ workspace, bindings }: Adapter, documentId: strin
   return binding;
 }
 
-/** The binding's other capabilities live out their own time. */
+/** Issues a capability. The binding's other ones keep their own expiry. */
 function issue(adapter: Adapter, binding: Binding, lifetimeMs: number): IssuedCapability {
   const token = `pptx_cap_${randomBytes(32).toString("base64url")}`;
   const capability: Capability = { key: sha256(token), binding, expiresAt: 0 };

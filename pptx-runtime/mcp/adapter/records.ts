@@ -7,7 +7,7 @@ import type { DocumentSnapshot, NativeSlidesWorkspace } from "../../workspace/in
 
 export interface AdapterOptions extends Partial<AdapterTiming> {
   readonly workspace: NativeSlidesWorkspace;
-  /** The host brings the editors' pending edits into the workspace. Their failure fails the operation. */
+  /** Called before a save, so that the host can commit the editors' pending edits. If it fails, so does the save. */
   readonly beforeSave?: (documentId: string) => Promise<unknown>;
   readonly beforePage?: (documentId: string, slideId?: string) => Promise<unknown>;
 }
@@ -15,7 +15,7 @@ export interface AdapterOptions extends Partial<AdapterTiming> {
 interface AdapterTiming {
   readonly now: () => number;
   readonly defaultCapabilityTtlMs: number;
-  /** The longest life of one issue, and how long after the latest issue renewals may go on. */
+  /** The longest lifetime of a capability, and how long after the latest issue it can be renewed. */
   readonly maxCapabilityTtlMs: number;
   readonly defaultRunTimeoutMs: number;
   readonly maxRunTimeoutMs: number;
@@ -29,7 +29,7 @@ export const DEFAULT_TIMING: AdapterTiming = {
   maxRunTimeoutMs: 30 * 60_000,
 };
 
-/** No capability or run is granted for less. */
+/** The minimum lifetime of capabilities and runs. */
 export const MIN_GRANT_MS = 1000;
 
 export interface Adapter extends AdapterTiming, Omit<AdapterOptions, keyof AdapterTiming> {
@@ -51,16 +51,16 @@ export interface Binding {
   readonly documentId: string;
   /** When its latest capability was issued. */
   grantedAt: number;
-  /** The latest expiry ever granted on it; without capabilities it lingers until then. */
+  /** The latest expiry of its capabilities. Without any capability, the binding is kept until then. */
   expiresAt: number;
-  /** While there are any, it is never cleaned up. */
+  /** The number of reasons to keep the binding. It is never removed while there are any. */
   pins: number;
   cleanup?: Promise<void>;
   idleTimer?: NodeJS.Timeout;
   retryTimer?: NodeJS.Timeout;
   activeRun?: ActiveRun;
   lastRun?: FinishedRun;
-  /** The editors show that an agent is at work while a run holds the indicator, or any write is in flight. */
+  /** Whether a run shows the editing indicator. It is also shown during any write. */
   editingRun: boolean;
   editingCalls: number;
   lastEditing: boolean;

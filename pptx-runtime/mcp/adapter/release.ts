@@ -29,7 +29,7 @@ export function expire(adapter: Adapter, capability: Capability): void {
   runUnobserved(() => cleanUp(adapter, capability.binding, "timeout"));
 }
 
-/** Does nothing while the binding has a capability or a pin. */
+/** Releases a binding. Does nothing while it has a capability or a pin. */
 export async function releaseBinding(adapter: Adapter, bindingId: string): Promise<void> {
   const binding = adapter.bindings.get(bindingId);
   if (binding) await cleanUp(adapter, binding, "client-crash");
@@ -78,7 +78,7 @@ async function cleanUp(adapter: Adapter, binding: Binding, reason: EndReason): P
   await binding.cleanup;
 }
 
-/** Unlike a clean-up it never saves, and it stops at the first binding that can't close. */
+/** Closes all bindings, without saving. It stops at the first one that can't be closed. */
 export async function dispose(adapter: Adapter): Promise<void> {
   for (const binding of adapter.bindings.values()) {
     clearTimeout(binding.idleTimer);
@@ -90,7 +90,7 @@ export async function dispose(adapter: Adapter): Promise<void> {
   for (const binding of adapter.bindings.values()) await closeBinding(adapter, binding, "client-crash", "refuse");
 }
 
-/** `unsaved` says what becomes of unsaved changes when the agent is the document's last actor. */
+/** Closes a binding. `unsaved` tells what happens to unsaved changes if the agent is the document's last actor. */
 async function closeBinding(adapter: Adapter, binding: Binding, reason: EndReason, unsaved: "save" | "refuse") {
   const { workspace } = adapter;
   try {

@@ -16,7 +16,10 @@ export function runStateOf({ activeRun, lastRun }: Binding): RunState {
   return lastRun ?? { status: "idle" };
 }
 
-/** An agent that doesn't know of a rollback would go on from edits that are gone. */
+/**
+ * Throws until the agent has confirmed that it knows of a rollback. Otherwise, it would continue from edits that no
+ * longer exist.
+ */
 export function assertRollbackAcknowledged({ lastRun }: Binding): void {
   if (lastRun?.status !== "rolled_back" || !lastRun.acknowledgementRequired) return;
   throw new LiveMcpSessionError(
@@ -34,7 +37,7 @@ export function settleRun(adapter: Adapter, binding: Binding, outcome: FinishedR
   publishEditing(adapter, binding);
 }
 
-/** The workspace ends a run by itself when a close or a quit goes ahead over it. */
+/** Updates the binding's run, since the workspace ends it when the document is closed or the program quits. */
 export function reconcileRun(adapter: Adapter, binding: Binding): void {
   const outcome = binding.activeRun && endedOutcome(adapter, binding, binding.activeRun.runId);
   if (outcome) settleRun(adapter, binding, outcome);
@@ -56,7 +59,7 @@ function rolledBack(runId: string, reason: string): FinishedRun {
   return { status: "rolled_back", runId, reason, acknowledgementRequired: reason !== "cancel" };
 }
 
-/** Does nothing without an active run. */
+/** Rolls back the active run, if there is one. */
 export async function rollBackRun(
   adapter: Adapter,
   binding: Binding,

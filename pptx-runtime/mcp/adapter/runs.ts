@@ -1,4 +1,7 @@
-/** A run takes the document for the binding, whichever of its capabilities writes, and ends as one undo step or none. */
+/**
+ * Runs reserve a document for a binding, whichever of its capabilities writes. Each ends as a single undo step, or
+ * without one.
+ */
 import { randomUUID } from "node:crypto";
 import { clamp, compact } from "../../../shared/index.ts";
 import { inBackground } from "../background-timer.ts";
@@ -50,7 +53,7 @@ export async function beginRun(adapter: Adapter, capability: string, request: Be
   return { runId, snapshot: snapshotOf(adapter, binding) };
 }
 
-/** A commit that fails leaves the run active. */
+/** Commits a run. If that fails, it stays active. */
 export async function commitRun(adapter: Adapter, capability: string, expectedRevision: number): Promise<RunResult> {
   const { binding, runId } = runToDecide(adapter, capability, expectedRevision);
   const { documentId, revisionAtCommit, stateId, snapshotId } = await whileEditing(adapter, binding, () =>
@@ -83,7 +86,7 @@ function runNotActive(): LiveMcpSessionError {
   return new LiveMcpSessionError("RUN_NOT_ACTIVE", "This document binding does not own an AI run");
 }
 
-/** A rollback that fails here is not repeated; the indicator goes off all the same. */
+/** Rolls back a run whose time is up. A failure isn't retried, and the indicator is switched off in any case. */
 async function timeOut(adapter: Adapter, binding: Binding): Promise<void> {
   binding.editingRun = false;
   await rollBackRun(adapter, binding, "timeout").finally(() => publishEditing(adapter, binding));

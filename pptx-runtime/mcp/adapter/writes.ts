@@ -1,4 +1,4 @@
-/** Writes are optimistic: each names the revision that it was planned on. */
+/** Writes changes of agents. Each write names the revision on which it is based, and is refused if that is outdated. */
 import { compact } from "../../../shared/index.ts";
 import type { EditScript, OpRecord, TxnIsolation } from "../../ops/index.ts";
 import {
@@ -35,14 +35,14 @@ export interface MutateRequest {
   readonly page?: PagePrecondition;
   readonly isolation?: TxnIsolation;
   readonly dryRun?: boolean;
-  /** A single undo takes back this step together with the last one. */
+  /** Whether this step is undone together with the previous one. */
   readonly continuesLastStep?: boolean;
 }
 
 export async function mutate(adapter: Adapter, capability: string, request: MutateRequest): Promise<Written> {
   const { commands, page, isolation, dryRun, continuesLastStep } = request;
   const binding = admitWrite(adapter, capability, request.expectedRevision ?? 0);
-  // Taken before the wait: a write that was sent for a run must not land on its own once the run is rolled back.
+  // The id is read before the wait: a write that was sent for a run must not be applied after the run was rolled back.
   const runId = binding.activeRun?.runId;
   if (page) {
     await adapter.beforePage?.(binding.documentId, page.slideId);
@@ -92,14 +92,14 @@ export function restoreSnapshot(
   );
 }
 
-/** The editors' pending edits come first, so an agent never saves what it hasn't seen. */
+/** Saves the document. The editors' pending edits are committed first, so that all of them are included. */
 export async function save(adapter: Adapter, capability: string, expectedRevision: number): Promise<SaveStatus> {
   const binding = admitWrite(adapter, capability, expectedRevision);
   const { documentId, accessToken } = binding;
   try {
     await adapter.beforeSave?.(documentId);
   } catch (error) {
-    // An editor that is being closed fails in ways of its own, and the close is what counts.
+    // If the document is being closed, the editors' errors aren't helpful, so that reason is reported instead.
     adapter.workspace.assertSavable(accessToken);
     throw error;
   }

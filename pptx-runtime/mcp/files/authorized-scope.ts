@@ -1,8 +1,8 @@
-/** Which local files an invocation may name. Every path here is canonical, so a link is judged by its target. */
+/** Checks which local files an invocation can use. All paths are canonical, so the target of a link counts. */
 import { liesIn } from "../../../machine/index.ts";
 
 interface PathPolicy {
-  /** "allow": only under the roots. "deny": anywhere else, also outside the workspace. */
+  /** "allow" permits only paths under the roots, and "deny" all others, even outside of the workspace. */
   readonly mode: "allow" | "deny";
   readonly roots: readonly string[];
 }

@@ -15,7 +15,7 @@ export const LOCAL_IMAGE_EXTENSIONS = ["png", "jpg", "jpeg", "gif", "bmp", "webp
 
 const DOWNLOAD_RULES = { maxBytes: MAX_IMAGE_BYTES, maxRedirects: 3, timeoutMs: 15_000 };
 
-/** The others speak for themselves. */
+/** Explanations for refused downloads. The messages of other errors are clear enough. */
 const DOWNLOAD_REFUSALS: Partial<Record<DownloadErrorCode, string>> = {
   SCHEME_REFUSED: "only http(s) or data: image URLs are supported",
   CREDENTIALS_REFUSED: "image URLs must not contain credentials",

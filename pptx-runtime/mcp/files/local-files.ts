@@ -14,7 +14,7 @@ export interface FileBytes {
   readonly ext: string;
 }
 
-/** `label` is what the refusals call the file. */
+/** Reads a file that the invocation can use. `label` describes the file in errors. */
 export async function readAuthorizedFileBytes(
   path: string,
   scope: FileScope,

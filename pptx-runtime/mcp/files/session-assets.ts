@@ -10,7 +10,10 @@ export interface Asset extends FileBytes {
   readonly kind: "image" | "video" | "audio";
 }
 
-/** Pictures and media that an agent has handed over for ops to name. Only those of one document are kept. */
+/**
+ * Stores pictures and media that an agent has sent, so that ops can refer to them. Only those of a single document are
+ * kept.
+ */
 export class SessionAssets {
   readonly #assets = new Map<string, Asset>();
   readonly #budgetBytes: number;
@@ -19,7 +22,7 @@ export class SessionAssets {
     this.#budgetBytes = budgetBytes;
   }
 
-  /** Returns its id, which is the same for the same content in the same document. */
+  /** Stores an asset and returns its id. The same content in the same document always gets the same id. */
   register(asset: Asset, overBudgetMessage: string): string {
     const { documentId, ext, bytes, kind } = asset;
     for (const [id, held] of this.#assets) if (held.documentId !== documentId) this.#assets.delete(id);

@@ -1,4 +1,4 @@
-/** Which pages are audited after a write, and whether as they stand or against what they were. */
+/** Chooses the pages to audit after a write, and whether to compare them with their earlier state. */
 import {
   type AuditDelta,
   auditSlideLayout,
@@ -34,7 +34,7 @@ function findingsOf({ slides }: DeckSnapshot, index: number, complete: boolean):
   return slide ? auditSlideLayout(slide, { complete, paint: paintSmall }) : ["page could not be rendered for audit"];
 }
 
-/** The page as it stands, and which of its texts a change made smaller. */
+/** Audits the present state of a page, and finds the texts that a change has made smaller. */
 export function auditPage(snapshot: DeckSnapshot, index: number, before: DeckSnapshot): string {
   return formatAudit([
     ...tagged(findingsOf(snapshot, index, false), index),
@@ -47,7 +47,10 @@ function shrunkTexts({ slides, slideIds }: DeckSnapshot, index: number, before: 
   return old && now ? tagged(shrunkTextIssues(old, now), index) : [];
 }
 
-/** Findings about nothing but what a page has in common with others, such as a faint page number, or where its title stands. */
+/**
+ * Tells whether a finding concerns something that the page has in common with others, such as a pale page number or the
+ * position of its title.
+ */
 function isOfDeck({ slides }: DeckSnapshot, index: number): (finding: string) => boolean {
   let shared: string[] | undefined;
   let inPlace: string[] | undefined;
@@ -61,7 +64,7 @@ function isOfDeck({ slides }: DeckSnapshot, index: number): (finding: string) =>
   };
 }
 
-/** The page after which they put one stays as it is. */
+/** The ops that add a page. They refer to the page before it, which doesn't change. */
 const PAGE_ADDING_OPS = ["addBlankSlide", "addSlideWithLayout", "duplicateSlide"];
 
 /** The pages to audit after a write: all of them if a master, a layout or the deck as a whole was edited. */
@@ -76,7 +79,10 @@ export function touchedAuditIndexes({ mutation, snapshot: { slideIds } }: Writte
   return [...slideIds.keys()].filter((index) => touched.has(slideIds[index]));
 }
 
-/** A page is compared with the page of the same id, wherever that stood; a new one with what it took over from the deck. */
+/**
+ * Compares pages with their earlier state. A page is recognised by its id. On a new one, issues that the deck's other
+ * pages have as well aren't counted as new.
+ */
 function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSnapshot): AuditDelta {
   const earlierOf = (index: number) => before.slideIds.indexOf(after.slideIds[index] ?? "");
   const findings = indexes.map((index) => ({ index, lines: findingsOf(after, index, true) }));
@@ -91,7 +97,9 @@ function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSn
   return { ...delta, introduced: [...delta.introduced, ...shrunk] };
 }
 
-/** Parts what the latest write caused from what the same agent had done before and has yet to mend. */
+/**
+ * Separates the issues that the latest write has caused from older ones of the same agent that it still has to correct.
+ */
 function deltaSince(after: DeckSnapshot, indexes: readonly number[], found: FoundDeck): AuditDelta {
   const delta = deltaOf(after, indexes, found);
   if (!found.latest || delta.introduced.length + delta.worsened.length === 0) return delta;
@@ -105,7 +113,7 @@ function deltaSince(after: DeckSnapshot, indexes: readonly number[], found: Foun
   };
 }
 
-/** The length to which texts have to be cut that the audit finds too long for their places. */
+/** The maximum lengths of texts that are too long for their frames according to the audit. */
 function tooLongTexts({ slides }: DeckSnapshot, indexes: readonly number[], { introduced, worsened }: AuditDelta) {
   return indexes.flatMap((index) => {
     const slide = slides[index];
@@ -118,7 +126,7 @@ function tooLongTexts({ slides }: DeckSnapshot, indexes: readonly number[], { in
       const node = nodes.get(id);
       const layout = node && "text" in node ? node.text : undefined;
       if (!layout?.lines.length || !findings.some((line) => line.includes(`${OVERFLOW}${id}"`))) return [];
-      // A line fits whole or not at all.
+      // Only whole lines count.
       const room = h - layout.insets.t - layout.insets.b;
       const lines = Math.max(1, Math.floor((room / layout.contentHeight) * layout.lines.length));
       const shortenToAbout = Math.floor((text.length * lines) / layout.lines.length);
@@ -145,7 +153,7 @@ export function auditChangedPage(after: DeckSnapshot, index: number, before: Fou
   return { ...deltaAudit(after, [index], before), layoutWhitespace: formatLayoutWhitespace(after, [index]) };
 }
 
-/** Audits a page that was made in the deck's likeness. */
+/** Audits a page that was added in the style of the deck. */
 export function auditAddedPage(snapshot: DeckSnapshot, index: number) {
   return auditNewPage(snapshot, index, strikingTexts(snapshot.slides, index));
 }
@@ -157,7 +165,7 @@ export function auditNewPage(snapshot: DeckSnapshot, index: number, further: rea
   return { auditScope: "absolute", layoutAudit: formatAudit(tagged(own, index)).trim(), layoutWhitespace };
 }
 
-/** Lists the texts that can hardly be read, without those that the deck's pages have in common. */
+/** Lists the texts that are hard to read, except for those that the deck's pages have in common. */
 export function faintTexts(snapshot: DeckSnapshot): string[] {
   return snapshot.slides.flatMap((_, index) => {
     const isInherited = isOfDeck(snapshot, index);
@@ -170,8 +178,8 @@ export function faintTexts(snapshot: DeckSnapshot): string[] {
 }
 
 /**
- * A new deck begins with a blank page, and whoever adds theirs at once leaves it standing. Further blank pages within the
- * deck may be meant to be there.
+ * Finds the blank first page of a new deck, which is easily forgotten when others are added. Blank pages at other
+ * positions may be intended.
  */
 export function pagesLeftBlank({ slides }: DeckSnapshot, newIndex: number): string[] {
   const isFilled = slides

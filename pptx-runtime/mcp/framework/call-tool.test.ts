@@ -57,7 +57,7 @@ test("agents that add pages while others shift them each fill their own", async 
   const { sourceAccessToken } = await server.show(await server.put("deck.pptx", DECK));
   const agent = await server.connect();
   const { mutateBatch } = server.workspace;
-  // Another's write lands between the tool's read and its own.
+  // Another write is applied between the tool's read and its own write.
   const overtaken: typeof mutateBatch = async (...write) => {
     Object.assign(server.workspace, { mutateBatch });
     await mutateBatch(sourceAccessToken, {

@@ -29,9 +29,12 @@ export async function callTool(session: ToolSession, tool: Tool, args: Args): Pr
   }
 }
 
-/** A repeat is checked like a first call before it is replayed, so one for a deck or a page that is gone is refused. */
+/**
+ * Checks a call. A repeated one is checked like the first before its result is replayed, so it is refused if its deck
+ * or page no longer exists.
+ */
 async function admit(call: ToolCall, tool: Tool, args: Args): Promise<ToolResult> {
-  // Without a receipt: the save before a switch that failed must not make the switch look done.
+  // These tools have no receipt. Otherwise, the save before a failed switch would make the switch look successful.
   if (tool.kind === "session") return tool.run(args, call);
 
   const { expectedDocumentId, requestId, slideId, expectedSlideRevision } = frameworkArgs.parse(args);
@@ -52,7 +55,7 @@ async function boundToPage(call: ToolCall, args: Args, slideId: string, slideRev
   return { ...args, slideIndex, expectedRevision: snapshot.revision };
 }
 
-/** A failure is replayed like a success: a new attempt needs a new id. */
+/** Runs a call once for each request id. Errors are replayed as well, so a new attempt needs a new id. */
 function once(call: ToolCall, requestId: string, tool: string, args: Args, start: () => Promise<ToolResult>) {
   const { replays } = call.session;
   const key = JSON.stringify([call.adapter.requestScope(call.capability), requestId]);

@@ -8,12 +8,12 @@ import type { Written } from "../adapter/writes.ts";
 
 type Pages = Pick<DeckSnapshot, "slides" | "slideIds">;
 
-/** `page` is a slide id or an index. An id that the page doesn't know stays as it is. */
+/** Converts an element's id. `page` is a slide id or an index. An id that isn't on the page is returned unchanged. */
 type ProjectId = (id: string, page: unknown) => string;
 
 const NO_PAGES: Pages = { slides: [], slideIds: [] };
 
-/** Ops whose effect can't be seen on the page. */
+/** The ops whose effect isn't visible on the page. */
 const OPS_WITH_STATE = ["setHidden", "setNotes", "setTransition", "setAdvanceTime", "addComment"];
 
 export function elementIdProjector({ slides, slideIds }: Pages): ProjectId {
@@ -74,7 +74,7 @@ export function affectedChartTexts({ op, after }: AppliedRecord): unknown[] | un
     : undefined;
 }
 
-/** The first thing that the first op of this name created, as the agent will see it. */
+/** The first element that the first op of this name has created, with the id that the agent can use. */
 export function createdBy(opName: string, { mutation, snapshot }: Written): string | undefined {
   const record = mutation.transaction.records?.find(({ op }) => op.op === opName);
   const id = record?.created?.[0];

@@ -1,21 +1,21 @@
 /**
- * The pages as a session came upon them. What an agent broke two calls ago is still its own to mend, so a change is judged
- * against the page before the session's first write there, as long as nobody else has written on it since.
+ * Remembers the pages as a session has found them. An agent also has to correct what it broke in earlier calls, so a
+ * change is compared with the page before the session's first write there, unless somebody else has changed it since.
  */
 import type { WorkspaceRenderSlide } from "../../workspace/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
 
-/** The deck with its pages as they were found. */
+/** The deck with its pages as the session found them. */
 export interface FoundDeck extends DeckSnapshot {
   /** The deck right before the latest write. */
   readonly latest?: DeckSnapshot;
 }
 
 interface FoundPage {
-  /** Absent for a page that the session made. A mere copy has the faults of the page that it was taken from. */
+  /** The page's earlier state. Undefined if the session has created it. A copied page has that of its original. */
   readonly slide: WorkspaceRenderSlide | undefined;
-  /** The page's own, after the session's latest write there. */
+  /** The revision of the page after the session's latest write. */
   readonly revision: number | undefined;
 }
 
@@ -44,7 +44,10 @@ export class FoundPages {
     }
   }
 
-  /** The deck before the latest write, with its pages as they were found, and without those that the session made. */
+  /**
+   * The deck before the latest write. Its pages are as the session found them, and those that it has created are left
+   * out.
+   */
   asFound(before: DeckSnapshot): FoundDeck {
     const pages = before.slideIds.flatMap((slideId, index) => {
       const known = this.#pages.get(keyOf(before, slideId));

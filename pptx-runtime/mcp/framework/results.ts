@@ -9,7 +9,7 @@ import { compactRecords } from "./compact-records.ts";
 
 export type ToolResult = CallToolResult;
 
-/** Ends a call with exactly this text. */
+/** An error whose text is the complete result of the call. */
 export class ToolRefusal extends Error {
   readonly tellsChanges: boolean;
 
@@ -30,7 +30,7 @@ export function ok(text: string): ToolResult {
   return { content: [{ type: "text", text }] };
 }
 
-/** Fields that are `undefined` are left out. */
+/** A result with these fields as JSON. Undefined ones are left out. */
 export function okJson(fields: unknown, suffix = ""): ToolResult {
   return ok(JSON.stringify(fields, null, 2) + suffix);
 }
@@ -47,13 +47,13 @@ export function tellingChanges(result: ToolResult): ToolResult {
   return { ...result, _meta: { [TELLS_CHANGES]: true } };
 }
 
-/** The list, or undefined if it is empty and is to be left out of an answer. */
+/** A list for an answer. An empty one is left out. */
 export function ifAny<Item>(items: readonly Item[]): readonly Item[] | undefined {
   return items.length > 0 ? items : undefined;
 }
 
 interface MetadataExtras {
-  /** The page whose fields are shown. */
+  /** The page whose fields are included. */
   readonly slideId?: string;
   readonly slideIds?: readonly string[];
   readonly layoutAudit?: { readonly scope: "page"; readonly issues: readonly string[] };
@@ -96,7 +96,7 @@ export function asError(error: unknown, receipt?: OperationReceipt): ToolResult 
     return payload.code === "CHANGED_BY_PERSON" ? tellingChanges(failure) : failure;
   }
 
-  // An op's own record may hold the bytes of a picture.
+  // The receipt's record of the ops is left out, since it can contain the bytes of pictures.
   const { transaction, ...effect } = receipt;
   const outcome = transaction && { failures: transaction.failures ?? [], records: compactRecords(transaction.records) };
   const isPartial = Boolean(outcome?.failures.length);

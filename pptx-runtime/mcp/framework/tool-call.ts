@@ -30,7 +30,7 @@ export class ToolCall {
     return this.#capability;
   }
 
-  /** Present when the call is bound to a page, whose revision then guards its write in place of the deck's. */
+  /** The revision of the page to which the call is bound. It is checked in place of the deck's. */
   get pagePrecondition(): PagePrecondition | undefined {
     return this.#precondition;
   }
@@ -43,7 +43,7 @@ export class ToolCall {
     return page;
   }
 
-  /** Reads don't wait, so those that follow one another without a wait between them see one revision. */
+  /** Reads the deck. Reads are synchronous, so several of them without a wait in between see the same revision. */
   readSnapshot(): DeckSnapshot {
     return this.#page?.snapshot ?? this.adapter.read(this.capability);
   }
@@ -87,19 +87,19 @@ export class ToolCall {
     return written;
   }
 
-  /** The deck with which the result of a change is compared. */
+  /** The earlier state of the deck, with which the result of a change is compared. */
   asFound(before: DeckSnapshot): FoundDeck {
     return this.session.foundPages.asFound(before);
   }
 
-  /** `mutate`, but a rejected transaction ends the call. */
+  /** Like `mutate`, but a rejected transaction ends the call with an error. */
   async commit(request: MutateRequest, fallback?: string): Promise<Written> {
     const written = await this.mutate(request);
     if (!written.mutation.transaction.applied) throw failedMutation(written, fallback);
     return written;
   }
 
-  /** The session-meta block, with the page's fields when the call is bound to one. */
+  /** The session-meta block. If the call is bound to a page, it includes the page's fields. */
   metadata(snapshot: DeckSnapshot): string {
     return metadata(snapshot, { slideId: this.#precondition?.slideId });
   }
@@ -130,7 +130,7 @@ export function requirePage(
 
 export const OUTSIDE_THE_DECK = "is outside the deck; re-read the outline.";
 
-/** `argument` is the name under which the agent gave the id. */
+/** The index of a slide. `argument` is the name of the agent's argument with the id. */
 export function indexOfSlide({ slideIds }: DeckSnapshot, argument: string, slideId: string): number {
   const index = slideIds.indexOf(slideId);
   if (index >= 0) return index;

@@ -10,7 +10,7 @@ import type { ToolResult } from "./results.ts";
 
 /** The session's access to its document. */
 export interface ToolAccess {
-  /** May differ from call to call, and may refuse. */
+  /** Returns the capability. It can be another one for each call, and throws if there is none. */
   capability(): string;
   /** The lease's data. Only set in the session of a lease. */
   readonly invocation?: Invocation;
@@ -37,7 +37,7 @@ export interface ToolSession extends ToolAccess, ToolServices {
   readonly adapter: LiveMcpSessionAdapter;
   readonly assets: SessionAssets;
   readonly foundPages: FoundPages;
-  /** The writes that came with a request id, oldest first. */
+  /** The results of writes with a request id, oldest first. */
   readonly replays: Map<string, Replay>;
 }
 

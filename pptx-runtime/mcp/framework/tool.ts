@@ -1,4 +1,4 @@
-/** A tool is declared as data. The arguments that all of a kind share are added here. */
+/** Defines tools as data, and adds the arguments that all tools of a kind have in common. */
 import { z } from "zod";
 import type { AgentToolName } from "../../../shared/agent-tools/index.ts";
 import type { ToolResult } from "./results.ts";
@@ -6,19 +6,22 @@ import type { ToolCall } from "./tool-call.ts";
 import type { ToolSession } from "./tool-session.ts";
 
 /**
- * A "session" tool needs no document. The others can be told which document they are meant for, and a "write" is also
- * replayed, rather than run again, when its request id comes a second time.
+ * The kind of a tool. A "session" tool needs no document. With the others, an agent can specify the document. If a
+ * "write" is repeated with the same request id, its result is replayed.
  */
 type ToolKind = "session" | "read" | "write";
 
-/** Agents never call these themselves, so people see nothing of them. */
+/** The tools that only programs call. They aren't shown to people. */
 type ForPrograms = "ping" | "begin_ai_run" | "commit_ai_run" | "cancel_ai_run";
 
 interface ToolDeclaration<Args> {
   readonly name: AgentToolName | ForPrograms;
   readonly kind: ToolKind;
   readonly description: string;
-  /** The tool can be bound to a page by `slideId`, which then supplies its `slideIndex` and `expectedRevision`. */
+  /**
+   * Whether the tool can be bound to a page by `slideId`. The page then determines its `slideIndex` and
+   * `expectedRevision`.
+   */
   readonly onPage?: true;
   /** The tool changes nothing, although its kind isn't "read". */
   readonly changesNothing?: true;
@@ -29,7 +32,7 @@ interface ToolDeclaration<Args> {
   run(args: Args, call: ToolCall): ToolResult | Promise<ToolResult>;
 }
 
-/** `run` gets only what `schema` has passed, which refuses an argument that the tool doesn't have. */
+/** A tool. `run` only gets arguments that match `schema`, and unknown ones are refused. */
 export interface Tool extends ToolDeclaration<Record<string, unknown>> {
   readonly schema: z.ZodObject;
 }
@@ -43,7 +46,7 @@ export const slideIndexSchema = z.int().min(0).describe("0-based page index: P1 
 export const slideIndexesSchema = z.array(z.int().min(0)).min(1).max(30).describe("0-based page indexes.");
 export const stableSlideIdSchema = z
   .string({
-    // Models that have read a page by its index go on with that.
+    // Models that have read a page by its index often continue to use it, so this tells where to find the id.
     error: 'read_slide and get_deck_outline say the stable id of each page, such as "s_2", which is needed',
   })
   .min(1)
@@ -105,7 +108,7 @@ export function defineTool({
     ...(tool.kind === "write" && writeArgs),
     ...(tool.kind !== "session" && documentArgs),
   };
-  // An argument that went unheard would leave the agent believing that it was followed.
+  // Unknown arguments are refused. Otherwise, the agent would believe that they had an effect.
   const schema = z.strictObject(shape, {
     error: (issue) =>
       issue.code === "unrecognized_keys"

@@ -1,4 +1,4 @@
-/** The routes of the local backend, which proves itself by the process token. */
+/** The routes for the local backend, which identifies itself by the process token. */
 import type { IncomingMessage } from "node:http";
 import { z } from "zod";
 import { headerOf, tokenMatches } from "../../../machine/index.ts";
@@ -34,7 +34,8 @@ export async function taskUsage(server: Server, request: IncomingMessage): Promi
     if (!server.settings.onTaskUsage) throw new Error("PPT task protection is unavailable");
     const hasRestarted = (server.usageGeneration ?? usage.generation) !== usage.generation;
     server.usageGeneration = usage.generation;
-    // The leases of a backend that has died would keep people from editing until they lapse.
+    // A restarted backend doesn't know the leases of the previous one, which would prevent people from editing until
+    // they expire.
     if (hasRestarted && server.leases) await ended(releaseAllLeases(server.leases));
     server.settings.onTaskUsage(usage);
     return { ok: true };
@@ -77,7 +78,10 @@ function bootstrapLease(server: Server, body: Record<string, unknown>, surface?:
   return grantLease(server.leases, { clientId, workspaceRoot, ttlMs, sourceAccessToken, ...leaseFields.parse(body) });
 }
 
-/** A surface that has been rebuilt is refused with its present handle, which the caller may ask for instead. */
+/**
+ * The access of a surface. If the surface was rebuilt, the error contains its present handle, with which the caller can
+ * try again.
+ */
 function accessOf({ settings }: Server, surface: SurfaceRef): string {
   const accessToken = settings.resolveSourceAccessToken(surface);
   if (accessToken) return accessToken;
@@ -90,7 +94,7 @@ function trimmed(value: unknown): string {
   return typeof value === "string" ? value.trim() : "";
 }
 
-/** Moves the clients without a capability to the document that is in the foreground now. */
+/** Connects the clients without a capability to the document that has the focus now. */
 export async function rebind(server: Server, request: IncomingMessage): Promise<object> {
   assertProcessToken(server, request);
   if (server.settings.authMode !== "none") {

@@ -1,4 +1,7 @@
-/** Off unless the environment asks for it: a client without a capability gets a lease on the working directory. */
+/**
+ * The development mode, which is only active if the environment asks for it. Clients without a capability get a lease
+ * on the working directory.
+ */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { grantLease, liveLease } from "../leases/lifetime.ts";
 import { isExAgentDebugEnabled } from "./debug-setting.ts";

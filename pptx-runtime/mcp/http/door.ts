@@ -1,4 +1,6 @@
-/** The agents' port. It can open before the server behind it has been loaded: whoever comes early waits. */
+/**
+ * Opens the agents' port. This can happen before the server is loaded, and requests that arrive earlier have to wait.
+ */
 import { once } from "node:events";
 import { createServer, type Server as HttpServer, type RequestListener } from "node:http";
 import { LOCAL_SERVER } from "../../../machine/index.ts";
@@ -10,9 +12,9 @@ export interface Door {
   readonly port: number;
   /** The address of the MCP endpoint. */
   readonly url: string;
-  /** Answers requests from now on, beginning with those that are waiting. */
+  /** Answers all requests from now on, including those that are waiting. */
   answer(listener: RequestListener): void;
-  /** Sends away those who wait, with the reason. Whoever comes later waits again. */
+  /** Answers the waiting requests with an error. Later ones wait again. */
   refuse(reason: string): void;
 }
 
@@ -22,7 +24,7 @@ export async function openDoor(options: Pick<LivePptxMcpServerOptions, "host" | 
   const wait: RequestListener = (...request) => void waiting.push(request);
   const http = createServer(LOCAL_SERVER, wait);
   await once(http.listen(wanted, host), "listening");
-  // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
+  // The socket also reports connections that couldn't be accepted, which must not end the program.
   http.on("error", () => {});
   const address = http.address();
   const port = typeof address === "object" && address ? address.port : wanted;

@@ -1,4 +1,7 @@
-/** Clients without a capability share one binding: the document that had the focus when the first of them came. */
+/**
+ * Manages the document of all clients without a capability. It is the one that had the focus when the first of them
+ * connected.
+ */
 import { errorCode, errorMessage, isOneOf } from "../../../shared/index.ts";
 import type { IssuedCapability } from "../adapter/issue.ts";
 import { LivePptxHttpError } from "../errors.ts";
@@ -36,7 +39,7 @@ export function focusedCapability({ focused }: Server): string {
   return focused.capability;
 }
 
-/** Sees to it that `focusedCapability` is good. A closed document is never replaced by another unasked. */
+/** Makes sure that `focusedCapability` is valid. A closed document is never replaced by another one automatically. */
 export async function authorizeFocused(server: Server): Promise<void> {
   if (server.focusing || !server.focused) await bindFocusedDocument(server);
   const { focused } = server;

@@ -1,4 +1,4 @@
-/** The routes by which the holder of a lease prolongs and ends it. */
+/** The routes with which the owner of a lease extends and ends it. */
 import type { IncomingMessage } from "node:http";
 import { recalledDeckSchema } from "../../workspace/index.ts";
 import { LivePptxHttpError } from "../errors.ts";

@@ -10,7 +10,7 @@ const HOUR_MS = 3_600_000;
 const USAGE = { generation: "g", revision: 1, ready: true, owners: [{ ownerKey: "o", threadId: "t" }] };
 const holding = (token: string) => ({ [LIVE_MCP_CAPABILITY_HEADER]: token });
 
-/** Unlike `fetch` it sends any Host and Origin. Returns the status and the error's code. */
+/** Sends a request with any Host and Origin, which `fetch` doesn't allow. Returns the status and the error's code. */
 function send(port: number, line: string, headers: Record<string, string>, body = ""): Promise<string> {
   const [method, path] = line.split(" ");
   return new Promise((resolve, reject) => {

@@ -33,7 +33,7 @@ export interface LivePptxMcpServerHandle {
   readonly port: number;
   /** The address of the MCP endpoint. */
   readonly url: string;
-  /** Ends every session and lease, and disposes the adapter. After a failure it can be tried again. */
+  /** Ends all sessions and leases, and disposes the adapter. If it fails, it can be called again. */
   close(): Promise<void>;
 }
 

@@ -1,4 +1,4 @@
-/** The MCP endpoint. Every request is authorised anew before the transport sees it. */
+/** The MCP endpoint. Each request is authorised separately, before it reaches the transport. */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { headerOf, tokenMatches } from "../../../machine/index.ts";
 import { LivePptxHttpError } from "../errors.ts";
@@ -61,7 +61,7 @@ function mayUse(server: Server, { presented }: McpSession, request: IncomingMess
   return tokenMatches(presentedCapability(request), presented);
 }
 
-/** The document of a lease is authorised with each tool call instead, for a lease may have none. */
+/** Authorises a request. For a lease, the document is only checked by each tool call, since a lease may have none. */
 async function authorize(server: Server, presented: string | undefined): Promise<void> {
   if (!presented) await authorizeFocused(server);
   else if (!liveLease(server.leases, presented)) server.settings.adapter.documentId(presented);

@@ -1,4 +1,4 @@
-/** Ends MCP sessions. Closing one ends neither the lease nor the capability behind it. */
+/** Ends MCP sessions. Their leases and capabilities stay valid. */
 
 import { sha256 } from "../../../machine/index.ts";
 import { compact, ended, runUnobserved } from "../../../shared/index.ts";
@@ -28,7 +28,7 @@ export function forgetSession({ sessions, settings, focused }: Server, session: 
   runUnobserved(() => settings.onSessionLog?.(event));
 }
 
-/** An open event stream counts as a request, and keeps its session. */
+/** Ends sessions without requests. An open event stream counts as a request. */
 export function sweepIdleSessions(server: Server): void {
   const { now, sessionIdleTtlMs } = server.settings;
   for (const session of server.sessions) {

@@ -14,22 +14,22 @@ export interface LivePptxMcpServerOptions extends Partial<LeaseHost>, Partial<Se
   readonly adapter: LiveMcpSessionAdapter;
   /** The secret of the control routes, at least 32 bytes. */
   readonly processToken: string;
-  /** The access of the editor in a surface; without a surface, that of the focused editor. */
+  /** Returns the access of a surface's editor, or that of the focused editor if there is no surface. */
   readonly resolveSourceAccessToken: (surface?: SurfaceRef) => string | undefined;
   readonly resolveCurrentSurface?: (surface: SurfaceRef) => SurfaceRef | undefined;
   readonly onSessionLog?: (event: McpSessionCloseEvent) => void;
   readonly onTaskUsage?: (usage: TaskUsageSnapshot) => void;
-  /** Open already. Without it the server opens its own. */
+  /** The port, if it was opened before. Otherwise, the server opens one itself. */
   readonly door?: Door;
 }
 
 interface ServerDefaults {
   readonly host: string;
-  /** 0 takes any that is free. */
+  /** The port number, or 0 for any free one. */
   readonly port: number;
-  /** "none" lets a client without a capability work on the focused document. */
+  /** The authorisation. With "none", clients without a capability can edit the focused document. */
   readonly authMode: "capability" | "none";
-  /** A lease's life when none is asked, and how far each use slides it. */
+  /** The default lifetime of a lease, which each use extends by the same time. */
   readonly renewTtlMs: number;
   readonly maxLeaseTtlMs: number;
   readonly sessionIdleTtlMs: number;
@@ -67,7 +67,7 @@ export interface Server {
   debugLeaseCreation?: Promise<string>;
 }
 
-/** The document of the clients that present no capability. */
+/** The document of all clients without a capability. */
 export interface FocusedBinding {
   readonly bindingId: string;
   readonly documentId: string;
@@ -76,16 +76,16 @@ export interface FocusedBinding {
 }
 
 export interface McpSession {
-  /** The lease token or document capability that it was opened with. Absent: it follows the focused binding. */
+  /** The lease token or the capability with which the session was opened. Undefined if it uses the focused document. */
   readonly presented: string | undefined;
   readonly mcp: McpServer;
   readonly transport: StreamableHTTPServerTransport;
   /** The number of the session's open requests, including the event stream. */
   active: number;
-  /** The POST requests among them. */
+  /** The number of open POST requests. */
   calls: number;
   lastActivity: number;
-  /** The first that was given. */
+  /** The reason for closing the session. Only the first one is kept. */
   closeReason?: McpSessionCloseEvent["reason"];
 }
 
@@ -100,7 +100,7 @@ export interface McpSessionCloseEvent {
     | "server-close"
     | "transport-closed";
   readonly sessionId?: string;
-  /** The first digits of the capability's digest, never the capability itself. */
+  /** The beginning of the capability's digest, which identifies it in the log. */
   readonly capabilityFingerprint?: string;
   readonly active: number;
   readonly calls: number;

@@ -1,4 +1,4 @@
-/** Headers, bodies and answers. */
+/** Reads requests and writes answers. */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { headerOf, readBody } from "../../../machine/index.ts";
 import { errorMessage, isRecord, MIB } from "../../../shared/index.ts";

@@ -1,4 +1,4 @@
-/** The document that a lease holds, and what the host is told of it. */
+/** Manages the document of a lease, and tells the host about its use. */
 import { errorCode, isOneOf, runUnobserved } from "../../../shared/index.ts";
 import type { IssuedCapability } from "../adapter/issue.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -27,7 +27,7 @@ export function notifyActivity(leases: Leases, ...sources: (string | undefined)[
   }
 }
 
-/** The lease stays valid, and can open a document afresh. */
+/** Removes the document of a lease. The lease stays valid, and can open another one. */
 export function forgetBinding(leases: Leases, lease: Lease): void {
   const source = sourceOf(lease);
   delete lease.bound;
@@ -45,7 +45,10 @@ export function readBoundDocument(leases: Leases, lease: Lease): DeckSnapshot | 
   }
 }
 
-/** A capability for the rest of the lease's life. It fails with `refusal` when the copy or the lease is gone by then. */
+/**
+ * Issues a capability for the rest of the lease's lifetime. If the document or the lease no longer exists, this throws
+ * `refusal`.
+ */
 export async function bindCopy(
   leases: Leases,
   lease: Lease,

@@ -10,10 +10,10 @@ import { type SwitchRequest, switchFile } from "./switch.ts";
 
 export interface Invocation {
   readonly scope: FileScope;
-  /** Runs one tool of the lease at a time, and refuses a second rather than queueing it. */
+  /** Runs a tool of the lease. If another one is running, the call is refused instead of queued. */
   gate<T>(operation: () => Promise<T>, tool: string, expectedDocumentId: unknown): Promise<T>;
   open(request: OpenRequest): Promise<OpenResult>;
-  /** Absent when the host can't switch. */
+  /** Moves the editor to another file. Undefined if the host doesn't support that. */
   readonly switchFile?: (request: SwitchRequest) => Promise<OpenResult>;
 }
 

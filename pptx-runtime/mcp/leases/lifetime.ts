@@ -1,4 +1,7 @@
-/** A lease's expiry slides forward while it is used, up to an absolute limit; then the lease releases itself. */
+/**
+ * Manages the expiry of leases. Each use extends a lease up to an absolute limit, and it is released automatically at
+ * the end.
+ */
 import { randomBytes } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { isAbsolute, resolve } from "node:path";
@@ -14,7 +17,7 @@ interface LeaseRequest extends FileScope {
   readonly clientId: string;
   readonly ttlMs?: number;
   readonly threadId?: string;
-  /** The lease starts out bound to the document of this access. */
+  /** The access whose document the lease has from the beginning. */
   readonly sourceAccessToken?: string;
 }
 
@@ -26,7 +29,10 @@ export interface LeaseRecord {
   readonly expiresAt: number;
 }
 
-/** "idle" leaves the document bound until the binding's own expiry, for a request that may follow. */
+/**
+ * The kinds of release. With "idle", the document keeps its binding until that expires, in case another request
+ * follows.
+ */
 type ReleaseStrategy = "close-now" | "idle";
 
 export function createLeases(settings: Omit<Leases, "byToken" | "creations">): Leases {
@@ -101,7 +107,7 @@ function setExpiry(leases: Leases, lease: Lease, expiresAt: number): void {
   lease.timer = inBackground(expiresAt - leases.now(), () => releaseLease(leases, lease));
 }
 
-/** When it fails, the lease is gone all the same. */
+/** Releases a lease. If an error occurs, the lease has ended nevertheless. */
 export function releaseLease(leases: Leases, lease: Lease, strategy: ReleaseStrategy = "close-now"): Promise<void> {
   lease.releasing ??= release(leases, lease, strategy);
   return lease.releasing;

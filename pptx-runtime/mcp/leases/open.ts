@@ -1,4 +1,4 @@
-/** Has the host show a working copy in an editor, and binds the lease to it. */
+/** Makes the host show a working copy in an editor, and binds the lease to it. */
 import { realpath } from "node:fs/promises";
 import { compact } from "../../../shared/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -47,7 +47,7 @@ async function open(leases: Leases, lease: Lease, request: OpenRequest): Promise
   return { status: "ready", workingPath, surface: copy.surface, documentId, revision, reused: false };
 }
 
-/** Answers a repeated request, if it is exactly the one that opened the document. */
+/** Answers a repeated request. Undefined unless it is exactly the one that has opened the document. */
 async function reopen(lease: Lease, current: DeckSnapshot, request: OpenRequest): Promise<OpenResult> {
   const opened = lease.bound?.opened;
   if (!opened) {

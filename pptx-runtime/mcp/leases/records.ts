@@ -1,4 +1,7 @@
-/** A lease is the credential of one agent invocation: it lasts while it is used, and holds one document at a time. */
+/**
+ * The records of leases. A lease authorises an agent's invocation. It is valid as long as it is used, and has one
+ * document at a time.
+ */
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
 import type { FileScope } from "../files/authorized-scope.ts";
 
@@ -6,16 +9,16 @@ import type { FileScope } from "../files/authorized-scope.ts";
 export interface OpenedCopyAccess {
   readonly sourceAccessToken: string;
   readonly documentId: string;
-  /** Canonical. */
+  /** The canonical path of the file. */
   readonly workingPath: string;
-  /** The editor as the host describes it; the agent is told unchanged. */
+  /** The host's description of the editor, which is passed on to the agent. */
   readonly surface: unknown;
 }
 
 export interface OpenContext {
   readonly threadId?: string;
   readonly workspaceRoot: string;
-  /** Present when the lease has just created the file. */
+  /** Whether the lease has just created the file. */
   readonly createIfMissing?: boolean;
   readonly slideCount?: number;
 }
@@ -23,24 +26,27 @@ export interface OpenContext {
 export interface SwitchContext extends OpenContext {
   readonly expectedDocumentId: string;
   readonly expectedRevision: number;
-  /** The switch has committed before: only wait for the editor, and call no hook. */
+  /** Whether the switch was committed before. In this case, the host only waits for the editor, and calls no hook. */
   readonly resume?: boolean;
 }
 
-/** The host calls them in this order. The first two may refuse, and then it keeps the previous document. */
+/**
+ * The hooks for a switch, in the order in which the host calls them. If one of the first two throws, the host keeps the
+ * previous document.
+ */
 export interface SwitchHooks {
   prepare(candidate: OpenedCopyAccess): Promise<void>;
   /** Called before the previous document is closed. */
   enterCommit(): void;
-  /** Called at the switch, which can't be undone. */
+  /** Called when the switch is made. It can't be undone afterwards. */
   commit(): void;
 }
 
-/** The functions of the slides host that leases need. The first two end when the editor holds the document. */
+/** The functions of the slides host that leases need. The first two resolve when the editor shows the document. */
 export interface LeaseHost {
   readonly openPptxCopy: (workingPath: string, context: OpenContext) => Promise<OpenedCopyAccess>;
   readonly switchPptxCopy?: (path: string, context: SwitchContext, hooks: SwitchHooks) => Promise<OpenedCopyAccess>;
-  /** Whether any lease uses the document of that access. */
+  /** Called when the first lease begins to use the document of an access, and when the last one has ended. */
   readonly onRequestActivity?: (sourceAccessToken: string, active: boolean) => void;
 }
 
@@ -61,12 +67,12 @@ export interface Lease extends FileScope {
   /** The access token of the surface for which the lease was created. */
   readonly sourceAccessToken?: string;
   readonly grantedAt: number;
-  /** 0 once its release has begun. */
+  /** The time when the lease expires. It is 0 from the beginning of its release. */
   expiresAt: number;
   timer?: NodeJS.Timeout;
-  /** One of the lease's tools is running. */
+  /** Whether one of the lease's tools is running. */
   busy: boolean;
-  /** The deck that it made, which needs no receipt to be opened again. */
+  /** The deck that the lease has created. It can be opened again without a receipt. */
   created?: { readonly workingPath: string; readonly requestId: string };
   bound?: BoundDocument;
   opening?: InFlight;
@@ -77,13 +83,13 @@ export interface Lease extends FileScope {
 export interface BoundDocument {
   readonly capability: string;
   readonly bindingId: string;
-  /** Absent for the document of the surface that the lease was made for. */
+  /** The copy that the lease has opened. Undefined if it still has the document of its surface. */
   opened?: OpenedCopy;
   /** The receipts of the switches to this document, by request id. */
   readonly switches: Map<string, SwitchReceipt>;
-  /** A switch has committed, and its editor isn't ready yet. */
+  /** Whether a switch was committed whose editor isn't ready yet. */
   pending: boolean;
-  /** The document was reached by a switch, so every tool must name the document that it means. */
+  /** Whether there was a switch to this document. If so, every tool has to specify the document. */
   readonly changed: boolean;
 }
 
@@ -91,7 +97,7 @@ export interface OpenedCopy extends OpenedCopyAccess {
   readonly requestId: string;
 }
 
-/** A repeat with the same key shares the work. */
+/** Work that is still running. A repeated request with the same key waits for its result. */
 interface InFlight {
   readonly key: string;
   readonly result: Promise<OpenResult>;
@@ -104,7 +110,7 @@ export interface SwitchReceipt {
 
 /** The answer of `open_pptx` and `switch_file`. */
 export interface OpenResult {
-  /** "bound": the switch has committed, but its editor isn't ready. */
+  /** "bound" means that the switch was committed, but its editor isn't ready yet. */
   readonly status: "ready" | "bound";
   readonly workingPath: string;
   readonly surface: unknown;

@@ -1,4 +1,4 @@
-/** Saves the bound document and moves its editor to another working copy, in step with the host. */
+/** Saves the document and shows another working copy in its editor. */
 import { compact } from "../../../shared/index.ts";
 import type { IssuedCapability } from "../adapter/issue.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -60,7 +60,7 @@ export async function switchFile(leases: Leases, lease: Lease, request: SwitchRe
   return lease.switching.result;
 }
 
-/** A switch that committed without its editor being ready is finished by its repeat. */
+/** Answers a repeated switch. If the editor wasn't ready the first time, this waits for it. */
 async function replay(leases: Leases, lease: Lease, bound: BoundDocument, receipt: SwitchReceipt) {
   const { documentId, revision, workingPath = receipt.result.workingPath } = leases.adapter.read(bound.capability);
   if (documentId !== receipt.result.documentId) throw new Error("Switch receipt belongs to an older document binding");
@@ -100,7 +100,10 @@ function assertMayLeave({ documentId, revision, aiRun }: DeckSnapshot, request: 
   }
 }
 
-/** A failure before the commit leaves the previous document bound; one after it is answered as a switch to be finished. */
+/**
+ * Switches to another document. If this fails before the commit, the previous document stays bound. If it fails later,
+ * the answer tells the agent to repeat the request.
+ */
 async function handOver(leases: Leases, lease: Lease, previous: BoundDocument, target: string, request: SwitchRequest) {
   const { copyRequestId, expectedDocumentId, expectedRevision } = request;
   const previousSource = sourceOf(lease);

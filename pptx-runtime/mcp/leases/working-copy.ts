@@ -1,4 +1,6 @@
-/** Which files a lease may open for editing: copies made for the purpose, never somebody's original. */
+/**
+ * Checks which files a lease can open for editing. These are copies that were made for it, and never original files.
+ */
 import { lstat, readFile, realpath, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
 import { attempt, liesIn, unlessMissing } from "../../../machine/index.ts";
@@ -16,7 +18,7 @@ function assertCopyPath(path: string): void {
   }
 }
 
-/** Returns the canonical path. */
+/** Checks a copy, and returns its canonical path. */
 export async function validateCopy(lease: Lease, workingPath: string, requestId: string): Promise<string> {
   assertCopyPath(workingPath);
   const status = await lstat(workingPath);
@@ -55,7 +57,7 @@ function receiptProblem(text: string, path: string, wantedRequestId: string | un
   return `: 该副本的复制回执 requestId 为 \`${requestId}\`，请用同一 requestId 调用 open_pptx。`;
 }
 
-/** Returns the canonical path of the new deck, or nothing when something has that name already. */
+/** Creates a new deck, and returns its canonical path. Undefined if the name is already in use. */
 export async function createMissingCopy(lease: Lease, workingPath: string, slideCount?: number) {
   assertCopyPath(workingPath);
   if (await unlessMissing(lstat(workingPath))) return undefined;

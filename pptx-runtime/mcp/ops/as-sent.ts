@@ -4,8 +4,8 @@ import { countedAsSent, failureReceiptOp, type OpRecord } from "../../ops/index.
 import type { Written } from "../adapter/writes.ts";
 
 /**
- * The engine echoes a failed op with its lengths in EMU, which the agent would be refused for sending back. `ownFrom` is
- * the place in the batch from which on the ops are the agent's.
+ * Describes the result with the lengths that the agent has sent. The engine reports failed ops with lengths in EMU,
+ * which agents can't use. The agent's ops begin at `ownFrom` in the batch.
  */
 export function asSent({ mutation, snapshot }: Written, sent: readonly OpRecord[], ownFrom = 0): Written {
   const { failures, plan, records } = mutation.transaction;
@@ -13,7 +13,7 @@ export function asSent({ mutation, snapshot }: Written, sent: readonly OpRecord[
     ...mutation.transaction,
     failures: failures?.map(({ index, op, error }) => {
       const place = Math.max(0, index - ownFrom);
-      // Several failures only echo what identifies their ops.
+      // If several ops have failed, the result only has the fields that identify them.
       const echo = failures.length > 1 ? op : failureReceiptOp(sent[place]);
       return { index: place, op: echo, error: countedAsSent(error, ownFrom) };
     }),

@@ -1,4 +1,4 @@
-/** Ops as agents send them become ops that the engine runs. */
+/** Converts ops from the units of agents to those of the engine. */
 
 import { z } from "zod";
 import type { Canvas } from "../../agent-ops/index.ts";
@@ -11,7 +11,7 @@ import type { SessionAssets } from "../files/session-assets.ts";
 export const UNIT_PARAM_DOC =
   'All geometry is in canvas px, the same coordinates that read_slide, render_slide and the layout audit report. "px" and "canvas_px" mean the same and may be omitted; there is no emu on this surface. Send the numbers you read as they are, and never scale them.';
 
-/** The most that one transaction takes. */
+/** The maximum number of ops in a transaction. */
 export const MAX_BATCH_OPS = 100;
 
 export const unitSchema = z.enum(["px", "canvas_px"]).optional();

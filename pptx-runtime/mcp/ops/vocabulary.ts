@@ -1,4 +1,4 @@
-/** The ops that agents are offered, and what they are told of a name that isn't among them. */
+/** The ops that agents can use, and the answers to unknown names. */
 import { isRecord } from "../../../shared/index.ts";
 import { isOpName, OP_DOCS, type OpDoc, type OpRecord } from "../../ops/index.ts";
 
@@ -14,7 +14,7 @@ const ELEMENT_ALIASES = [
   "insertTextBox",
 ];
 
-/** Names that agents make up, with the op to use instead. */
+/** Op names that agents often invent, with the op to use instead. */
 const CREATE_ALIASES = new Map([
   ...ELEMENT_ALIASES.map((name) => [name, "addElement"] as const),
   ["addImage", "addPicture (prepare assetId with register_asset)"],
@@ -41,7 +41,7 @@ export function unavailableOpMessage(name: string): string {
   return `op "${name}" does not exist.${alias ? ` Use ${alias} instead.` : ""} describe_ops takes operation names, not field names. The complete vocabulary follows, so do not call get_op_vocabulary — this is its whole output:\n${lines.join("\n")}`;
 }
 
-/** The first reason why these ops can't fill a new page, if any. */
+/** Checks whether these ops can fill a new page. Returns the first reason if they can't. */
 export function validateComposedOps(ops: readonly OpRecord[], tool: string): string | undefined {
   for (const [index, { op, target }] of ops.entries()) {
     const at = `ops[${index}]`;

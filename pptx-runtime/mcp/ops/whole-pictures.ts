@@ -1,4 +1,4 @@
-/** Agents plan boxes for pictures without regard to their proportions, in which these would be squashed. */
+/** Corrects the frames of pictures, since agents often ignore the pictures' proportions. */
 import { readImageHeader } from "../../../machine/index.ts";
 import { isRecord, mapValues, roundTo } from "../../../shared/index.ts";
 import { bottomOf, rightOf } from "../../analysis/index.ts";
@@ -6,10 +6,10 @@ import { boxOf, coverCropFractions } from "../../authoring/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
 
-/** How far a caption's frame may differ from the sides of its picture, in shares of the picture's width. */
+/** The maximum distance between the sides of a caption and of its picture, relative to the picture's width. */
 const ALIGNED = 0.05;
 
-/** A picture's caption goes with it. */
+/** Corrects the frames of pictures. Their captions are moved with them. */
 export function withWholePictures(ops: readonly OpRecord[], notices: string[]): OpRecord[] {
   const moved: { readonly from: PxRect; readonly to: PxRect }[] = [];
   // Next to text, the picture is aligned with its top.

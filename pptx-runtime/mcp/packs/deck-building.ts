@@ -1,4 +1,7 @@
-/** A deck is built in several transactions. When one fails, those before it stand, and the agent is told how far it got. */
+/**
+ * Builds a deck in several transactions. If one fails, the earlier ones are kept, and the agent is told how many there
+ * were.
+ */
 import type { OpRecord } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { type ErrorPayload, serverErrorPayload } from "../errors.ts";
@@ -10,10 +13,13 @@ import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
 interface BuildProgress {
   /** The number of batches that have been committed. */
   readonly batches: number;
-  /** The last that was read. After an unread commit it has that commit's revision, and the pages from before. */
+  /**
+   * The deck as it was last read. If the result of the last commit couldn't be read, this has its revision, but the
+   * earlier pages.
+   */
   readonly snapshot: DeckSnapshot;
   readonly error?: ErrorPayload;
-  /** The last batch committed, and its result could not be read. */
+  /** Whether the result of the last batch couldn't be read. */
   readonly isUnread?: boolean;
 }
 
@@ -62,7 +68,9 @@ export function listedPages({ slideIds }: DeckSnapshot) {
   return slideIds.map((slideId, slideIndex) => ({ slideId, slideIndex }));
 }
 
-/** The plan lies beside the template, or `isWithin` the call. */
+/**
+ * Throws if the plan has problems. The plan is a file next to the template, or part of the call if `isWithin` is set.
+ */
 export function assertPlanHolds(tool: string, problems: readonly string[], isWithin = false): void {
   if (problems.length === 0) return;
   const what = isWithin

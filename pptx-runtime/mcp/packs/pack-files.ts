@@ -1,6 +1,6 @@
 /**
- * The files of a template pack that lie beside the working copy. Others write them, so they are read afresh each time,
- * and whatever is missing or malformed counts as not given.
+ * Reads the files of a template pack, which are next to the working copy. Other programs write them, so they are read
+ * each time, and missing or invalid values are ignored.
  */
 import { readFile } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
@@ -14,7 +14,7 @@ const MANIFEST_FILE = "template.json";
 
 /** The manifest's description of the template's own pages. */
 export interface Chrome {
-  /** Absent for a template of one page. */
+  /** The pages by role. Undefined for a template with a single page. */
   readonly roles?: RolePages;
   readonly card?: CardStyle;
   readonly contentRegion?: {

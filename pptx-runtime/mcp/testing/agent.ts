@@ -1,18 +1,21 @@
-/** An agent as the protocol's own client makes one. It loads no Vitest, so benchmarks and whole-program tests use it too. */
+/**
+ * An agent for tests, which uses the protocol's own client. It doesn't load Vitest, since benchmarks and tests of the
+ * whole program need it as well.
+ */
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { CallToolResultSchema } from "@modelcontextprotocol/sdk/types.js";
 import { attempt } from "../../../machine/index.ts";
 import { LIVE_MCP_CAPABILITY_HEADER } from "../portable.ts";
 
-/** Whatever came over the wire; a test that reads it wrongly fails by itself. */
+/** Any JSON from the server. A test that expects something else fails. */
 type Wire = ReturnType<typeof JSON.parse>;
 
 export interface ToolAnswer {
   readonly isError: boolean;
   /** The text without the session-meta block. */
   readonly text: string;
-  /** The text, where it is JSON. */
+  /** The text as parsed JSON, if it is JSON. */
   readonly json: Wire;
   readonly meta: Wire;
   readonly png: Buffer | undefined;
@@ -38,7 +41,7 @@ export async function connectAgent(url: string, capability?: string) {
     return { isError, text, json: attempt(() => JSON.parse(text)), meta: JSON.parse(meta), png };
   }
 
-  /** Fails unless the tool succeeds, also in whatever it does after its write. */
+  /** Calls a tool. Throws if it fails, or if anything that it does after its write fails. */
   async function call(name: string, args?: object): Promise<ToolAnswer> {
     const answer = await tryTool(name, args);
     if (answer.isError || answer.json?.diagnosticsError) throw new Error(`${name} failed: ${answer.text}`);
@@ -50,13 +53,13 @@ export async function connectAgent(url: string, capability?: string) {
     transport,
     call,
     succeeded,
-    /** Fails unless the tool does. Returns the text of its refusal. */
+    /** Calls a tool that has to fail, and returns its error. */
     async refusal(name: string, args?: object): Promise<string> {
       const { isError, text } = await tryTool(name, args);
       if (!isError) throw new Error(`${name} was not refused: ${text}`);
       return text;
     },
-    /** Names the current revision. */
+    /** Calls a tool with the current revision. */
     callAtRevision: async (name: string, args?: object) =>
       call(name, { expectedRevision: (await call("ping")).meta.revision, ...args }),
     tools: async () => (await client.listTools()).tools,

@@ -30,7 +30,10 @@ function titleXml(text: string, pt: number): string {
   return shapeXml({ id: 2, box: px(60, 40, 1100, 60), paragraphs: `<a:p>${run(text, `sz="${pt * 100}"`)}</a:p>` });
 }
 
-/** Every page has its title as e_2. P1: mixed runs as e_3 and a picture as e_4. P2: three uneven cards. P3: a table. */
+/**
+ * A report in which all titles are e_2. Page 1 has runs with several formats (e_3) and a picture (e_4), page 2 three
+ * different cards, and page 3 a table.
+ */
 export function reportDeck(): Uint8Array {
   const mixed = `<a:p>${run("Say Hel", 'b="1"')}${run("lo to AI", 'i="1"')}</a:p>`;
   const cards = [px(100, 200, 200, 150), px(320, 210, 180, 150), px(560, 205, 200, 160)].map((box, at) =>
@@ -54,7 +57,7 @@ export function reportDeck(): Uint8Array {
   });
 }
 
-/** Each page names its role and contains the marker. */
+/** A template whose pages have the names of their roles and the marker. */
 export function templateDeck(...roles: string[]): Uint8Array {
   const marker = shapeXml({ id: 3, box: px(1100, 680, 150, 36), text: "AI生成" });
   return buildDeck({ slides: roles.map((text) => shapeXml({ id: 2, box: px(60, 680, 300, 36), text }) + marker) });

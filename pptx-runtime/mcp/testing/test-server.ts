@@ -1,4 +1,4 @@
-/** The server over a real workspace. An editor here is a person's access to a file, without a window. */
+/** Runs the server with a real workspace. Its editors are accesses of a person without a window. */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
@@ -75,7 +75,7 @@ export async function testServer({ adapterOptions, ...options }: Options = {}) {
   return { ...server, host, workspace, workspaceRoot, adapter, editors, show, post, put, connect, lease };
 }
 
-/** An agent with a lease that has opened this deck, which a person has open as well. */
+/** An agent with a lease on a deck, which a person has open as well. */
 export async function agentOn(deck: Uint8Array, options?: Options) {
   const server = await testServer(options);
   const path = await server.put("output/deck.pptx", deck);
@@ -92,7 +92,7 @@ export async function agentOn(deck: Uint8Array, options?: Options) {
     human,
     token,
     snapshot,
-    /** The texts of a page's elements as the person's access reads them, runs parted by "|". */
+    /** The texts of a page's elements for the person. Runs are separated by "|". */
     texts: (slideIndex: number) =>
       server.workspace
         .querySlideState(human, slideIndex)

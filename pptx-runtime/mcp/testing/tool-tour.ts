@@ -1,4 +1,4 @@
-/** Work that takes an agent through the tools. It is done against a bare workspace, and against the whole program. */
+/** Tasks that use most of the tools. They run both with only a workspace and with the whole program. */
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect } from "vitest";
@@ -185,7 +185,7 @@ async function composeAndMend({ call }: Agent): Promise<void> {
 
   const issues = async () => (await call("check_layout", { slideIndex: 1 })).meta.layoutAudit.issues;
   const composed = await issues();
-  // Low enough to fit above the title in any font.
+  // The position is low enough for the text to fit above the title with any font.
   const paragraphs = [{ runs: [{ text: "Stray words", fontSize: 12 }] }];
   const stray = { ...textBox("Stray words", 760), paragraphs, target: { slide: 1 } };
   expect((await call("apply_ops", { ops: [stray] })).json).toMatchObject({

@@ -99,7 +99,7 @@ export const applyOpsTool = defineTool({
 
 const NEW_PLACES = ["title", "body"];
 
-/** Other tools have these names for the places of a page that they make. */
+/** Refuses names of positions that only the tools for new pages support. */
 function refuseNewPlaces(ops: readonly OpRecord[], { slides, slideIds }: DeckSnapshot): void {
   for (const [at, op] of ops.entries()) {
     const { el, slide } = targetOf(op);

@@ -1,4 +1,4 @@
-/** An agent hands pictures and media over once, and then names them in ops by id. */
+/** Stores pictures and media of an agent, so that ops can refer to them by id. */
 
 import { isAbsolute } from "node:path";
 import { z } from "zod";

@@ -1,4 +1,6 @@
-/** Many texts of one page in one transaction, as for a translation, with an account of those that were left. */
+/**
+ * Changes many texts of a page in a single transaction, for example for a translation, and reports the remaining ones.
+ */
 import { z } from "zod";
 import { compact, getOrCreate, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
@@ -50,7 +52,7 @@ interface Batch {
   readonly textOps: OpRecord[];
   readonly chartEdits: Map<ElementState, object[]>;
   readonly covered: Set<string>;
-  /** Lines of which some words were set off, and none are now. */
+  /** The lines in which some words were highlighted before, and none are now. */
   readonly plainLines: { readonly elementId: string; readonly line: string }[];
 }
 

@@ -1,4 +1,4 @@
-/** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
+/** Adds a block to an existing page. The tool chooses its position and uses the page's style. */
 import { z } from "zod";
 import { withoutMarksIn } from "../../../shared/index.ts";
 import { type AddedBlock, buildBatchLabelOps, planBlock } from "../../authoring/index.ts";
@@ -104,7 +104,7 @@ export const addTableTool = defineTool({
   },
 });
 
-/** Adds a block. Its place was found on the page as it was read, so the write depends on that revision. */
+/** Adds a block. Its position depends on the page's content, so the write requires the revision that was read. */
 async function placeBlock(
   call: ToolCall,
   kind: "chart" | "table",
@@ -116,7 +116,7 @@ async function placeBlock(
   const page = { ...before, template: call.readTemplateOf(slideIndex) };
   const { region, replaced, commands, trimmed = [] } = planBlock(page, slide, slideIndex, request, block);
   const { expectedRevision = before.revision } = request;
-  // Colours of the theme stay references to it, and change with it.
+  // Colours of the theme are written as references, so that they change with it.
   const themed = commands.map((op) => ({ ...op, themed: true }));
   const written = await call.commit({ commands: themed, expectedRevision }, `${kind} block transaction failed`);
   const fields = {

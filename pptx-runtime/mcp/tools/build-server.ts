@@ -77,7 +77,7 @@ export const TOOLS: readonly Tool[] = [
   replaceImageTool,
 ];
 
-/** The tool server of one MCP session. Its assets and its memory of request ids end with it. */
+/** Builds the tool server of an MCP session, which has its own assets and request ids. */
 export function buildLiveMcpServer(given: Omit<ToolSession, "assets" | "foundPages" | "replays">): McpServer {
   const session: ToolSession = {
     ...given,
@@ -88,7 +88,7 @@ export function buildLiveMcpServer(given: Omit<ToolSession, "assets" | "foundPag
   const server = new McpServer({ name: "pptx-mcp", version: "0.3.0" });
   for (const tool of TOOLS.filter(({ isOffered }) => isOffered?.(session) ?? true)) {
     const { name, description, schema: inputSchema } = tool;
-    // Clients ask people for leave before they call a tool that may change something.
+    // Clients ask people for permission before they call a tool that could change something.
     const annotations = { readOnlyHint: tool.kind === "read" || tool.changesNothing === true };
     server.registerTool(name, { description, inputSchema, annotations }, (args) => callTool(session, tool, args));
   }

@@ -1,4 +1,4 @@
-/** A whole deck from one plan, on a template copy that has just been opened. */
+/** Composes a whole deck from a plan, in a template copy without any changes. */
 import { z } from "zod";
 import { unlessEmpty, withoutMarksIn } from "../../../shared/index.ts";
 import { type CardStyle, inferDeckAccent, inferPageStyle, type PageStyle } from "../../analysis/index.ts";
@@ -121,7 +121,7 @@ export const composeDeckTool = defineTool({
 
 interface ComposedPage extends Pick<PlannedPage, "role" | "placement" | "droppedBlocks"> {
   readonly ops: readonly OpRecord[];
-  /** The role whose page of the template it needs; its own where none is given. */
+  /** The role whose template page is used. By default, this is the page's own role. */
   readonly standsOn?: string;
 }
 
@@ -131,7 +131,7 @@ interface Skipped {
   readonly assetPath: string;
 }
 
-/** Everything that can refuse does so here, before the first write. */
+/** Checks and plans everything. All errors occur here, before the first write. */
 async function plan(request: Request, call: ToolCall) {
   const before = call.readSnapshot();
   const chrome = await readChrome(before.workingPath);
@@ -158,7 +158,7 @@ async function plan(request: Request, call: ToolCall) {
   }
   const unknown = call.adapter.tellUnknownTexts(call.capability);
   if (unknown) throw new ToolRefusal(keepTheirs(unknown), { tellsChanges: true });
-  // A page's ops stay in one batch, for they refer to one another.
+  // The ops of a page stay in a single batch, since they refer to each other.
   const sources = pages.map(({ role, standsOn = role }) => standsOn);
   const batchOps = inBatches([...structureOps(sources, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
   return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(cells) };

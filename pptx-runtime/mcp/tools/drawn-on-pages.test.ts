@@ -30,7 +30,7 @@ interface Row {
   readonly h?: number;
 }
 
-/** Three of them, each with a heading and a sentence. */
+/** A row of three cards, each with a heading and a sentence. */
 function cards({ x = 40, w, gap = 20, h = 340 }: Row): object[] {
   return ["Plan", "Build", "Sell"].map((text, at) => ({
     op: "addElement",

@@ -262,7 +262,7 @@ test.each<[string, object, string]>([
 
 test("a batch of replacements lands whole, keeps runs, reaches charts, and tells what it left", async () => {
   const { agent, texts } = await agentOn(reportDeck());
-  // What the title says needs no caption.
+  // The chart needs no caption for something that is in the title.
   const chart = { chartKind: "bar", categories: ["North", "2025"], series: [{ name: "report", values: [3, 5] }] };
   const { chartId } = (await agent.call("add_chart_to_slide", { slideIndex: 0, ...chart })).json;
   const replacements = [

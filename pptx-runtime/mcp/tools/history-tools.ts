@@ -1,4 +1,4 @@
-/** Runs, the ways back from them, and saving. */
+/** The tools for runs, undo and saving. */
 import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
 import { ok, okJson } from "../framework/results.ts";

@@ -1,4 +1,4 @@
-/** An image is fetched and written in one call. */
+/** The tools that download and insert an image in a single call. */
 import { z } from "zod";
 import { readImageHeader } from "../../../machine/index.ts";
 import { compact, mapValues } from "../../../shared/index.ts";
@@ -54,7 +54,10 @@ export const insertWebImageTool = defineTool({
   },
 });
 
-/** The op goes by the extension alone, and would put an error page that calls itself a PNG in place of a picture. */
+/**
+ * Downloads a picture and checks its content. The op only checks the extension, and would insert an error page with the
+ * name of a PNG.
+ */
 async function pictureFrom(source: string, call: ToolCall) {
   const image = await imageFrom(source, call);
   if (LOCAL_IMAGE_EXTENSIONS.includes(image.ext)) sizeOf(image.bytes);

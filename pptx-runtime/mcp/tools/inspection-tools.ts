@@ -1,4 +1,4 @@
-/** Tools that report what the deck and this server support, and whether a finished deck is what was agreed. */
+/** Lists what the deck and this server support, and checks whether a finished deck has the agreed content. */
 import { fail, okJson } from "../framework/results.ts";
 import { defineTool, revisionSchema } from "../framework/tool.ts";
 import { canvasOf, MAX_BATCH_OPS } from "../ops/deck-units.ts";

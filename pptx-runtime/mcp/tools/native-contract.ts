@@ -35,7 +35,7 @@ interface Issue {
   readonly elementId?: string;
 }
 
-/** `factor` is EMU for each pixel. */
+/** Checks a deck. `factor` is the number of EMU for each pixel. */
 export function checkNativeContract(contract: Contract, states: readonly SlideState[], factor: number) {
   const issues: Issue[] = [];
   const roster = states.map(({ slideId }) => slideId);

@@ -342,7 +342,7 @@ test("a box of a diagram is no place for running text", async () => {
   expect(body && "stroke" in body && body.stroke).toBeFalsy();
 });
 
-/** A page without placeholders: ground, bar and number are shapes, as are the cards and what stands on them. */
+/** A page without placeholders. Background, bar, number, cards and their content are all shapes. */
 function drawnPage(pageNumber: number): string {
   const typed = (id: number, [x, y, w, h]: readonly number[], text: string, looks: string) =>
     shapeXml({ id, box: px(x ?? 0, y ?? 0, w ?? 0, h ?? 0), paragraphs: run(text, looks) });

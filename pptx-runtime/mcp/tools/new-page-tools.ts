@@ -1,4 +1,4 @@
-/** A page is added and filled in one transaction. */
+/** Adds a page and fills it in a single transaction. */
 import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
 import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
@@ -65,7 +65,10 @@ export const composeSlideTool = defineTool({
 
 const GOODBYE =
   /谢谢|謝謝|感[谢謝](?:聆听|倾听|观看|您|大家|各位|$)|^致谢$|指正|\bthank(?:s| you)\b|^(?:q ?& ?a|(?:any )?questions|the end)\b/i;
-/** In characters: a page with more text is a content page, whatever its title says. */
+/**
+ * The maximum text lengths of a closing page, in characters. With more text, it is a content page, whatever its title
+ * is.
+ */
 const MAX_GOODBYE_LENGTH = { title: 40, page: 200 };
 
 const MAKING_OPS = ["duplicateSlide", "addSlideWithLayout", "addBlankSlide"];
@@ -96,7 +99,10 @@ async function addPage(call: ToolCall, request: NewPageRequest, placement: Place
   return call.answer(fields, snapshot);
 }
 
-/** Many decks end as they begin, and say something else there than goodbye. A deck with more such pages has its chapters on them. */
+/**
+ * Tells whether exactly the first and the last page have the layout of a cover, so that the last one closes the deck. If
+ * there are more, they begin chapters.
+ */
 function isSecondCover(slides: DeckSnapshot["slides"]): boolean {
   const covers = [...slides.keys()].filter((at) =>
     slides[at]?.nodes.some((node) => "placeholder" in node && node.placeholder === "ctrTitle"),
@@ -104,10 +110,7 @@ function isSecondCover(slides: DeckSnapshot["slides"]): boolean {
   return covers.length === 2 && covers[0] === 0 && covers[1] === slides.length - 1;
 }
 
-/**
- * The closing page before a new one. A page that is added at the end is seldom meant to follow the one that says
- * goodbye.
- */
+/** The closing page before a new one. A page that is added at the end is usually meant to come before it. */
 function closingPageBefore({ slides, slideIds }: DeckSnapshot, newIndex: number): string[] {
   const slide = slides[newIndex - 1];
   if (!slide || newIndex < 2 || newIndex < slides.length - 1) return [];
@@ -124,8 +127,8 @@ function closingPageBefore({ slides, slideIds }: DeckSnapshot, newIndex: number)
 }
 
 /**
- * The new page has no id yet, so its ops name it by index, and an index holds only for the revision that it was read
- * at. For a caller that named no revision, the page is planned again whenever another write came between.
+ * Writes a new page. It has no id yet, so its ops use its index, which is only valid for the revision that was read. If
+ * the caller didn't require a revision and there was another write meanwhile, the page is planned again.
  */
 async function writePage(
   call: ToolCall,

@@ -1,4 +1,4 @@
-/** Pages are copied, moved and deleted by their stable ids. */
+/** Copies, moves and deletes pages by their ids. */
 import { z } from "zod";
 import { compact, errorCode } from "../../../shared/index.ts";
 import { collectNodeInfos, hasText } from "../../analysis/index.ts";
@@ -10,7 +10,10 @@ import { fail, ifAny } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
 import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
 
-/** Typed page numbers go with the pages. `after` shows these in their new order. */
+/**
+ * Updates typed page numbers, which would otherwise be moved with their pages. `after` has the pages in their new
+ * order.
+ */
 async function withNumbersKept(
   call: ToolCall,
   before: DeckSnapshot,
@@ -32,10 +35,10 @@ async function withNumbersKept(
 }
 
 const MAX_PREVIEW_LENGTH = 40;
-/** Whatever else a page shows is its design sooner than what it says. */
+/** The types of elements that are content. Everything else is more likely to be part of the design. */
 const CONTENT_TYPES = ["chart", "picture", "table", "media"];
 
-/** Lists the empty places of a copy, and what it still shows of the original page. */
+/** Lists the empty placeholders of a copied page, and the remaining content of the original. */
 function leftToFill(source: DeckSnapshot, sourceIndex: number, copied: DeckSnapshot, slideIndex: number) {
   const [from, to] = [source.slides[sourceIndex], copied.slides[slideIndex]];
   if (!from || !to) return {};
@@ -72,7 +75,7 @@ export const duplicateSlideTool = defineTool({
     const commands = clearText
       ? emptiedCopyOps(before.slides, sourceIndex)
       : [{ op: "duplicateSlide", target: { slide: sourceSlideId } }];
-    // A plan that was made from the deck as it was read only holds for that revision.
+    // A plan is based on the deck as it was read, so it requires that revision.
     const revision = expectedRevision ?? (clearText ? before.revision : undefined);
     const written = await call.commit({ commands, expectedRevision: revision }, "duplicate transaction failed");
     const snapshot = clearText

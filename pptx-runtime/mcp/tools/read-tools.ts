@@ -1,4 +1,4 @@
-/** The tools by which an agent looks at the deck and its pages. */
+/** The tools that read the deck and its pages. */
 import { z } from "zod";
 import { compact, errorMessage } from "../../../shared/index.ts";
 import {
@@ -45,7 +45,7 @@ export const getDeckOutlineTool = defineTool({
       elements: elements.map((element) => ({ ...element, id: project(element.id, index) })),
     }));
     const outline = formatNativeDeckOutline({ ...snapshot, outlineSlides }, options);
-    // The compact view has no texts but the titles.
+    // The compact form has no texts except for titles.
     const told = options.detail === "compact" ? [] : (options.slides ?? [undefined]);
     const news = told.filter((slide) => call.adapter.noteTextsRead(call.capability, slide));
     const answer = ok(outline + metadata(snapshot, { slideIds: snapshot.slideIds }));
@@ -114,7 +114,7 @@ export const snapshotSlideTool = defineTool({
       const snapshot = call.readSnapshot();
       const { slide } = requirePage(snapshot, slideIndex);
       const { width, height, pngBase64 } = await snapshotSlide({ slideIndex, slide, documentId: snapshot.documentId });
-      // An image has whole pixels, and a page need not.
+      // The size of an image is in whole pixels, which that of a page may not be.
       if (Math.abs(width - slide.widthPx) >= 1 || Math.abs(height - slide.heightPx) >= 1) {
         return fail(`snapshot is ${width}x${height}, page is ${slide.widthPx}x${slide.heightPx}`);
       }

@@ -1,6 +1,9 @@
 import type { ElementState, SlideState } from "../../workspace/index.ts";
 
-/** An element's own id wins over another's alias. Nothing unless the id names exactly one. */
+/**
+ * Finds an element by its id. An exact id has priority over the aliases of other elements. Undefined if the id isn't
+ * unique.
+ */
 export function resolveElement(
   { elements }: Pick<SlideState, "elements">,
   elementId: string,

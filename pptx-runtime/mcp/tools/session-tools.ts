@@ -1,4 +1,4 @@
-/** The tools by which a lease gets its document. */
+/** The tools with which a lease opens its document. */
 import { z } from "zod";
 import { ok } from "../framework/results.ts";
 import { defineTool } from "../framework/tool.ts";

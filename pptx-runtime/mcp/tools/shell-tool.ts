@@ -1,4 +1,4 @@
-/** The pages of a deck are made from the template copy before any content is written. */
+/** Creates the pages of a deck from the template before any content is written. */
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { errorMessage, getOrCreate, sumOf, unlessEmpty } from "../../../shared/index.ts";
@@ -30,10 +30,10 @@ Repeat the call with the same cover and ending and a larger bodyCount to add onl
 const MARKER_TEXT = "AI生成";
 const PAGES_ADDED: Readonly<Record<string, number>> = { addBlankSlide: 1, duplicateSlide: 1, deleteSlide: -1 };
 
-/** The deck as the last preparation left it. */
+/** The deck after the last preparation. */
 interface PreparedShell extends ShellExpectation {
   readonly revision: number;
-  /** Absent after a commit whose result could not be read. */
+  /** The ids of the slides. Undefined if the result of a commit couldn't be read. */
   readonly slideIds?: readonly string[];
   readonly bodyRoles?: readonly string[];
 }
@@ -108,7 +108,7 @@ async function shellOps(wanted: ShellExpectation, deck: DeckSnapshot, prepared?:
     });
     const pagePlanCells = unlessEmpty(pagePlanCellsForShell(plan, wanted));
     const pagePlanBlocks = unlessEmpty(pagePlanBlocksForShell(plan, wanted));
-    // A deck of end pages alone has nothing left to add, and no template page to add it from.
+    // A deck that only has a cover and a closing page needs no further pages from the template.
     const left = prepared?.bodyCount === 0 ? [] : ops;
     return { ops: left, roles: { pagePlanCells, pagePlanBlocks, bodyRoles, fellBackRoles: ifAny(fellBackRoles) } };
   } catch (error) {

@@ -1,4 +1,4 @@
-/** New masters and layouts, described by the agent or taken from another file. Those that are there stay untouched. */
+/** Adds masters and layouts, which an agent describes or takes from another file. Existing ones aren't changed. */
 import { isAbsolute } from "node:path";
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
@@ -11,7 +11,7 @@ import type { ToolCall } from "../framework/tool-call.ts";
 import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
 import { templateFamilySchema } from "./template-family.ts";
 
-/** Applies the ops, and answers what each reported. */
+/** Applies the ops. Returns what each of them has reported. */
 async function applyAll(call: ToolCall, commands: readonly OpRecord[], expectedRevision: number) {
   const { mutation, snapshot } = await call.mutate({ commands, isolation: "atomic", expectedRevision });
   const { applied, records = [] } = mutation.transaction;

@@ -1,4 +1,4 @@
-/** Words change and their formatting stays. The text is that of the document, never the lines as they broke on the page. */
+/** Changes texts and keeps their formats. The text is that of the document, without the line breaks of the page. */
 import { z } from "zod";
 import { compact, EMU_PER_PX, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";

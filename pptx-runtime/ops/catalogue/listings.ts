@@ -18,7 +18,7 @@ function opDoc(name: string): OpDoc | undefined {
   return isOpName(name) ? OP_DOCS[name] : undefined;
 }
 
-/** The line that follows every failure of the op. */
+/** The advice on an op's use, which is added to each of its failures. */
 export function opUsage(name: string): string | undefined {
   const doc = opDoc(name);
   return doc && !doc.pending ? `Usage: ${name} ${doc.sig}` : undefined;

@@ -11,8 +11,8 @@ export interface OpDoc {
   readonly sig: string;
   /** The fields of a working op, without `op` and `target`. */
   readonly example?: Readonly<Record<string, unknown>>;
-  /** The op runs for the program's own callers, and isn't offered to agents. */
+  /** Whether only the program's own callers can use the op. If absent, agents can use it, too. */
   readonly aiCallable?: false;
-  /** The op is documented, and not yet offered to anyone. */
+  /** Whether the op is documented, but isn't offered to anyone yet. */
   readonly pending?: true;
 }

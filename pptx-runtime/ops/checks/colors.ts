@@ -1,4 +1,7 @@
-/** Senders spell colours in several ways. Ops see one: "#" and upper-case digits, or the field's value for "none". */
+/**
+ * Normalises colours, which senders write in several ways. Ops get a single form: "#" and upper-case digits, or the
+ * field's value for "none".
+ */
 import { isPlainRecord, isRecord, mapValues } from "../../../shared/index.ts";
 import { GuidedError } from "../guided-error.ts";
 import type { OpRecord } from "../op.ts";
@@ -16,7 +19,7 @@ const COLOR_LISTS: ReadonlySet<string> = new Set(["seriesColors", "pointColors",
 interface ColorRule {
   readonly alpha?: boolean;
   /**
-   * The value for null or a word for "no colour", where `undefined` removes the field. Without `cleared`, these are
+   * The value for null or a word for "no colour", whereas `undefined` removes the field. Without `cleared`, these are
    * refused.
    */
   readonly cleared?: { readonly to: unknown; readonly notice: string };
@@ -72,7 +75,7 @@ function walkValue(value: unknown, path: string, walk: Walk): unknown {
   return isPlainRecord(value) ? walkRecord(value, path, walk) : value;
 }
 
-/** Absent when the field holds no single colour. */
+/** The rule for a field. Undefined if it doesn't hold a single colour. */
 function ruleFor(key: string, value: unknown, path: string, { opName, base }: Walk): ColorRule | undefined {
   switch (key) {
     case "fill":

@@ -39,13 +39,13 @@ export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly strin
   setImageFillBatch: ["targets", "source", "tile"],
 };
 
-/** Keys that mean something on some op, and so are never taken for a misspelling. */
+/** The keys that some op has, and that therefore never count as misspelt. */
 export const KNOWN_OP_FIELDS: ReadonlySet<string> = new Set(Object.values(OP_TOP_LEVEL_FIELDS).flat());
 
 const MAX_EXTRA_CHARS = 3;
 const SUGGESTION_DISTANCE = 2;
 
-/** The one allowed key that is `key` with a few characters more or fewer at its end. */
+/** The only allowed key that differs from `key` by a few additional or missing characters at its end. */
 export function nearMissKey(key: string, allowed: readonly string[]): string | undefined {
   return onlyCandidate(
     key,
@@ -55,7 +55,7 @@ export function nearMissKey(key: string, allowed: readonly string[]): string | u
   );
 }
 
-/** A near miss, else the one allowed key within a couple of typing errors, and not made of them alone. */
+/** A near miss, or else the only allowed key within a few typing errors, if these don't make up the whole key. */
 export function nearestKey(key: string, allowed: readonly string[]): string | undefined {
   const isNear = (other: string) =>
     editDistance(key, other) <= Math.min(SUGGESTION_DISTANCE, Math.max(key.length, other.length) - 1);

@@ -38,7 +38,7 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
   setChart: (op) => legendPos(op.at("patch").record("{series?,categories?,title?,...}")),
 };
 
-/** Checks an op's fields. The ones that are left out are the program's own marks, which senders aren't told of. */
+/** Checks an op's fields. The omitted ones are set by the program itself, so errors don't mention them. */
 export function validateOpShape({ themed: _, shrinkage: __, ofColor: ___, ...record }: OpRecord, index: number): void {
   const name = isOpName(record.op) ? record.op : undefined;
   const op = new Probe(record.op, `ops[${index}]`, record);

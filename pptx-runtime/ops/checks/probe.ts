@@ -3,12 +3,12 @@ import { opExample } from "../catalogue/listings.ts";
 import { GuidedError } from "../guided-error.ts";
 import { nearestKey } from "./op-keys.ts";
 
-/** Characters of JSON that a rejection quotes. */
+/** The maximum length of the JSON that a rejection quotes, in characters. */
 const RECEIVED_LENGTH = 100;
 
 /**
- * One value inside an op, with the path that leads to it. An expectation that the value doesn't meet throws a
- * rejection: a JSON record of the path, what was expected, what was received, and a working example of the op.
+ * A value within an op, and its path. If it doesn't meet an expectation, an error is thrown. Its message is a JSON
+ * record of the path, the expected and the received value, and a working example of the op.
  */
 export class Probe {
   constructor(
@@ -17,7 +17,7 @@ export class Probe {
     readonly value: unknown,
   ) {}
 
-  /** The field of a record; absent in anything else. */
+  /** The field of a record. Undefined in any other value. */
   at(key: string): Probe {
     return new Probe(this.opName, `${this.path}.${key}`, isRecord(this.value) ? this.value[key] : undefined);
   }
@@ -60,7 +60,7 @@ export class Probe {
     if (first === undefined) return this;
     const suggestions = unknownKeys.map((key) => [key, nearestKey(key, allowed)]).filter(([, nearest]) => nearest);
     const didYouMean = suggestions.length > 0 ? Object.fromEntries(suggestions) : undefined;
-    // The value isn't quoted, so that the same slip in many ops gives the same message.
+    // The value itself is left out, so that the same mistake in many ops gives the same message.
     const details = compact({ unknownKeys, didYouMean });
     throw this.at(first).#rejection(`one of ${allowed.join(", ")}`, `unknown key "${first}"`, details);
   }

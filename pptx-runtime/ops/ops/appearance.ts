@@ -36,7 +36,7 @@ export const BODY_PATCH = z
   })
   .partial();
 
-/** The workspace adds it, once it has laid out the text. */
+/** How far the text is shrunk to fit. The workspace adds this after the layout. */
 const SHRINKAGE = z.object({ fontScale: FRACTION, lnSpcReduction: FRACTION.optional() });
 
 export const APPEARANCE_OPS = [

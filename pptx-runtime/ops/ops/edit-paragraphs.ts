@@ -1,4 +1,4 @@
-/** Edited paragraphs, merged onto the ones they continue so that whatever the edit doesn't name is kept. */
+/** Merges edited paragraphs into those that they continue, so that everything is kept that the edit doesn't mention. */
 import { z } from "zod";
 import { compact, deepCopy } from "../../../shared/index.ts";
 import {
@@ -27,7 +27,7 @@ export const LINK_TARGET = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("slide"), slideIndex: z.int() }),
 ]);
 
-/** A field for which null, like leaving it out, means "as it is". */
+/** A field that keeps its value if it is null or missing. */
 const orAsItIs = <T>(schema: z.ZodType<T>) => nullAsAbsent(schema).optional();
 
 export const EDIT_RUN = z.object({
@@ -39,16 +39,19 @@ export const EDIT_RUN = z.object({
   /** Points. */
   fontSize: orAsItIs(z.number()),
   fontFamily: orAsItIs(z.string()),
-  /** Null clears the East Asian font. */
+  /** The East Asian font. Null clears it. */
   eaFont: z.string().nullish(),
   color: orAsItIs(z.string()),
-  /** Percent of the font size; only a change of its sign counts. */
+  /** The baseline shift, in percent of the font size. Only a change of its sign has an effect. */
   baseline: orAsItIs(PERCENT),
-  /** Null removes the link. */
+  /** The link. Null removes it. */
   link: LINK_TARGET.nullish(),
-  /** The run of the source paragraph that this one continues; by default the one at its place, else the first. */
+  /**
+   * The run of the source paragraph that this one continues. By default, it is the one at the same position, or else
+   * the first.
+   */
   srcRun: orAsItIs(z.int()),
-  /** The paragraph that `srcRun` counts in, for a run that has moved into another one. */
+  /** The paragraph to which `srcRun` refers, for a run that was moved to another one. */
   srcPara: orAsItIs(z.int()),
 });
 
@@ -63,14 +66,16 @@ export const EDIT_PARAGRAPH = z.object({
   lineSpacingPct: orAsItIs(z.number()),
   spaceBeforePt: orAsItIs(z.number()),
   spaceAfterPt: orAsItIs(z.number()),
-  /** The existing paragraph that this one continues; by default the one at its place, or the last one. */
+  /**
+   * The existing paragraph that this one continues. By default, it is the one at the same position, or else the last.
+   */
   srcPara: orAsItIs(z.int()),
 });
 
 export type EditRun = z.infer<typeof EDIT_RUN>;
 export type EditParagraph = z.infer<typeof EDIT_PARAGRAPH>;
 
-/** Chinese family names, and the Latin names that they are the same as. */
+/** The Latin names of fonts by their Chinese names. */
 const FONT_ALIAS: ReadonlyMap<string, string> = new Map([
   ["微软雅黑", "microsoft yahei"],
   ["苹方", "pingfang sc"],
@@ -81,7 +86,7 @@ const FONT_ALIAS: ReadonlyMap<string, string> = new Map([
   ["等线", "dengxian"],
 ]);
 
-/** New records, one for each edited paragraph. Old paragraphs that none continues are dropped. */
+/** Returns a new record for each edited paragraph. Old paragraphs that no edited one continues are dropped. */
 export function applyEditParagraphs(
   old: readonly ParagraphModel[],
   edited: readonly EditParagraph[],
@@ -89,7 +94,7 @@ export function applyEditParagraphs(
   return edited.map((edit, index) => mergeParagraph(sourceParagraph(old, edit, index), edit, old));
 }
 
-/** An empty one when the edited paragraph continues none. */
+/** The paragraph that an edited one continues. If there is none, it is empty. */
 export function sourceParagraph(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphModel {
   return old[sourceParagraphIndex(old, edit, index)] ?? { runs: [] };
 }
@@ -113,8 +118,8 @@ export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagr
 }
 
 /**
- * An edit that names no source paragraph is a text put in the place of another: each line looks like the one that it
- * rewords, and the empty ones around the text stay. Whoever numbers paragraphs means those places.
+ * Finds the sources of edited paragraphs that name none. Such an edit replaces a whole text: each line looks like the
+ * one that it rewords, and empty lines around the text are kept. Edits that name any sources stay unchanged.
  */
 export function withSources(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
   const namesSource = ({ srcPara, runs }: EditParagraph) =>
@@ -170,7 +175,7 @@ function mergeParagraph(
     ...deepCopy(source),
     runs: runs.map((run, index) => mergeRun(sourceRun(run, index) ?? { text: "" }, run)),
   };
-  // An alignment that the edit only repeats keeps being inherited.
+  // An alignment that equals the inherited one stays inherited.
   if (align && align !== source.align) {
     paragraph.align = align;
     if (paragraph.pPrExplicit) paragraph.pPrExplicit.align = true;
@@ -180,7 +185,10 @@ function mergeParagraph(
   return paragraph;
 }
 
-/** No value is written while it is marked as inherited, so a value that the edit changes loses its mark. */
+/**
+ * Merges an edited run into its source. Values that are marked as inherited aren't written, so a value that the edit
+ * changes loses that mark.
+ */
 function mergeRun(source: RunModel, edit: EditRun): RunModel {
   const { text, bold, italic, underline, strike, fontSize, fontFamily, color } = edit;
   const run = {
@@ -192,7 +200,7 @@ function mergeRun(source: RunModel, edit: EditRun): RunModel {
   // The flag writes an underline that was switched off explicitly. Otherwise links would still be underlined.
   if (run.underline && !source.underline) delete run.underlineImplicit;
   if (run.fontSize !== source.fontSize) delete run.fontSizeImplicit;
-  // A gradient would be written in place of the new colour.
+  // Otherwise, the gradient would be written instead of the new colour.
   if (rgbOf(run.color) !== rgbOf(source.color)) {
     remove(run, "colorFollowsTheme", "colorInherited", "gradient", "texture");
   }
@@ -210,7 +218,7 @@ function mergeTypefaces(run: RunModel, source: RunModel, { eaFont }: EditRun): v
   if (eaFont === undefined) return;
   delete run.eaFamily;
   run.eaFontExplicit = true;
-  // A family that an earlier edit set exists only in the model, and must go on being written.
+  // A font family that an earlier edit has set is only in the model, and still has to be written.
   run.fontFamilyExplicit = run.fontFamily !== source.fontFamily || source.fontFamilyExplicit === true;
   if (eaFont === null) delete run.eaFont;
   else run.eaFont = eaFont;
@@ -239,7 +247,7 @@ function fontKey(family: string | undefined): string | undefined {
   return family ? (FONT_ALIAS.get(family) ?? family.toLowerCase()) : undefined;
 }
 
-/** Colours that differ only in alpha or letter case are the same to an edit. */
+/** A colour without alpha and letter case, which an edit doesn't distinguish. */
 function rgbOf(color: string | undefined): string | undefined {
   return color?.replace(/^#/, "").slice(0, 6).toUpperCase();
 }

@@ -13,7 +13,7 @@ const QUIZ = ["Question", "First", "Second", "Third"];
 const paragraph = (text: string) => `<a:p>${text && `<a:r><a:t>${text}</a:t></a:r>`}</a:p>`;
 const line = (text: string, srcPara?: number) => ({ runs: [{ text }], srcPara });
 
-/** The answers appear one by one, the second together with a spin of the whole shape. */
+/** A shape whose lines appear one by one. The second one appears together with a rotation of the whole shape. */
 async function revealed(lines = QUIZ) {
   const opened = await openPptx(buildDeck({ slides: [shapeXml({ paragraphs: lines.map(paragraph).join("") })] }));
   const own = (paragraph: number): SlideAnimation => ({
@@ -26,7 +26,7 @@ async function revealed(lines = QUIZ) {
   });
   const spin: SlideAnimation = { spid: 2, effect: "spin", trigger: "withPrev", durationMs: 900, delayMs: 0 };
   setSlideAnimations(slideAt(opened), [own(1), own(2), spin, own(3)]);
-  /** What the animated lines say, in playing order. */
+  /** The texts of the animated lines, in the order of the animations. */
   const played = () => {
     const [shape] = slideAt(opened).elements;
     const texts = shape && isShapeElement(shape) ? (shape.text?.paragraphs ?? []) : [];

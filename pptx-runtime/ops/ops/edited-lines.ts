@@ -1,7 +1,7 @@
 /** Tells how an edit has changed a text's lines, for the animations that reveal them one by one. */
 import type { EditedLines } from "../../file/index.ts";
 
-/** `sources` has for each new line the old one that it continues. */
+/** Describes the changed lines. `sources` has the old line that each new one continues. */
 export function editedLines(
   old: readonly string[],
   lines: readonly string[],
@@ -16,7 +16,7 @@ export function editedLines(
   for (const [line, text] of lines.entries()) {
     const before = numbers.indexOf(line);
     if (!isWritten(text) || isWritten(old[before])) continue;
-    // A line is made empty before it is written, and then looks like the one above.
+    // A new line is first added empty, and looks like the one above it then.
     const like = before < 0 ? numbers[sources[line] ?? -1] : line - 1;
     if (like !== undefined) added.set(line, added.get(like) ?? like);
   }

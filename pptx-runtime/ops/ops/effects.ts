@@ -8,7 +8,7 @@ import { defineOp, type OpRecord } from "../op.ts";
 import { FACTOR, FILE_NUMBER, SKEW_DEGREES } from "../ranges.ts";
 import { editTarget, resolveElementOrChild, targetId } from "../targets.ts";
 
-/** A blur, distance or direction that is left out is none. */
+/** A blur, distance or direction that is zero if it is missing. */
 const ZERO_BY_DEFAULT = FILE_NUMBER.default(0);
 
 export const SHADOW = z.object({
@@ -38,7 +38,7 @@ const EFFECTS = z.object({
   softEdge: FILE_NUMBER.nullish(),
 });
 
-/** An effect without `keys` is a plain number. */
+/** The effects and their fields. One without `keys` is a plain number. */
 const EFFECT_SHAPES: readonly { kind: string; keys?: string[]; signature: string }[] = [
   {
     kind: "shadow",

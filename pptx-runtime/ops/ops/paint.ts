@@ -36,7 +36,7 @@ export const GRADIENT = z.object({
   fillTo: fourSides(FACTOR).optional(),
 });
 
-/** The editing page states the angle in degrees, and may list no stops for a line of one colour. */
+/** The editing page sends the angle in degrees, and may send no stops for a line in a single colour. */
 const LINE_GRADIENT = z
   .object({ stops: STOPS, angle: z.number().optional(), angleDeg: DEGREES.optional() })
   .transform(({ stops, angle, angleDeg }) =>
@@ -108,7 +108,7 @@ const setStrokeOp = defineOp({
     }
     const { el } = target;
     const before = el.stroke;
-    // Unlike a group's child, a top-level element loses a preset dash when the op names none.
+    // Without a dash in the op, a top-level element loses its preset dash, unlike a group's child.
     const dash = stroke?.dash ?? (before?.customDash ? undefined : "solid");
     if (stroke) el.stroke = strokePatchToModel(compact({ ...stroke, dash }), before);
     else delete el.stroke;
@@ -118,7 +118,10 @@ const setStrokeOp = defineOp({
   },
 });
 
-/** A line that was switched off keeps its arrowheads and join in the XML, and shows them again once it is drawn. */
+/**
+ * Reads a line again that was switched off. Its arrowheads and join are still in the XML, and become visible with the
+ * line.
+ */
 function rereadStroke(opened: OpenedPptx, target: ElementTarget | ChildTarget): void {
   const element = "el" in target ? target.el : childOf(target);
   const top = reparseElement(opened, target.slide, topLevelOf(target));
@@ -159,7 +162,7 @@ function resolveListed(ctx: OpContext, op: OpRecord, listed: unknown): ElementTa
   return resolveElementOrChild(ctx, { op: op.op, target: { slide, part, el: listed.sourceId }, group: listed.groupId });
 }
 
-/** Gives the path of the image's part. */
+/** Fills a shape with an image. Returns the path of the image's part. */
 function fillWithImage(
   op: OpRecord,
   opened: OpenedPptx,

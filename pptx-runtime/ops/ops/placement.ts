@@ -1,4 +1,6 @@
-/** The ops that move, size, turn and flip elements. Connectors that are glued to a top-level element follow it. */
+/**
+ * The ops that move, resize, rotate and flip elements. Connectors that are attached to a top-level element follow it.
+ */
 import { ANGLE_UNITS_PER_DEGREE, isOneOf, isRecord, ownGrowth } from "../../../shared/index.ts";
 import {
   type ConnectionEnd,
@@ -42,7 +44,7 @@ function placeElement({ slide, el }: ElementTarget, frame: Partial<ElementTransf
   updateConnectorsForMoved(slide, [el.id]);
 }
 
-/** `box` is in the slide's coordinates, for a group's child too. The rotation stays. */
+/** Moves an element, which keeps its rotation. `box` is in the slide's coordinates, even for a group's child. */
 export function moveOnSlide(op: OpRecord, target: ElementTarget | ChildTarget, box: EmuRect): void {
   if ("el" in target) {
     placeElement(target, { offset: box });
@@ -60,7 +62,7 @@ const setTransformOp = defineOp({
     return {
       absolute,
       box: emuRect(op, absolute ? "absBox" : "box"),
-      // The frame is set as a whole, so an op that names no rotation removes it.
+      // The frame is replaced as a whole, so an op without a rotation removes it.
       rotDeg: isFiniteNumber(op.rotDeg) ? readField(op, "rotDeg", DEGREES) : 0,
       target: resolveElementOrChild(ctx, op, { allowPart: true }),
     };
@@ -86,7 +88,10 @@ function placeChild(op: OpRecord, { slide, group, childId }: ChildTarget, box: E
     throw refusal(op, `the child slice for "${childId}" could not be located inside group "${group.id}"`);
 }
 
-/** Takes the group as unrotated. An axis on which the group has no extent has no scale to undo. */
+/**
+ * Converts a box to the coordinates of a group, without its rotation. If the group has no extent along an axis, that
+ * axis isn't scaled.
+ */
 function inChildSpace(group: GroupElement, box: EmuRect, rotDeg: number): EmuRect {
   const { offset } = group.transform;
   const space = groupChildSpace(group);
@@ -119,7 +124,7 @@ const setConnectorEndpointsOp = defineOp({
     const before = { ...el.transform.offset };
     el.transform = connectorTransform(p1, p2);
     el.dirtyTransform = true;
-    // A line that is drawn as a shape can't be glued, and just takes the new frame.
+    // A line that is drawn as a shape can't be attached to anything, and only gets the new frame.
     if (start !== undefined || end !== undefined) setElementConnection(slide, el.id, { start, end });
     if (isShapeElement(el)) followSides(slide, el);
     return { before, after: { p1, p2 } };
@@ -133,7 +138,7 @@ function point(op: OpRecord, field: string): { x: number; y: number } {
   throw needs(op, `"${field}": an EMU point {x, y}`);
 }
 
-/** Absent keeps the end's glue; null removes it. */
+/** The connection of a line's end. Undefined to keep it, and null to remove it. */
 function glue(op: OpRecord, field: string, slide: SlideModel): ConnectionEnd | null | undefined {
   const value = op[field];
   if (value === undefined || value === null) return value;
@@ -161,7 +166,7 @@ const flipElementsOp = defineOp({
   },
   apply({ page, group, elements, flag }, _ctx, op) {
     for (const el of elements) {
-      // An element is mirrored and turned about its centre, so its box stays where it is.
+      // An element is flipped and rotated about its centre, so its box doesn't change.
       el.transform = { ...el.transform, [flag]: !el.transform[flag] };
       const { offset, rot } = el.transform;
       if (group) placeChild(op, { ...page, group, childId: el.id }, offset, rot / ANGLE_UNITS_PER_DEGREE);

@@ -1,4 +1,4 @@
-/** Putting edited paragraphs into a shape, on a slide or in a group: into its model and, at once, into its XML. */
+/** Replaces the text of a shape on a slide or in a group, both in its model and in its XML. */
 import { compact } from "../../../shared/index.ts";
 import {
   applyParagraphFormat,
@@ -24,8 +24,8 @@ import {
 import { editedLines } from "./edited-lines.ts";
 
 /**
- * The shape's XML must hold its present paragraphs. `relateLinks` gives new links their relationships before the
- * runs are written.
+ * Replaces a text. The shape's XML must have its current paragraphs. `relateLinks` creates the relationships of new
+ * links before the runs are written.
  */
 export function replaceText(
   { shape, rewrite }: ShapeTarget,
@@ -33,7 +33,7 @@ export function replaceText(
   relateLinks: (paragraphs: ParagraphModel[]) => void,
 ): { readonly levelChanged: boolean; readonly lines: EditedLines } {
   const old = shape.text?.paragraphs ?? [];
-  // A text body holds at least one paragraph.
+  // A text body needs at least one paragraph.
   const edited = withSources(old, requested.length > 0 ? requested : [{ runs: [] }]);
   const paragraphs = applyEditParagraphs(old, edited);
   const changes = edited.map((edit, index) => changedByMerge(sourceParagraph(old, edit, index), paragraphs[index]));
@@ -54,7 +54,9 @@ export function replaceText(
   };
 }
 
-/** Text in a drawn shape sits in its middle; in a text box or a placeholder it inherits its place. */
+/**
+ * The body of a first text. It is centred in a drawn shape, whereas a text box or placeholder inherits its alignment.
+ */
 function newTextBody(shape: ShapeElement, paragraphs: ParagraphModel[]): TextBodyModel {
   const body: TextBodyModel = { paragraphs, insets: { ...DEFAULT_BODY_INSETS }, autofit: "none", wrap: true };
   if (shape.type !== "shape" || shape.placeholder || shape.txBox) return body;
@@ -62,7 +64,10 @@ function newTextBody(shape: ShapeElement, paragraphs: ParagraphModel[]): TextBod
   return { ...body, anchor: "middle" };
 }
 
-/** Indents count only when they moved: written unchanged, those of the old level would be pinned on the new one. */
+/**
+ * The paragraph properties that an edit has changed. Unchanged indents don't count: writing them would keep those of
+ * the old level on the new one.
+ */
 function changedByMerge(source: ParagraphModel, merged = source): PPrDirtyFlags {
   return compact({
     align: merged.align !== source.align || undefined,

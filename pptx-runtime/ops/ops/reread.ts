@@ -1,4 +1,4 @@
-/** Ways to make the model show what reading the edited XML gives. */
+/** Reads edited XML again, so that the model shows the result. */
 import {
   elementIsDirty,
   foldElement,
@@ -45,13 +45,13 @@ export function readBeforeEdit(ctx: OpContext, element: SlideElement, part: stri
   if (ctx.unread?.element !== element || ctx.unread.parts.has(part)) readUnread(ctx);
 }
 
-/** `readBeforeEdit` for what is either an element or a group's child. */
+/** Like `readBeforeEdit`, for a top-level element or a group's child. */
 export function readBeforeFormat(ctx: OpContext, target: ElementTarget | ChildTarget): void {
   if ("group" in target) readBeforeEdit(ctx, target.group, target.childId);
   else readUnread(ctx);
 }
 
-/** `rereadText` after that: a group's children are read together. */
+/** Like `rereadText`, for a top-level element or a group's child. The children of a group are read together later. */
 export function rereadFormatted(ctx: OpContext, target: ElementTarget | ChildTarget): void {
   if ("group" in target) rereadPartLater(ctx, target.slide, target.group, target.childId);
   else rereadText(ctx.opened, target.slide, target.el);
@@ -63,7 +63,7 @@ export function readUnread(ctx: OpContext): void {
   if (unread) rereadText(opened, unread.slide, unread.element);
 }
 
-/** `rereadText` for an element of a master or a layout. */
+/** Like `rereadText`, for an element of a master or a layout. */
 export function rereadPartText({ archive }: OpenedPptx, part: SlideModel, element: SlideElement): void {
   if (isShapeElement(element) && elementIsDirty(element)) foldElement(part, element, (xml) => xml);
   archive.writeText(part.path, patchSlideXml(part));

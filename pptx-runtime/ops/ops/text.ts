@@ -48,7 +48,7 @@ const FONT_PATCH = z
   })
   .partial();
 
-/** The program's own mark: only words of this colour are meant. */
+/** The colour of the words to edit. Only the program itself sets this. */
 const OF_COLOR = z.object({ ofColor: z.string().optional() });
 
 const FORMAT_PATCH = z
@@ -66,7 +66,7 @@ const FORMAT_PATCH = z
   })
   .partial();
 
-/** The chosen cells of a table; all of them if absent. */
+/** The selected cells of a table. Without any, all cells are meant. */
 const CHOSEN_CELLS = z.array(z.object({ row: z.number(), col: z.number() })).optional();
 
 const setTextOp = defineOp({
@@ -91,7 +91,7 @@ const setTextOp = defineOp({
   },
 });
 
-/** The text in a placeholder of a master or a layout is formatted for the sake of the slides that use it. */
+/** Formats the text in a placeholder of a master or a layout, so that the slides which use it inherit the format. */
 function asSample({ shape, rewrite }: ShapeTarget): ShapeTarget {
   return {
     shape,
@@ -103,7 +103,7 @@ function asSample({ shape, rewrite }: ShapeTarget): ShapeTarget {
   };
 }
 
-/** The shape that takes the text, with its pending edits written into its XML. */
+/** The shape with the text to edit, after pending edits were written to its XML. */
 function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTarget {
   const id = targetId(target);
   const groupId = groupIdOf(target);

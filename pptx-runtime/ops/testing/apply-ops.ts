@@ -7,7 +7,7 @@ import { freezeDeck } from "./sample-deck.ts";
 
 type Deck = DeckDescription | Uint8Array;
 
-/** Throws when an op fails, writes into a record that its fork shares, or leaves the package with a problem. */
+/** Applies ops. Throws if one fails, writes into a record that its fork shares, or makes the package invalid. */
 export function applyOps(deck: Deck, ...ops: unknown[]): Promise<EditedDeck<AppliedRecord[]>> {
   return editDeck(deck, (opened) => {
     Object.assign(opened, forkOpenedForOps(freezeDeck({ ...opened }), ops));
@@ -20,7 +20,9 @@ export function applyOps(deck: Deck, ...ops: unknown[]): Promise<EditedDeck<Appl
   });
 }
 
-/** The message with which a batch on a fresh deck is refused, without the usage line that follows it. */
+/**
+ * The message of the error when a batch is refused by a new deck, without the last line, which describes the op's use.
+ */
 export async function batchRefusal(deck: Deck, ...ops: unknown[]): Promise<string> {
   const opened = await openPptx(deck instanceof Uint8Array ? deck : buildDeck(deck));
   const [failure] = runTxn(opened, { ops, dryRun: true }).failures ?? [];

@@ -1,4 +1,4 @@
-/** What holds across every transaction, whatever its ops. Each check answers with a line for each breach. */
+/** Checks that must succeed for every transaction. Each returns one line for each violation. */
 
 import { relsPathFor } from "../../../ooxml/index.ts";
 import { isRecord } from "../../../shared/index.ts";
@@ -7,10 +7,10 @@ import { buildRenderSlide } from "../../render/index.ts";
 import { comparePackages } from "../../testing/index.ts";
 import { type OpRecord, opsStayOnTheirSlides, targetOf } from "../index.ts";
 
-/** Ids that are new at every parse. */
+/** The ids that change whenever a file is parsed. */
 const RUN_TIME_KEYS = ["id", "sourceId"];
 
-/** Values that are drawn just as their absence is. */
+/** The values that look the same as a missing value. */
 const DEFAULTS: Readonly<Record<string, unknown>> = {
   align: "left",
   cap: "butt",
@@ -18,12 +18,15 @@ const DEFAULTS: Readonly<Record<string, unknown>> = {
   presetGeometry: "rect",
 };
 
-/** A text box that has been given paint is read back as a shape. */
+/** A text box with a fill or an outline is read as a shape. */
 function drawnValue(node: Record<string, unknown>, key: string): unknown {
   return key === "type" && node.type === "text" ? "shape" : (node[key] ?? DEFAULTS[key]);
 }
 
-/** What is drawn of the edited deck is what is drawn of its file. Slides in `known` were compared before. */
+/**
+ * Compares the edited deck with its saved and reopened file: both must look the same. Slides in `known` were compared
+ * before.
+ */
 export function unsavedLooks(edited: OpenedPptx, reopened: OpenedPptx, known: readonly SlideModel[] = []): string[] {
   const paths = ({ deck }: OpenedPptx) => deck.slides.map(({ path }) => path);
   const drawn = (slide: SlideModel | undefined, { deck }: OpenedPptx) =>
@@ -51,7 +54,7 @@ function differences(shown: unknown, saved: unknown, path: string): string[] {
   return near || shown === saved ? [] : [`${path} shows ${JSON.stringify(shown)} and saves ${JSON.stringify(saved)}`];
 }
 
-/** Ops on slides rewrite no other slide, and no master, layout or theme. */
+/** Finds unexpected changes: ops on slides must not change other slides, masters, layouts or themes. */
 export function strayWrites(before: Uint8Array, after: Uint8Array, { deck }: OpenedPptx, ops: OpRecord[]): string[] {
   if (!opsStayOnTheirSlides(ops)) return [];
   const addressed = deck.slides.filter((slide) => ops.some((op) => targetOf(op).slide === slideDurableId(slide)));
@@ -62,7 +65,10 @@ export function strayWrites(before: Uint8Array, after: Uint8Array, { deck }: Ope
     .map((path) => `${path} was rewritten`);
 }
 
-/** An element keeps the creation id that it has, is saved under the id that it shows, and shares it with none. */
+/**
+ * Finds unstable ids: an element keeps its creation id, is saved with the id that it has in the model, and shares it
+ * with no other element.
+ */
 export function unsteadyIds(before: OpenedPptx, edited: OpenedPptx, reopened: OpenedPptx): string[] {
   const ids = (slide: SlideModel | undefined) => slide?.elements.map(elementDurableId) ?? [];
   const repeats = (slide: SlideModel | undefined) => ids(slide).length - new Set(ids(slide)).size;

@@ -1,4 +1,4 @@
-/** A working instance of every op on the sample deck: the catalogue's own example wherever it has one. */
+/** A valid instance of every op for the sample deck. If the catalogue has an example, that is used. */
 import { EMU_PER_PX, isRecord, mapValues } from "../../../shared/index.ts";
 import { copyElementData, copySlide, extractMergeSlideSource, type OpenedPptx, openPptx } from "../../file/index.ts";
 import { buildDeck, shapeXml, TINY_PNG } from "../../testing/index.ts";
@@ -103,7 +103,7 @@ export async function exampleOp(name: OpName, opened: OpenedPptx): Promise<OpRec
   return { op: name, ...(group !== "deck" && { target: { slide: 0, ...(el && { el }) } }), ...fields };
 }
 
-/** The catalogue speaks px, as agents do. */
+/** Converts the catalogue's lengths, which are in px, to EMU. */
 function inEmu(fields: Readonly<Fields>): Fields {
   const emu = (px: unknown) => Number(px) * EMU_PER_PX;
   return mapValues(fields, (value, key) => {

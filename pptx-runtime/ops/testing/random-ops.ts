@@ -1,4 +1,7 @@
-/** Well-formed ops on whatever a deck holds at the moment. The deck may still refuse one, as a move to where it is. */
+/**
+ * Creates valid ops for the present content of a deck. The deck may still refuse one, for example if it moves a slide
+ * to its own position.
+ */
 import {
   ANIMATION_EFFECTS,
   ANIMATION_TRIGGERS,
@@ -22,7 +25,7 @@ import type { OpName, OpRecord } from "../index.ts";
 import type { Dice } from "./dice.ts";
 import * as any from "./random-values.ts";
 
-/** Another deck, from which slides and elements are brought in. */
+/** Another deck, from which slides and elements are inserted. */
 export interface Donor {
   readonly opened: OpenedPptx;
   readonly page: MergeSlideSource;
@@ -42,7 +45,10 @@ const SHAPES = "text shape";
 const DRAWN = "text shape picture";
 const ALL = "text shape connector picture group table chart passthrough";
 
-/** An op on an element of one of the `types`; `also` says whether a group's child or a layout's element will do. */
+/**
+ * Creates an op for an element of one of the `types`. `also` says whether it can be used for a group's child or a
+ * layout's element.
+ */
 function on(types: string, fields: Recipe, ...also: ("child" | "part")[]): Recipe {
   const fitting = (elements: readonly SlideElement[]) => elements.filter((element) => types.includes(kindOf(element)));
   return (d, scene) => {
@@ -60,7 +66,7 @@ function on(types: string, fields: Recipe, ...also: ("child" | "part")[]): Recip
   };
 }
 
-/** A connector is read as nothing but its line, so it is given no fill, effect or freeform. */
+/** A connector is read as a line only, so it gets no fill, effect or freeform. */
 const kindOf = (element: SlideElement) =>
   element.type === "shape" && /^line$|Connector/.test(element.presetGeometry ?? "") ? "connector" : element.type;
 const ref = (element: SlideElement | undefined) => element && elementDurableId(element);

@@ -13,7 +13,10 @@ export interface Step {
   readonly breaches: readonly string[];
 }
 
-/** What the runtime throws for a write into a frozen record or a slip in the code, as opposed to a refusal. */
+/**
+ * Matches the errors of the JavaScript engine, such as for a write to a frozen record. These are bugs, unlike refused
+ * ops.
+ */
 const CRASH = /Cannot (assign|add|delete|read|define) |is not (a function|iterable|defined|extensible)/;
 
 export async function* randomRun(original: Uint8Array, donor: Donor, seed: number): AsyncGenerator<Step> {
@@ -31,7 +34,7 @@ export async function* randomRun(original: Uint8Array, donor: Donor, seed: numbe
     const file = await savePptx(freezeDeck(edited));
     const reopened = await openPptx(file);
     const { added, removed, changed } = comparePackages(saved, await savePptx(state));
-    // An untouched slide is drawn only now and then, which keeps a long run quick.
+    // Unchanged slides are only compared now and then, which makes a long run faster.
     const known = state.deck.slides.filter(() => !d.oneIn(4));
     const breaches = [
       ...[...added, ...removed, ...changed].map((path) => `${path} changed in the earlier state`),
@@ -47,7 +50,7 @@ export async function* randomRun(original: Uint8Array, donor: Donor, seed: numbe
   }
 }
 
-/** Edits meet more often when most go to one slide. */
+/** Most edits are made on one slide, so that they affect the same elements more often. */
 function randomBatch(d: Dice, opened: OpenedPptx, donor: Donor): OpRecord[] {
   const { slides } = opened.deck;
   const slide = d.oneIn(4) ? d.pick(slides) : slides.reduce((a, b) => (b.elements.length > a.elements.length ? b : a));

@@ -1,4 +1,4 @@
-/** A small deck with one element of every kind, and ways to run ops on it and look at the result. */
+/** A small deck with one element of every kind, and functions that run ops on it and examine the result. */
 import { isRecord } from "../../../shared/index.ts";
 import {
   addChart,
@@ -90,14 +90,14 @@ export function on(el: string, op: string, fields: object = {}) {
   return { op, target: { slide: 0, el }, ...fields };
 }
 
-/** Runs ops that must apply. */
+/** Runs ops, and throws if one fails. */
 export function apply(opened: OpenedPptx, ...ops: unknown[]): AppliedRecord[] {
   const { records, failures } = runTxn(opened, { ops });
   if (!records) throw new Error(failures?.map(({ error }) => error).join("\n"));
   return records;
 }
 
-/** The message with which an op is refused, without its usage line. */
+/** The message of the error when an op is refused, without the last line, which describes the op's use. */
 export function refusalOf(opened: OpenedPptx, op: unknown): string | undefined {
   return runTxn(opened, { ops: [op], dryRun: true }).failures?.[0]?.error.split("\n")[0];
 }
@@ -113,13 +113,13 @@ export async function savedXml(opened: OpenedPptx, ref: string): Promise<string>
   return patchedElementXml(element(await openPptx(await savePptx(opened)), ref));
 }
 
-/** Makes every write into the deck's records throw. */
+/** Freezes the deck's records, so that every write to them throws. */
 export function freezeDeck(opened: OpenedPptx): OpenedPptx {
   freeze(opened.deck);
   return Object.freeze(opened);
 }
 
-/** A slide that nobody has read yet is read here, and then frozen like the others. */
+/** Slides that weren't read yet are read here, and then frozen like the others. */
 function freeze(value: unknown): void {
   if (!Array.isArray(value) && !isRecord(value)) return;
   Object.values(value).forEach(freeze);

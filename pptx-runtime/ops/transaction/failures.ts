@@ -1,10 +1,13 @@
-/** Failure records go to agents, who pay for every character: echoes are bounded and repetitions collapse. */
+/**
+ * Describes failures for agents, who pay for every character. So the quoted ops are shortened, and repetitions are
+ * combined.
+ */
 import { errorMessage, getOrCreate, isPlainRecord, isRecord, mapValues } from "../../../shared/index.ts";
 import { opUsage } from "../catalogue/listings.ts";
 import { isOpRecord } from "../op.ts";
 import type { FailureRecord } from "./records.ts";
 
-/** Characters of JSON. */
+/** The maximum length of a quoted op, as JSON, in characters. */
 const FAILURE_OP_ECHO_BUDGET = 300;
 const MAX_DEPTH = 12;
 const RECEIPT_IDENTITY_FIELDS = ["target", "slideIndex", "row", "col", "kind", "clientRef", "el", "els"];
@@ -16,7 +19,7 @@ export function failureOf(index: number, op: unknown, thrown: unknown): FailureR
   return { index, op: failureReceiptOp(op), error: usage ? `${message}\n${usage}` : message };
 }
 
-/** The whole op when it fits the budget, else the fields that identify it. */
+/** The whole op if it is short enough, or else the fields that identify it. */
 export function failureReceiptOp(op: unknown, budget = FAILURE_OP_ECHO_BUDGET): unknown {
   if (!isRecord(op)) return op;
   const echo = echoableValue(op);
@@ -33,7 +36,7 @@ export function failureReceiptOp(op: unknown, budget = FAILURE_OP_ECHO_BUDGET): 
 function echoableValue(value: unknown, depth = 0): unknown {
   if (depth > MAX_DEPTH) return "[omitted:depth]";
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return { omitted: value.byteLength, binary: true };
-  // JSON has no big integers, and an echo that can't be measured would turn one op's failure into an exception.
+  // JSON doesn't support big integers, and an exception here would hide the op's own failure.
   if (typeof value === "bigint") return String(value);
   const echoInner = (inner: unknown) => echoableValue(inner, depth + 1);
   if (Array.isArray(value)) return value.map(echoInner);
@@ -53,7 +56,7 @@ export function compactFailures(failures: readonly FailureRecord[]): FailureReco
   });
 }
 
-/** Says where an op stands among those that were sent, which are the batch's own from `ownFrom` on. */
+/** Describes the position of an op among those that were sent. These begin at `ownFrom` in the batch. */
 export function countedAsSent(told: string, ownFrom: number): string {
   return told.replace(/\bops\[(\d+)\]/g, (_, place) => `ops[${Math.max(0, Number(place) - ownFrom)}]`);
 }

@@ -1,6 +1,6 @@
 /**
- * Copies of an opened deck that a list of ops can write into without reaching the original. A copy holds its own
- * records only where those ops write, so that the cost of an edit doesn't grow with the deck.
+ * Copies an opened deck, so that a list of ops can change the copy without changing the original. Only the records that
+ * these ops change are copied, so the cost of an edit doesn't depend on the deck's size.
  */
 import { deepCopy, getOrCreate } from "../../../shared/index.ts";
 import {
@@ -33,7 +33,7 @@ export function opsStayOnTheirSlides(ops: readonly unknown[]): boolean {
   return ops.filter(isOpRecord).every((op) => opDocumentMutationScope(op.op) === "slide" && !targetedPart(op));
 }
 
-/** A copy for exactly these ops; for further ops, fork it again. */
+/** A copy that these ops can change. For further ops, another copy is needed. */
 export function forkOpenedForOps(opened: OpenedPptx, ops: readonly unknown[]): OpenedPptx {
   if (ops.filter(isOpRecord).every(writesIntoNoSlide)) return withSlides(opened, opened.deck.slides.slice());
   if (!opsStayOnTheirSlides(ops)) return cloneOpened(opened);
@@ -46,7 +46,7 @@ export function forkOpenedForOps(opened: OpenedPptx, ops: readonly unknown[]): O
   return withSlides(opened, slides);
 }
 
-/** Own records for the parsed masters and layouts that the ops address; the others are shared. */
+/** Copies the parsed masters and layouts that the ops address. The others are shared. */
 export function forkPartsForOps(
   parts: ReadonlyMap<string, SlideModel>,
   ops: readonly unknown[],
@@ -55,7 +55,10 @@ export function forkPartsForOps(
   return new Map([...parts].map(([path, part]) => [path, addressed.has(path) ? cloneSlide(part) : part]));
 }
 
-/** A slide that is pasted as a picture lands on an existing one, and an element that any op names gets a creation id. */
+/**
+ * Whether the op changes no existing slide. A slide that is pasted as a picture is added to an existing one, and an
+ * element that any op names gets a creation id.
+ */
 function writesIntoNoSlide(op: OpRecord): boolean {
   return opDocumentMutationScope(op.op) === "deck" && op.mode !== "picture" && targetOf(op).el === undefined;
 }
@@ -66,7 +69,7 @@ function canForkInteractiveSlide(ops: readonly OpRecord[]): boolean {
   );
 }
 
-/** A slide with an element list of its own, and own frames for the elements that move and the connectors that follow. */
+/** Copies a slide with its element list, and the frames of the elements that move and of their connectors. */
 function forkInteractiveSlide(slide: SlideModel, ops: readonly OpRecord[]): SlideModel {
   const written = new Set(ops.flatMap((op) => elementsWrittenBy(op, slide, ops)));
   return {
@@ -78,10 +81,10 @@ function forkInteractiveSlide(slide: SlideModel, ops: readonly OpRecord[]): Slid
 function elementsWrittenBy(op: OpRecord, { elements }: SlideModel, batch: readonly OpRecord[]): SlideElement[] {
   const ref = targetOf(op).el;
   if (op.op === "deleteElement" || typeof ref !== "string") return [];
-  // Every match, since an earlier op may delete the first. Whatever the op, its target gets a creation id.
+  // All matching elements are used, since an earlier op may delete the first. Every op gives its target a creation id.
   const targets = elements.filter((element) => matchesElementRef(element, ref));
   if (op.op !== "setTransform") return targets;
-  // A new element can take the shape id that a connector's end still holds from a deleted one.
+  // A new element can get the shape id of a deleted one, to which a connector may still refer.
   const mayMoveNewElement = targets.length === 0 && batch.some((other) => other.op === "addElement");
   const moved = new Set(targets.map(elementSpid));
   const follows = (element: SlideElement) => gluedShapeIds(element).some((id) => mayMoveNewElement || moved.has(id));

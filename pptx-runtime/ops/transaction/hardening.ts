@@ -1,9 +1,12 @@
-/** An edited element gets a creation id, so that its durable id no longer hangs on a shape id that others renumber. */
+/**
+ * Gives edited elements a creation id. Otherwise their durable id would depend on the shape id, which other programs
+ * change.
+ */
 import { elementIsDirty, ensureCreationId, type SlideElement, type SlideModel } from "../../file/index.ts";
 import { type MutationScope, type OpContext, type OpRecord, targetOf } from "../op.ts";
 import { findElementByRef, slideIndexOf, targetedPart } from "../targets.ts";
 
-/** A target that is gone, a transaction reference and a group's child match no element, and are passed over. */
+/** Gives the op's target a creation id. Deleted targets, transaction references and children of groups are skipped. */
 export function hardenTargetIdentity(op: OpRecord, ctx: OpContext): void {
   const ref = targetOf(op).el;
   if (typeof ref !== "string" || op.op === "deleteElement") return;
@@ -13,8 +16,8 @@ export function hardenTargetIdentity(op: OpRecord, ctx: OpContext): void {
 }
 
 /**
- * Writing a slide stamps every element with pending edits, followers and matches of a search included. Doing so now
- * keeps a later save from changing ids in a state that has been published.
+ * Gives all elements with pending edits a creation id, including connectors and the results of a search. If this was
+ * only done during a save, ids would change in a published state.
  */
 export function hardenEditedElements(op: OpRecord, scope: MutationScope, ctx: OpContext): void {
   const pages = scope === "slide" ? [addressedPage(op, ctx)] : ctx.opened.deck.slides;
@@ -29,6 +32,6 @@ export function addressedPage(op: OpRecord, { opened, parts }: OpContext): Slide
 function stamp(page: SlideModel, element: SlideElement): void {
   const unstamped = element.anchor.originalXml;
   ensureCreationId(element);
-  // A slide that the op has just read again is clean, and would be saved without the id.
+  // If the op has just read the slide again, its elements have no pending edits, and would be saved without the new id.
   if (element.anchor.originalXml !== unstamped && !elementIsDirty(element)) page.structureDirty = true;
 }

@@ -1,8 +1,8 @@
-/** Ops edit masters and layouts as parsed records; here those edits reach the package. */
+/** Writes edited masters and layouts to the package. Ops only edit their parsed records. */
 import { materializeSlide, patchSlideXml } from "../../file/index.ts";
 import type { OpContext } from "../op.ts";
 
-/** Writes the touched parts back and reads every slide again, so that it shows what it now inherits. */
+/** Writes the changed masters and layouts, and reads every slide again, since slides inherit from them. */
 export function flushTouchedParts(ctx: OpContext): void {
   if (ctx.touchedParts.size === 0) return;
   writeTouchedParts(ctx);

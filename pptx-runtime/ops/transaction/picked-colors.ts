@@ -1,6 +1,7 @@
 /**
- * A page sends colours as values, also those that a person has picked from the theme. Where an op says `themed`, those it
- * writes are stored as references to the theme, and so change with it. Colours that were there before stay as they are.
+ * Stores colours as references to the theme. A page sends all colours as values, even those that a person has chosen
+ * from the theme. If an op is `themed`, its colours become references, so that they change with the theme. Colours that
+ * were there before stay unchanged.
  */
 import { linkThemeColors, tableThemeLinks, themeLinks } from "../../../ooxml/drawing/portable.ts";
 import {

@@ -5,37 +5,40 @@ import type { OpOutcome, OpRecord } from "../op.ts";
 export type TxnIsolation = "atomic" | "per_op";
 
 export interface TxnRequest {
-  /** Op records, unchecked. They are never changed. */
+  /** The op records, which are unchecked. They are never changed. */
   readonly ops: readonly unknown[];
-  /** The caller's parsed masters and layouts by path; ops that address one edit its record in place. */
+  /** The caller's parsed masters and layouts by path. Ops that address one change its record. */
   readonly parts?: Map<string, SlideModel>;
-  /** "atomic" when absent. */
+  /** Whether all ops fail if one does. The default is "atomic". */
   readonly isolation?: TxnIsolation | null;
-  /** Report the plan and change nothing. */
+  /** Whether the ops are only planned, without changing anything. */
   readonly dryRun?: boolean;
-  /** The deck is a draft that the caller throws away unless something was applied, so a failure needn't restore it. */
+  /**
+   * Whether the deck is a temporary copy, which the caller only uses if an op was applied. After a failure, it needn't
+   * be restored.
+   */
   readonly detached?: boolean;
 }
 
 export interface AppliedRecord extends OpOutcome {
-  /** The op as it ran: colours normalised, references resolved. */
+  /** The op that was run, with normalised colours and resolved references. */
   op: OpRecord;
-  /** The op's `clientRef`, and the durable id of the element that it stands for. */
+  /** The op's `clientRef`, and the durable id of its element. */
   reference?: { name: string; id: string };
-  /** The durable id of the target slide, taken before the op ran. */
+  /** The durable id of the target slide before the op was run. */
   slideId?: string;
 }
 
 export interface FailureRecord {
   /** The op's position in the request. */
   index: number;
-  /** A bounded echo of the op. */
+  /** The op, possibly shortened. */
   op: unknown;
   error: string;
 }
 
 export interface TxnResult {
-  /** Atomic: every op was applied. Op by op: at least one was. */
+  /** Whether the ops were applied: all of them in an atomic transaction, or else at least one. */
   applied: boolean;
   records?: AppliedRecord[];
   /** The failures in the order of the ops. */

@@ -1,4 +1,7 @@
-/** An op names the element it creates by `clientRef`; later ops of the transaction address it as "@" and that name. */
+/**
+ * Resolves references within a transaction. An op can name its new element by `clientRef`, and later ops refer to it by
+ * "@" and that name.
+ */
 import { isRecord } from "../../../shared/index.ts";
 import { elementDurableId } from "../../file/index.ts";
 import { GuidedError } from "../guided-error.ts";

@@ -1,4 +1,7 @@
-/** What one edit of one element costs in a long deck against a short one, on the road that the workspace takes. */
+/**
+ * Compares the cost of editing an element in a long deck with that in a short one, in the same way as the workspace
+ * does it.
+ */
 import { printRatio, sideBySide } from "../../../scripts/measure.ts";
 import { openPptx } from "../../file/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
@@ -17,7 +20,7 @@ const EDITS: Record<string, object> = {
   deleteElement: {},
 };
 
-/** Edits the last slide by its durable id, which is the longest search. */
+/** Edits the last slide by its durable id, since finding that takes longest. */
 async function editing(slideCount: number, op: string, fields: object): Promise<() => void> {
   const opened = await openPptx(buildDeck({ slides: Array(slideCount).fill(SHAPES) }));
   const ops = [{ op, target: { slide: `s_${slideCount}`, el: "e_7" }, ...fields }];

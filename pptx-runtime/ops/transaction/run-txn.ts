@@ -1,6 +1,6 @@
 /**
- * Runs a list of ops as a unit. Every op is first tried on a fork, so that one answer reports all faults of the batch
- * and a faulty atomic batch never touches the deck; then the ops run again, on the deck itself.
+ * Runs a list of ops as a unit. Every op is first tried on a copy, so that all errors are reported at once, and an
+ * atomic batch with an error never changes the deck. Then the ops are run again on the deck itself.
  */
 import { compact } from "../../../shared/index.ts";
 import {
@@ -37,7 +37,10 @@ interface PlannedOp {
 
 type Parts = Map<string, SlideModel>;
 
-/** Runs a transaction. Faults of ops are answered as failure records; only writing masters and layouts back can throw. */
+/**
+ * Runs a transaction. Errors of ops are returned as failure records. It only throws if masters or layouts can't be
+ * written.
+ */
 export function runTxn(opened: OpenedPptx, request: TxnRequest): TxnResult {
   const { ops } = request;
   if (!isNonEmptyList(ops))
@@ -70,7 +73,7 @@ function plan(ops: readonly unknown[], ctx: OpContext): { planned: PlannedOp[]; 
   const planned: PlannedOp[] = [];
   const failures: FailureRecord[] = [];
   for (const [index, sent] of ops.entries()) {
-    // A failure echoes the op in the form that it had reached.
+    // The failure record contains the op as far as it had been processed.
     let reached = sent;
     try {
       if (!isOpRecord(sent)) throw new GuidedError('each op must be an object with an "op" name field.');
@@ -145,7 +148,10 @@ function applyStamped({ op: planned, colorNotices }: PlannedOp, ctx: OpContext):
   return withCreatedAs(elementDurableId, record, ctx);
 }
 
-/** A later op may have had the slide read again, which gives new ids to its elements. Their durable ones lead there. */
+/**
+ * Updates the ids of elements. A later op may have had the slide read again, which changes them, but not the durable
+ * ids.
+ */
 function withPresentIds(records: readonly AppliedRecord[], ctx: OpContext): AppliedRecord[] {
   return records.map((record) => withCreatedAs(({ id }) => id, record, ctx));
 }
@@ -169,7 +175,7 @@ function run(registered: RegisteredOp, op: OpRecord, ctx: OpContext): OpOutcome 
   return registered.scope === "global" ? withPartsInPackage(ctx, work) : work();
 }
 
-/** A fork has its own copy of all that the ops write, so it still holds the old deck after they ran on the original. */
+/** Copies everything that the ops change, so that the old state can be restored after they were run on the original. */
 function takeSnapshot(opened: OpenedPptx, parts: Parts, ops: readonly unknown[]): () => void {
   const snapshot = forkOpenedForOps(opened, ops);
   const partsSnapshot = forkPartsForOps(parts, ops);

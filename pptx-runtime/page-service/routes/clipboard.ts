@@ -1,4 +1,7 @@
-/** Copying and pasting slides and elements. A copy carries all that it needs, so it pastes into any presentation. */
+/**
+ * Copies and pastes slides and elements. Copies contain everything that they need, so they can be pasted into any
+ * presentation.
+ */
 import { compact } from "../../../shared/index.ts";
 import type { SlidesArg } from "../../contract/index.ts";
 import { type CopiedElement, fitSlideBundle } from "../../file/index.ts";
@@ -11,7 +14,7 @@ import { invalidField } from "../errors.ts";
 import { createdIds, reported } from "../transactions.ts";
 import { pxToEmu } from "../view-units.ts";
 
-/** A copy lies where its original does; on a slide that has that place taken, this much further right and down. */
+/** The offset for pasted elements if there are copies in the same place already. */
 const PASTE_STEP_PX = 16;
 
 async function pasteCopiedSlide(
@@ -74,7 +77,8 @@ export const CLIPBOARD_ROUTES = {
     const last = clipboards.lastSlidePaste.get(boundView(call).viewPageId);
     const { documentId, revision } = metricsOf(call);
     if (last?.documentId !== documentId || last.revisionAfter !== revision) return null;
-    // The step that would be replaced is the whole batch. While that is still open, the workspace refuses by itself.
+    // The batch is a single step, which would be replaced as a whole. While it is still open, the workspace refuses
+    // this itself.
     if (last.inBatch && !historyBatches.runId(accessToken)) return null;
     return pasteCopiedSlide(call, { afterIndex: last.afterIndex, mode }, (commands) =>
       workspace.replaceLastMutationBatch(accessToken, { expectedRevision: revision, commands }),
@@ -98,7 +102,7 @@ export const CLIPBOARD_ROUTES = {
     if (!copied) return null;
     const key = slideKey(call, place.slideIndex);
     const { origin, counts } = copied;
-    // After a cut, their place is free.
+    // After a cut, the original place is free.
     const hasOriginals = () =>
       key === origin.slideKey &&
       call.workspace.copyElementsData(call.accessToken, place.slideIndex, origin.sourceIds).length > 0;

@@ -1,4 +1,4 @@
-/** Whole slides, their order and sections, and what holds for the whole deck. */
+/** The methods for whole slides, their order and sections, and settings of the deck. */
 import { clamp, compact, sumOf } from "../../../shared/index.ts";
 import { newPageCommands, planNewPage, readPageTemplate } from "../../authoring/index.ts";
 import { COMMENT_AUTHOR, type SlidesResult } from "../../contract/index.ts";

@@ -1,4 +1,4 @@
-/** The text, the look and the place of a slide's elements. */
+/** The methods for the text, format and position of elements. */
 import { compact } from "../../../shared/index.ts";
 import type { RenderSlide, SlidesArg } from "../../contract/index.ts";
 import type { OpName } from "../../ops/index.ts";
@@ -39,7 +39,7 @@ function asPatch(op: OpName, field: string) {
   };
 }
 
-/** Commits nothing: the page ends the gesture through the host's internal bridge. */
+/** Renders a preview, without changing the document. The page ends the gesture through the host's internal bridge. */
 async function previewAdjustment(call: Call, edit: SlidesArg<"setShapeAdjust">) {
   const { workspace, method, context } = call;
   if (!context?.gestureId) throw invalidArgument(method, "Gesture preview requires a bound gesture identity");

@@ -1,4 +1,4 @@
-/** Pages that the AI panel had generated, each a presentation of one slide, land in the deck. */
+/** Inserts the pages that the AI panel has generated. Each is a presentation with a single slide. */
 import { errorMessage } from "../../../shared/index.ts";
 import type { SlidesArgs } from "../../contract/index.ts";
 import type { MergeSlideSource } from "../../file/index.ts";

@@ -1,4 +1,4 @@
-/** Whole transactions, the steps between them, and saving. */
+/** The methods for transactions, undo and redo, and saving. */
 import { compact } from "../../../shared/index.ts";
 import type { MutationReceipt } from "../../workspace/index.ts";
 import type { Call, Routes } from "../call.ts";

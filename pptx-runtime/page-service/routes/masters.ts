@@ -1,4 +1,4 @@
-/** Editing masters and layouts, under the lease that the workspace gives one view at a time. */
+/** The methods for editing masters and layouts. Only one view at a time can do that. */
 import type { OpName, OpRecord } from "../../ops/index.ts";
 import { boundView, type Call, type Routes } from "../call.ts";
 import { applied, metricsOf } from "../document.ts";

@@ -22,13 +22,13 @@ import { findRenderNode } from "../render-nodes.ts";
 import { frameInEmu } from "../view-units.ts";
 import { asOp, changeElement } from "./elements.ts";
 
-/** A picture of this name holds the strokes of a drawing in its description. */
+/** The name of pictures whose description contains the strokes of a drawing. */
 const INK_PICTURE_NAME = "vontra-ink";
 const UNKNOWN_SIZE: NaturalSize = { width: 4, height: 3 };
 
 type ImageBackground = Extract<SlidesArg<"editBackground">, { kind: "image" }>;
 
-/** A picture's frame in the middle of the room, shrunk if necessary. A picture never grows beyond its pixels. */
+/** The frame for a picture, centred in an area and reduced if necessary. It is never enlarged. */
 function fittedFrame(natural: NaturalSize | undefined, room: EmuRect, emuPerPixel: number): EmuRect {
   const isKnown = natural && natural.width > 0 && natural.height > 0;
   const { width, height } = isKnown ? natural : UNKNOWN_SIZE;
@@ -37,10 +37,10 @@ function fittedFrame(natural: NaturalSize | undefined, room: EmuRect, emuPerPixe
   return { x: Math.round(room.x + (room.cx - cx) / 2), y: Math.round(room.y + (room.cy - cy) / 2), cx, cy };
 }
 
-/** Half the slide's width and half its height. */
+/** An area with half the slide's width and height, in its centre. */
 const middleOf = ({ cx, cy }: SizeEmu): EmuRect => ({ x: cx / 4, y: cy / 4, cx: cx / 2, cy: cy / 2 });
 
-/** Where a clip's size isn't known, it is taken to be wide, as most are. */
+/** The frame for a clip. If its size isn't known, it is assumed to be wide, like most clips. */
 function clipFrame(slide: SizeEmu): EmuRect {
   const cx = Math.round(slide.cx * 0.6);
   const cy = Math.round((cx * 9) / 16);
@@ -80,7 +80,7 @@ export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...ima
   });
 }
 
-/** Where a slide is now; if it has gone, the place that it had or the last one. */
+/** The present index of a slide. If it was deleted, this is its earlier index, or that of the last slide. */
 function presentIndex(call: Call, index: number, slideId: string | undefined): number {
   const isIt = (at: number) => slideAt(call, at)?.slideId === slideId;
   return [index, ...slidesNamed(call, -1)].find(isIt) ?? Math.min(index, metricsOf(call).slideCount - 1);
@@ -112,7 +112,7 @@ export const PICTURE_ROUTES = {
       const room = clipFrame(prepared.sizeEmu);
       const offset = natural ? fittedFrame(natural, room, Number.POSITIVE_INFINITY) : room;
       const kind = isRecording ? "video" : source;
-      // A recording takes minutes, in which slides may come, go and move.
+      // A recording takes minutes, in which slides may be added, deleted or moved.
       const index = isRecording ? presentIndex(call, slideIndex, slideId) : slideIndex;
       const op = slideOp("addMedia", index, { kind, bytes, ext, name, offset });
       return (await addToSlide(call, index, op, options)) ?? { error: "unsupported" as const, ext };
@@ -123,7 +123,7 @@ export const PICTURE_ROUTES = {
     const bytes = await sentBytes(call, picture.base64);
     const { sizeEmu } = metricsOf(call);
     const room = frameInEmu(picture, sizeEmu);
-    // A page that got no more than the token of a large PNG doesn't know its proportions.
+    // For a large PNG, the page only has a token and so doesn't know its proportions.
     const natural = isStreamed(picture.base64) && ext === "png" ? readImageHeader(bytes) : undefined;
     const offset = natural ? fittedFrame(natural, room, sizeEmu.cx / picture.fitWidthPx) : room;
     const op = slideOp("addPicture", slideIndex, { bytes, ext, offset, name: name || undefined });

@@ -56,7 +56,7 @@ export const QUERY_ROUTES = {
       const planned = [...making, ...inDeckUnits(call, slides, ops), ...shaping];
       return { planned, ownFrom: making.length, notices };
     });
-    // Whatever a page sends gets its theme colours later.
+    // Colours of the theme are added later to everything that a page sends.
     const request = canonicalTxnRequest.safeParse({ ops: planned.map(({ themed: _, ...op }) => op) });
     if (!request.success) throw invalidArgument(call.method, countedAsSent(z.prettifyError(request.error), ownFrom));
     const missing = call.workspace.missingFonts(call.accessToken, newFonts(sent, slides));

@@ -17,7 +17,7 @@ function addFrame(call: Call, op: OpName, request: FramePx & { slideIndex: numbe
   return addToSlide(call, slideIndex, slideOp(op, slideIndex, { ...content, offset }));
 }
 
-/** Runs ops that read their element again, which may give it another id; the answer has the new one. */
+/** Applies ops after which the element is read again. It may have a new id then, which is in the answer. */
 async function rebuild(call: Call, op: OpName, { slideIndex, sourceId, ...fields }: ElementAddress & object) {
   const { transaction } = await mutate(call, [elementOp(op, { slideIndex, sourceId }, fields)]);
   const slide = transaction.applied ? slideAt(call, slideIndex) : null;
@@ -27,7 +27,7 @@ async function rebuild(call: Call, op: OpName, { slideIndex, sourceId, ...fields
   return { slide, sourceId: isRenamed ? newId : sourceId };
 }
 
-/** The op's fields for a kind of chart. Horizontal bars are a direction there, and no kind of their own. */
+/** The op's fields for a kind of chart. Horizontal bars aren't a kind of their own there, but a direction. */
 function kindFields(kind: ChartKind | undefined) {
   return kind === "barH" ? { kind: "bar", barDir: "bar" } : { kind };
 }

@@ -1,4 +1,4 @@
-/** The service over a real workspace, called the way a page calls it: every answer has to pass its schema. */
+/** The service with a real workspace. It is called like a page does, and every answer is checked by its schema. */
 import { readFile } from "node:fs/promises";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import {
@@ -24,7 +24,7 @@ import { testHost } from "../../workspace/testing/test-workspace.ts";
 import { type SlidesApiCallContext, type SlidesApiPlatform, SlidesApiService } from "../index.ts";
 import { findRenderNode } from "../render-nodes.ts";
 
-/** Another image than the deck's own. */
+/** A different image than the deck's own. */
 export const OTHER_PNG = Buffer.concat([TINY_PNG, Buffer.from("other")]);
 export const AT_FIT_WIDTH = { fitWidthPx: FIT_WIDTH };
 
@@ -68,7 +68,10 @@ export function sampleDeck(): Uint8Array {
   });
 }
 
-/** A person who always picks a picture of 400 by 300, which is also all there is on the web, or the same clip. */
+/**
+ * A platform whose user always chooses the same picture of 400 by 300 pixels, which the web also returns, or the same
+ * clip.
+ */
 function testPlatform(): SlidesApiPlatform {
   const image = { bytes: OTHER_PNG, ext: "png", natural: { width: 400, height: 300 } };
   return {

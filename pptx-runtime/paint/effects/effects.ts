@@ -57,7 +57,10 @@ function paintOuterShadow(surface: Surface, shadow: Shadow, { edges, bounds, pai
   });
 }
 
-/** Over the subject: the shadow that its surroundings cast into it, on the side that the offset points to. */
+/**
+ * Paints an inner shadow on top of the subject, as if its surroundings cast it. It is on the side that the offset
+ * points to.
+ */
 export function paintInnerShadow(surface: Surface, shadow: Shadow, { bounds, paint }: Subject): void {
   const { ctx, platform } = surface;
   const scale = deviceScale(ctx);

@@ -20,7 +20,10 @@ const MAX_SIDE_PX = 4096;
 /** Layers to be blurred are drawn so coarsely that the blur is this wide: they look the same and cost a fraction. */
 const COARSE_SIGMA_PX = 2.5;
 
-/** `bounds` is in the surface's frame; `sigma`, the blur that is to come, in device pixels. */
+/**
+ * Paints a layer. `bounds` is in the surface's coordinates, and `sigma` is the deviation of the planned blur in device
+ * pixels.
+ */
 export function paintLayer(surface: Surface, bounds: PxRect, paint: Paint, sigma = 0): Layer | undefined {
   const matrix = surface.ctx.getTransform();
   const wanted = inflated(deviceBounds(bounds, matrix), 3 * sigma + 1);
@@ -60,7 +63,7 @@ export function cover({ ctx, canvas }: Layer, style: string | CanvasGradient, ho
   });
 }
 
-/** `displace` may move the layer; it finds the context in device pixels. */
+/** Draws a layer in its place. `displace` can move it by transforming the context, which is in device pixels. */
 export function drawLayer(ctx: Context2D, { canvas, area }: Layer, displace?: () => void): void {
   isolated(ctx, () => {
     ctx.resetTransform();

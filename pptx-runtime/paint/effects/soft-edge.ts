@@ -6,7 +6,7 @@ import { blurred, drawLayer, type Paint, paintLayer } from "./layer.ts";
 /** A Gaussian blur with this deviation has all but faded over the edge's stated width. */
 const SIGMA_PER_RADIUS = 0.4;
 
-/** Paints what fades out towards the outline of the figures, over a radius that lies within them. */
+/** Paints content that fades out towards the outline of the figures, within a radius inside them. */
 export function paintSoftEdged(surface: Surface, figures: readonly Figure[], radius: number, paint: Paint): void {
   const { ctx, platform } = surface;
   const bounds = inflated(unionOf(figures.map((figure) => figure.bounds())), 1);

@@ -14,7 +14,7 @@ const EVEN_MIXTURE = "aa55aa55aa55aa55";
 
 const tiles = new LruCache<string, Bitmap>(200);
 
-/** The bitmap is smooth, so a small one stretches well. */
+/** The maximum size of the bitmap. It has no sharp edges, so a small one can be enlarged. */
 const MAX_SIDE_PX = 256;
 const RAMP_STEPS = 256;
 
@@ -22,7 +22,7 @@ const bitmaps = new LruCache<string, Bitmap>(100);
 
 /** The box that a fill is laid out in, from the origin of the context. */
 export interface FillBox extends Size {
-  /** A gradient that follows the shape then has round rings. */
+  /** Whether a gradient that follows the shape has round rings. */
   readonly round?: boolean;
 }
 
@@ -38,7 +38,7 @@ export function paintFill(surface: Surface, figure: Figure, fill: RenderFill | u
       ctx.fillStyle = toCanvasColor(fill.color);
       ctx.fill(figure.path);
     } else if (fill.kind === "gradient" && (fill.path ?? "circle") === "circle") {
-      // A node's box also says where it stands, which the context already knows.
+      // A node's box also has a position, which the context's transform already includes.
       const size = { w: box.w, h: box.h };
       ctx.fillStyle = fill.radial ? radialGradient(ctx, fill, size) : linearGradient(ctx, fill, size);
       ctx.fill(figure.path);
@@ -64,8 +64,8 @@ function paintPathGradient({ ctx, platform }: Surface, figure: Figure, fill: Ren
 }
 
 /**
- * Paints a pattern. Each bit covers whole device pixels, since anything between would shimmer; on a small picture the
- * bits blend.
+ * Paints a pattern. Each bit covers whole device pixels, since it would flicker otherwise. In small pictures, the bits
+ * are blended.
  */
 function paintPattern({ ctx, platform }: Surface, figure: Figure, fill: RenderPatternFill): void {
   const tile = patternTile(platform, fill);

@@ -7,8 +7,8 @@ const SUBDIVISIONS = 8;
 const MIN_SUBDIVIDED_SPAN = 0.02;
 
 /**
- * A canvas blends stops in sRGB, which muddies the middle of a gradient; stops in between, blended in linear light,
- * keep it clear. The result is sorted and in the canvas's notation.
+ * Adds stops to a gradient. A canvas mixes colours in sRGB, which makes the middle look muddy; stops that were mixed in
+ * linear light keep it clear. The result is sorted, with colours in the canvas's notation.
  */
 export function expandGradientStops(stops: Stops): Stops {
   const sorted = recolorTransparentStops(stops.toSorted((one, other) => one.pos - other.pos));
@@ -26,7 +26,10 @@ export function expandGradientStops(stops: Stops): Stops {
   });
 }
 
-/** A stop that cannot be seen takes the hue of its visible neighbours, lest its own tint the fade. Takes sorted stops. */
+/**
+ * Gives transparent stops the hue of their visible neighbours, since their own would tint the transition. The stops
+ * must be sorted.
+ */
 export function recolorTransparentStops(stops: Stops): Stops {
   const visible = parsedStops(stops).filter(({ rgba }) => rgba[3] > 0);
   if (visible.length < 2 || visible.length === stops.length) return stops;

@@ -7,7 +7,7 @@ export const MIDDLE = { x: 0.5, y: 0.5 };
 
 const expanded = new WeakMap<Stops, Stops>();
 
-/** Through the middle of the box, and just long enough to reach its corners. */
+/** A gradient through the middle of the box, just long enough to reach its corners. */
 export function linearGradient(
   ctx: Context2D,
   { stops, angleDeg }: RenderGradient,

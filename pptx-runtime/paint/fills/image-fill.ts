@@ -9,12 +9,12 @@ import type { Bitmap, Context2D, Size, Surface } from "../surface.ts";
 
 export const MISSING_IMAGE_COLOR = "rgba(200,200,200,0.5)";
 
-/** The image at an address; `null` where there is none to wait for. */
+/** The image at an address. Null if there is none, or if it can't be decoded. */
 export function imageAt({ images }: Surface, url: string | undefined): Bitmap | null | undefined {
   return url ? images.get(url) : null;
 }
 
-/** Into a context that is already clipped to the figure. */
+/** Paints an image fill. The context is already clipped to the figure. */
 export function paintImageFill(surface: Surface, figure: Figure, fill: RenderImageFill, size: Size): void {
   const { ctx, platform } = surface;
   const source = imageAt(surface, fill.dataUrl);
@@ -41,7 +41,10 @@ export function paintImageFill(surface: Surface, figure: Figure, fill: RenderIma
   }
 }
 
-/** Turns the context about the middle of a box, and answers the size of the box around that, which starts at its origin. */
+/**
+ * Rotates the context about the middle of a box. Returns the size of the box around the result, which starts at the new
+ * origin.
+ */
 function turnInBox(ctx: Context2D, { w, h }: Size, angle: number): Size {
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const around = { w: w * cos + h * sin, h: w * sin + h * cos };
@@ -51,7 +54,7 @@ function turnInBox(ctx: Context2D, { w, h }: Size, angle: number): Size {
   return around;
 }
 
-/** The one tile that the alignment places; the others line up with it. */
+/** The tile whose place follows from the alignment. All others are aligned with it. */
 function anchorTile(image: Bitmap, { scaleX, scaleY, txPx, tyPx, algn }: RenderTile, box: Size): PxRect {
   const { x, y, w, h } = aligned({ w: image.width * scaleX, h: image.height * scaleY }, algn, box);
   return { x: x + txPx, y: y + tyPx, w, h };
@@ -68,7 +71,7 @@ function aligned(size: Size, algn: string, box: Size): PxRect {
   return { x: x * (box.w - w), y: y * (box.h - h), w, h };
 }
 
-/** Covers the figure's bounds with copies of the image, one of which lies at `tile`. Leaves the context transformed. */
+/** Covers the figure's bounds with copies of the image, one of which is at `tile`. The context stays transformed. */
 export function repeatOver(ctx: Context2D, figure: Figure, image: Bitmap, tile: PxRect): void {
   const [scaleX, scaleY] = [tile.w / image.width, tile.h / image.height];
   const { x, y, w, h } = inflated(figure.bounds(), 1);

@@ -25,7 +25,7 @@ import { type Pen, paintStroke } from "../stroke.ts";
 import { type CanvasPlatform, type Context2D, isolated, type Surface } from "../surface.ts";
 import { canvasFont } from "../text/font.ts";
 
-/** Parts neighbours of one colour, such as the siblings of a sunburst. */
+/** Separates neighbours with the same colour, such as the siblings in a sunburst. */
 const WEDGE_OUTLINE = { color: "#FFFFFF", widthPx: 1 };
 
 const ARC_SAMPLES = 72;
@@ -66,10 +66,11 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   for (const bar of [...chart.bars, ...chart.swatches]) {
     if (bar.fill) fillBox(surface, bar, bar.fill);
     else fill(rectFigure(platform, bar, bar.x, bar.y), bar.color);
-    // Bars of the secondary axis stand before the others, outlines and all.
+    // The outline is painted with its bar, since bars of the secondary axis cover the others together with their
+    // outlines.
     stroke(rectFigure(platform, bar, bar.x, bar.y), bar.outline);
   }
-  // High-low lines are among these, and pass behind the up and down boxes.
+  // These include the high-low lines, which are behind the up and down boxes.
   for (const line of chart.axisLines) stroke(lineFigure(platform, [line.x1, line.y1, line.x2, line.y2]), line);
   for (const polyline of chart.polylines) if (!polyline.behind) paintPolyline(polyline);
   for (const { x, y, r, color, fill: own, outline } of chart.markers) {
@@ -81,7 +82,7 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   stroke(area, chart.border);
 }
 
-/** A gradient or a pattern, which belongs to the figure and not to the chart. */
+/** Fills a figure with a gradient or a pattern, whose size depends on the figure and not on the chart. */
 function fillWithin(surface: Surface, figure: Figure, fill: RenderFill): void {
   const { ctx } = surface;
   const { x, y, w, h } = figure.bounds();

@@ -10,13 +10,16 @@ type Ends = Pick<RenderLine, "headEnd" | "tailEnd">;
 interface Tip {
   readonly x: number;
   readonly y: number;
-  /** The way that the head points, in radians. */
+  /** The direction of the head in radians. */
   readonly angle: number;
-  /** The length of the line's last leg. */
+  /** The length of the line's last segment. */
   readonly legPx: number;
 }
 
-/** How far a line ends before its tip, in head lengths: its blunt end must not show beside the point. */
+/**
+ * The distance between the end of a line and the tip of its head, in head lengths. Otherwise the line's blunt end would
+ * be visible beside the tip.
+ */
 const LINE_SETBACK: Record<RenderArrowEnd["type"], number> = {
   triangle: 0.9,
   stealth: 0.6,
@@ -37,7 +40,7 @@ export function paintConnector(surface: Surface, line: RenderLine, stroke: Rende
   });
 }
 
-/** An open outline of absolute commands, such as an arc's, with heads at its ends. */
+/** Paints an open outline of absolute commands, such as an arc, with heads at its ends. */
 export function paintArrowedPath(surface: Surface, data: string, ends: Ends, stroke: RenderStroke, size: Size): void {
   const tokens = data.split(" ");
   const route = tokens.filter((token) => token < "A").map(Number);
@@ -48,7 +51,7 @@ export function paintArrowedPath(surface: Surface, data: string, ends: Ends, str
   });
 }
 
-/** `route` holds the coordinates of a line in order, control points among them. */
+/** Paints a line between its heads. `route` has the coordinates of its points in order, including control points. */
 function paintBetweenHeads(
   surface: Surface,
   route: readonly number[],
@@ -63,7 +66,7 @@ function paintBetweenHeads(
   if (tailEnd) drawArrowHead(surface, tailEnd, tail, stroke);
 }
 
-/** An elbow may have legs of no length, which point nowhere. */
+/** The end of a line and its direction. Segments without length are skipped, which an elbow connector can have. */
 function tipOf(route: readonly number[], end: number, step: number): Tip {
   const [x = 0, y = 0] = [route[end], route[end + 1]];
   for (let at = end + step; at >= 0 && at < route.length; at += step) {
@@ -88,7 +91,7 @@ function drawArrowHead(surface: Surface, end: RenderArrowEnd, tip: Tip, { color,
   const outlines = {
     triangle: barbs,
     stealth: [...barbs, -0.65 * length, 0],
-    // Like an oval, it has its middle where the line ends.
+    // The middle of a diamond is at the end of the line, as with an oval.
     diamond: [length / 2, 0, 0, -half, -length / 2, 0, 0, half],
   };
   isolated(ctx, () => {

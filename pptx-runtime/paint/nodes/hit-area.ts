@@ -6,9 +6,9 @@ import { enterNodeFrame } from "./node.ts";
 import { shapeFigures } from "./shape-figures.ts";
 
 /**
- * Paints, in one flat colour and in the node's own frame, where a pointer takes hold of the node. Lines are at least
- * `gripPx` wide. A hollow shape is held by its edge and its text, so that what it frames stays within reach; a group
- * by its children.
+ * Paints the area in which a pointer hits the node, in a single colour and in the node's own coordinates. Lines are at
+ * least `gripPx` wide. A shape without a fill is only hit at its outline and its text, so that elements within it can
+ * be reached, and a group only at its children.
  */
 export function paintHitArea(surface: Surface, node: RenderNode, color: string, gripPx: number): void {
   const { ctx, platform } = surface;

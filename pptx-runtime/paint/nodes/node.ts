@@ -9,7 +9,10 @@ import { paintPicture } from "./picture.ts";
 import { paintShape, paintShapeText } from "./shape.ts";
 import { paintTable } from "./table.ts";
 
-/** Moves the context from the frame of a node's parent into the node's own: origin at its box's top-left corner. */
+/**
+ * Transforms the context from the coordinates of a node's parent to the node's own, whose origin is the top-left corner
+ * of its box.
+ */
 export function enterNodeFrame(ctx: Context2D, { x, y, w, h, rotationDeg, flipH, flipV }: RenderBox): void {
   ctx.translate(x + w / 2, y + h / 2);
   ctx.rotate(rotationDeg * RADIANS_PER_DEGREE);
@@ -17,7 +20,7 @@ export function enterNodeFrame(ctx: Context2D, { x, y, w, h, rotationDeg, flipH,
   ctx.translate(-w / 2, -h / 2);
 }
 
-/** Whether a node's own frame is a mirror image of the slide's; its children are painted with that as `inMirror`. */
+/** Whether a node is mirrored on the slide. Its children are painted with that as `inMirror`. */
 export function isMirrored({ flipH, flipV }: Pick<RenderBox, "flipH" | "flipV">, inMirror = false): boolean {
   return inMirror !== (flipH !== flipV);
 }

@@ -9,15 +9,15 @@ export interface EditedText {
 
 /** Options for painting something other than a finished slide. Each applies to the children of groups, too. */
 export interface PaintOptions {
-  /** The groups around the node mirror it an odd number of times: see `isMirrored`. */
+  /** Whether the surrounding groups mirror the node an odd number of times: see `isMirrored`. */
   readonly inMirror?: boolean;
-  /** Left out, because an editor lies over it. */
+  /** The text that is being edited. It isn't painted, since an editor covers it. */
   readonly editedText?: EditedText | undefined;
   /** Leaves out the buttons on videos and sounds. */
   readonly onPaper?: boolean;
   /** The prompt that an empty placeholder shows, if any. */
   readonly promptOf?: (node: ShapeRenderNode) => string | undefined;
   readonly showsNode?: (node: RenderNode) => boolean;
-  /** Paragraphs count as in `paragraphsOf`. */
+  /** Whether a paragraph is painted. The index counts as in `paragraphsOf`. */
   readonly showsParagraph?: (node: ShapeRenderNode, index: number) => boolean;
 }

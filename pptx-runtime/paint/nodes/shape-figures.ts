@@ -10,7 +10,10 @@ interface ShapeFigures {
   readonly shaded?: Figure;
 }
 
-/** The stage paints the same nodes at every move of the pointer, and path data is slow to parse. */
+/**
+ * The figures of nodes. They are kept because the stage paints the same nodes whenever the pointer moves, and path data
+ * is slow to parse.
+ */
 const known = new WeakMap<ShapeRenderNode, ShapeFigures>();
 
 export function isRound({ presetGeometry }: ShapeRenderNode): boolean {

@@ -15,9 +15,9 @@ import { paintArrowedPath, paintConnector } from "./connector.ts";
 import type { PaintOptions } from "./options.ts";
 import { isRound, shapeFigures } from "./shape-figures.ts";
 
-/** Arrow heads and mitred corners stand out by up to this many line widths. */
+/** The distance that arrow heads and mitred corners can extend beyond a line, in line widths. */
 const STROKE_REACH = 3;
-/** Over the faces of a solid shape. */
+/** The colours that are painted over the lit and the shaded faces of a solid shape. */
 const LIGHT = solid("#FFFFFF4D");
 const SHADE = solid("#00000033");
 
@@ -49,7 +49,7 @@ export function paintShapeText(
   });
 }
 
-/** Text turns with its shape but is never mirrored. */
+/** Paints text, which is rotated with its shape but never mirrored. */
 function upright({ ctx }: Surface, { box }: ShapeRenderNode, mirrored: boolean, paint: () => void): void {
   isolated(ctx, () => {
     if (mirrored) ctx.transform(-1, 0, 0, 1, box.w, 0);
@@ -122,7 +122,7 @@ function paintAreas(surface: Surface, shape: ShapeRenderNode): void {
   if (shaded) paintFill(surface, shaded, SHADE, box);
 }
 
-/** The two are mixed apart from the slide, which would otherwise darken what lies over it. */
+/** Multiplies a fill with an overlay in a layer of its own. Otherwise, the slide below would darken the result. */
 function paintOverlaidFill(surface: Surface, area: Figure, fill: RenderFill, overlay: RenderFill, box: Size): void {
   const layer = paintLayer(surface, inflated(area.bounds(), 1), (inner) => {
     paintFill(inner, area, fill, box);

@@ -6,7 +6,7 @@ import { deviceScale, isolated, type Surface } from "../surface.ts";
 import { paintText } from "../text/text.ts";
 import type { EditedText } from "./options.ts";
 
-/** Edges that are no further apart meet. */
+/** The maximum distance between two edges that count as one. */
 const TOUCH_PX = 0.1;
 
 export function paintTable(surface: Surface, table: TableRenderNode, edited: EditedText | undefined): void {

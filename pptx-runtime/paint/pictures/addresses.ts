@@ -1,8 +1,8 @@
 import type { ChartRenderNode, RenderFill, RenderNode, RenderSlide, TextLayout } from "../../render/portable.ts";
 
 /**
- * The address of every picture that painting these slides will ask for. With `onlyRepeated`, of those alone whose own size
- * says how often they repeat; the others may be handed over smaller than they are.
+ * The addresses of all pictures that are needed to paint these slides. With `onlyRepeated`, these are only the pictures
+ * whose own size determines how often they are repeated. The others can be replaced by smaller versions.
  */
 export function collectSlideImageUrls(slides: readonly RenderSlide[], { onlyRepeated = false } = {}): Set<string> {
   const urls = new Set<string>();

@@ -3,7 +3,7 @@ import type { Bitmap, Context2D, Size } from "../surface.ts";
 
 type Cropped = Pick<PictureRenderNode, "srcRect"> & { readonly box: Size };
 
-/** Which pixels of the image show, and where in the box. A negative inset leaves that side of the box empty. */
+/** Which part of the image is visible, and where in the box. A negative inset leaves that side of the box empty. */
 export function pictureCropPlacement({ srcRect, box }: Cropped, image: Bitmap): { crop: PxRect; into: PxRect } {
   const { l = 0, t = 0, r = 0, b = 0 } = srcRect ?? {};
   const [left, top] = [Math.max(l, 0), Math.max(t, 0)];

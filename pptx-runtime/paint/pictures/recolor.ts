@@ -3,7 +3,7 @@ import { luma, parseColor, type Rgba } from "../colors.ts";
 import type { Bitmap, CanvasPlatform } from "../surface.ts";
 import { derivedBitmap } from "./derived.ts";
 
-/** Lossy formats never quite hit the colour that is to be changed. */
+/** The tolerance for the colour to be replaced, since lossy formats don't store it exactly. */
 const COLOR_TOLERANCE = 4;
 const BLACK: Rgba = [0, 0, 0, 1];
 
@@ -26,7 +26,7 @@ export function recolored(platform: CanvasPlatform, image: Bitmap, effects: Rend
   });
 }
 
-/** A browser keeps the pixels of some images to itself, such as an SVG with foreign content. */
+/** Reads pixels. Undefined if the browser doesn't allow that, as for an SVG with foreign content. */
 function readPixels(read: () => ImageData): ImageData | undefined {
   try {
     return read();
@@ -58,7 +58,10 @@ function duotoneImage(data: Uint8ClampedArray, colors: Effects["duotone"]): void
   }
 }
 
-/** Half of the brightness goes before the contrast: full brightness is white, and a washed-out picture stays pale. */
+/**
+ * Applies brightness and contrast. Half of the brightness is applied before the contrast, so that full brightness gives
+ * white, and a washed-out picture stays pale.
+ */
 function adjustLuminance(data: Uint8ClampedArray, { bright, contrast }: Effects["lum"]): void {
   const slope = contrast >= 0 ? 1 / (1 - Math.min(contrast, 0.99)) : 1 + contrast;
   const half = bright / 2;

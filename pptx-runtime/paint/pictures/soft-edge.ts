@@ -7,7 +7,7 @@ import { derivedBitmap } from "./derived.ts";
 
 const MAX_SIDE_PX = 2048;
 
-/** The picture's whole box, cropped, and fading out towards its outline. */
+/** The whole box of a cropped picture, which fades out towards its outline. */
 export function softEdgeImage(platform: CanvasPlatform, image: Bitmap, picture: PictureRenderNode): Bitmap {
   const { box, clip = {}, srcRect, softEdgePx: radius = 0 } = picture;
   return derivedBitmap(image, ["soft", box.w, box.h, clip, srcRect, radius], () => {
@@ -20,7 +20,7 @@ export function softEdgeImage(platform: CanvasPlatform, image: Bitmap, picture: 
       return scratch;
     };
 
-    // The outline moves inwards before it is blurred, so that the fade ends on it and leaves no hard rim.
+    // The outline is moved inwards before it is blurred, so that the picture has faded completely at its original edge.
     const mask = inBox();
     const { path } = buildClipPath(platform, clip, box);
     mask.ctx.fill(path);

@@ -1,4 +1,4 @@
-/** Text in a dingbat face that is missing is drawn with the likenesses of its characters. */
+/** Replaces the characters of a missing dingbat font by similar ones of other fonts. */
 import { dingbatLikeness } from "../../../ooxml/symbols/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Context2D, isolated } from "../surface.ts";

@@ -15,7 +15,7 @@ const DEFAULT_SIZE_PX = 20;
 const HAN_RE = /^\p{Script=Han}/u;
 const QUARTER_TURN = Math.PI / 2;
 
-/** The dashed frame of an empty placeholder, and its invitation to type where the first line would stand. */
+/** Paints the dashed frame of an empty placeholder, and its prompt in place of the first line. */
 export function paintPrompt(surface: Surface, { box, text, stroke }: ShapeRenderNode, prompt: string): void {
   const { ctx, platform } = surface;
   if (!stroke) paintStroke(surface, rectFigure(platform, box), FRAME, box);
@@ -42,7 +42,7 @@ export function paintPrompt(surface: Surface, { box, text, stroke }: ShapeRender
       ctx.rotate(QUARTER_TURN);
       const isTurned = text.vert === "vert";
       const slack = Math.max(box.w - l - r - height, 0);
-      // The first column of stacked letters stands on the left, that of Chinese text on the right.
+      // The first column of stacked letters is on the left, and that of Chinese text on the right.
       const start = text.vert === "wordArtVert" ? "bottom" : "top";
       const shift = text.anchor === "middle" ? slack / 2 : text.anchor === start ? 0 : slack;
       const y = r + (isTurned ? (line?.top ?? 0) : shift) + height / 2;

@@ -20,9 +20,9 @@ import { canvasFont } from "./font.ts";
 import { emBox } from "./paragraphs.ts";
 import { paintUnderline } from "./underline.ts";
 
-/** Letters stand out of their em boxes by up to this much. */
+/** The distance that letters can extend beyond their em boxes, in font sizes. */
 const TEXTURE_MARGIN_EM = 0.2;
-/** The tree says only that a run is reflected. */
+/** The look of all reflections of text, since the render tree only has a flag for them. */
 export const REFLECTION: RenderReflection = { blurPx: 0.5, startAlpha: 0.45, endPos: 0.6, distPx: 0 };
 
 /** Paints text relative to the top-left corner of the node's or the cell's box. */
@@ -37,7 +37,7 @@ export function paintText(surface: Surface, text: TextLayout, lines: readonly Te
   isolated(ctx, () => {
     enterContentArea(ctx, text);
     for (const run of runs) paintHighlight(ctx, run);
-    // Each line has its own reflection, but one layer does for the shadow of many.
+    // Each line has its own reflection, but a single layer is enough for the shadow of several.
     for (const stretch of stretches)
       if (stretch[0]?.reflection) paintEffects(surface, stretch, { reflection: REFLECTION });
     for (const stretch of stretchesOf(runs))
@@ -83,7 +83,10 @@ function paintPictureBullet({ ctx, images }: Surface, run: GlyphRun): void {
   });
 }
 
-/** A run is a single word; neighbours with the same effects share one gradient, one shadow and one glow. */
+/**
+ * Groups the runs with the same effects. A run is a single word, and the words of a group share one gradient, one
+ * shadow and one glow.
+ */
 function stretchesOf(runs: readonly GlyphRun[]): GlyphRun[][] {
   const stretches: GlyphRun[][] = [];
   let previous: string | undefined;
@@ -99,7 +102,9 @@ function stretchesOf(runs: readonly GlyphRun[]): GlyphRun[][] {
   return stretches;
 }
 
-/** A picture is told by its address, which can be too long to be written out for each word. */
+/**
+ * Compares two textures. Pictures are compared by their address, which can be too long to be serialised for each word.
+ */
 function isSameTexture(one: RenderFill | undefined, other: RenderFill | undefined): boolean {
   if (one === other) return true;
   if (one?.kind === "image" && other?.kind === "image") return one.dataUrl === other.dataUrl;
@@ -114,7 +119,7 @@ function paintLetters(surface: Surface, stretches: readonly (readonly GlyphRun[]
   }
 }
 
-/** The letters cut their shape out of the texture. Their outlines go on top. */
+/** Paints letters that are filled with a texture, and their outlines on top. */
 function paintTextured(surface: Surface, stretch: readonly GlyphRun[], texture: RenderFill): void {
   const { ctx, platform } = surface;
   const { x, y, w, h } = inflated(unionOf(stretch.map(emBox)), TEXTURE_MARGIN_EM * (stretch[0]?.fontSizePx ?? 0));
@@ -144,7 +149,7 @@ function subjectOf(stretch: readonly GlyphRun[]): Subject {
     0,
   );
   return {
-    // Letters are mirrored just under their baseline.
+    // A reflection begins slightly below the baseline of the letters.
     edges: { ...boxes, h: boxes.h - 0.18 * size },
     bounds: inflated(boxes, 0.4 * size),
     paint: (inner) => paintLetters(inner, [stretch]),
@@ -156,18 +161,21 @@ function paintHighlight(ctx: Context2D, run: GlyphRun): void {
   const { x, y, w, h } = emBox(run);
   const extra = 0.1 * run.fontSizePx;
   ctx.fillStyle = toCanvasColor(run.highlight);
-  // Whole pixels along the line, so that no seam shows between words.
+  // The highlight covers whole pixels along the line, so that there is no visible gap between words.
   if (run.rotate90 || run.rotate270) ctx.fillRect(x - extra, Math.floor(y), w + 2 * extra, Math.ceil(h) + 1);
   else ctx.fillRect(Math.floor(x), y - extra, Math.ceil(w) + 1, h + 2 * extra);
 }
 
-/** Changes the text settings of the context, each only when it differs from the last run's: they are slow to set. */
+/**
+ * Paints groups of runs. The context's text settings are slow to change, so they are only set if they differ from the
+ * last run's.
+ */
 function paintStretches(ctx: Context2D, stretches: readonly (readonly GlyphRun[])[]): void {
   const set = { font: "", spacing: Number.NaN };
   ctx.textAlign = "left";
   ctx.textBaseline = "alphabetic";
   ctx.lineJoin = "round";
-  // Hinted advances would part from the measured ones, the more the smaller the picture is.
+  // With hinting, the widths of letters would differ from the measured ones, and more so in small pictures.
   ctx.textRendering = "geometricPrecision";
   for (const stretch of stretches) {
     const gradient = stretch[0]?.gradient;

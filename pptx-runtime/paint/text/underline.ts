@@ -14,8 +14,8 @@ const DASHES = new Map<string, readonly number[]>([
 ]);
 
 /**
- * Paints an underline in the current colour. A line is painted word by word, so its pattern depends on the position and
- * not on the word.
+ * Paints an underline in the current colour. Lines are painted word by word, so the pattern depends on the position
+ * rather than on the word.
  */
 export function paintUnderline(
   ctx: Context2D,

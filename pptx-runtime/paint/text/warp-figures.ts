@@ -1,9 +1,9 @@
-/** The figures to which lettering is bent. */
+/** The figures that bent text can have. */
 
 import { ADJUST_UNITS } from "../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 
-/** The beginning and end of the text at each share of its way across, in shares of the box. */
+/** The beginning and end of the text for each position across it, in fractions of the box. */
 export interface Envelope {
   /** Whether the envelope gives the top and bottom of columns, or the left and right of rows. */
   along: "columns" | "rows";
@@ -15,13 +15,13 @@ type EnvelopeOf = (adjust: number) => Envelope;
 
 const HALF_TURN = 180 * ANGLE_UNITS_PER_DEGREE;
 
-/** Zero at both ends and 1 in the middle. */
+/** A parabola with 0 at both ends and 1 in the middle. */
 const hump = (u: number) => 1 - (1 - 2 * u) ** 2;
 const dome = (u: number) => Math.sqrt(Math.max(hump(u), 0));
 const roof = (u: number) => 1 - Math.abs(1 - 2 * u);
-/** Leads a little at first, and lags behind later. */
+/** A rising curve, which is above the diagonal at first and below it later. */
 const climb = (u: number) => u ** 3 + (15 * u * u * (1 - u) + 9 * u * (1 - u) ** 2) / 4;
-/** One period of a wave, as high as a cubic whose handles are ten thirds beyond its ends. */
+/** One period of a wave. It is as high as a cubic curve whose handles extend ten thirds beyond its ends. */
 const swing = (u: number) => (1 - u) * u * (1 - 2 * u) * 10;
 
 const columns = (from: Envelope["from"], to: Envelope["to"]): Envelope => ({ along: "columns", from, to });
@@ -254,12 +254,14 @@ interface Point {
   readonly y: number;
 }
 
-/** A way through the box, in shares of its sides. */
+/** A path through the box, in fractions of its sides. */
 export type Path = (share: number) => Point;
 
 const level: Path = (x) => ({ x, y: 0.5 });
 
-/** Angles are clockwise from the right, in degrees; the radius is a share of the box's own ellipse. */
+/**
+ * An arc. Angles are clockwise from the right in degrees, and the radius is relative to the ellipse that fills the box.
+ */
 function arc(start: number, sweep: number, radius = 1): Path {
   return (share) => {
     const angle = (start + sweep * share) * RADIANS_PER_DEGREE;
@@ -275,7 +277,7 @@ function turn(deg: number): number {
   return ((deg % 360) + 360) % 360 || 360;
 }
 
-/** The paths that lines of text follow, by the figure's angle: the first line the first path, and so on. */
+/** The paths for lines of text by the figure's angle. The first line follows the first path, and so on. */
 export const PATHS = new Map<string, readonly [adjustDeg: number, pathsOf: (adjustDeg: number) => readonly Path[]]>([
   ["textArchUp", [180, (start) => [archUp(start)]]],
   ["textArchDown", [0, (end) => [archDown(end)]]],
@@ -283,10 +285,10 @@ export const PATHS = new Map<string, readonly [adjustDeg: number, pathsOf: (adju
   ["textButton", [180, (start) => [archUp(start), level, archDown(start - 180)]]],
 ]);
 
-/** The band over which lines of text are stretched, from its upper edge to its lower one. */
+/** The area over which lines of text are stretched, between its upper and its lower edge. */
 export type Ribbon = readonly [upper: Path, lower: Path];
 
-/** The band between two ellipses, one below the other, as on a ring that is seen from above. */
+/** The area between two ellipses, one below the other, as on a ring that is seen from above. */
 function ring(height: number, sweep: number): Ribbon {
   const around = arc(180, sweep);
   const edge = (middle: number): Path => {
@@ -295,7 +297,7 @@ function ring(height: number, sweep: number): Ribbon {
   return [edge(height / 2), edge(1 - height / 2)];
 }
 
-/** Across the inside of a button. */
+/** The area across the middle of a button. */
 function band(inner: number): Ribbon {
   const halfHeight = (1 - inner) / 4;
   const halfWidth = Math.sqrt(Math.max(inner ** 2 / 4 - halfHeight ** 2, 0));
@@ -307,7 +309,7 @@ function band(inner: number): Ribbon {
 
 interface RibbonFigure {
   readonly adjust: number;
-  /** The radius of an inner edge, as a share of the outer one's. */
+  /** The default radius of the inner edge, relative to the outer one. */
   readonly inner?: number;
   ribbonsOf(adjust: number, inner: number): readonly Ribbon[];
 }

@@ -1,4 +1,4 @@
-/** Lettering that is bent to a figure: stretched between two edges, or set along a path. */
+/** Paints text that is bent to a figure: stretched between two edges, or along a path. */
 
 import { ADJUST_UNITS } from "../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, clamp, sumOf } from "../../../shared/index.ts";
@@ -11,7 +11,7 @@ import { canvasFont } from "./font.ts";
 import { paintText, REFLECTION } from "./text.ts";
 import { ENVELOPES, type Envelope, PATHS, type Path, RIBBONS, type Ribbon } from "./warp-figures.ts";
 
-/** False without a figure that is known: such text is painted as it was laid out. */
+/** Paints bent text. Returns false for an unknown figure, whose text is then painted normally. */
 export function paintWarpedText(surface: Surface, text: TextLayout, lines: readonly TextLine[], box: Size): boolean {
   const { preset = "" } = text.warp ?? {};
   if (![ENVELOPES, RIBBONS, PATHS].some((figures) => figures.has(preset))) return false;
@@ -22,7 +22,7 @@ export function paintWarpedText(surface: Surface, text: TextLayout, lines: reado
     paintFigure(surface, text, lines, box);
     return true;
   }
-  // The bent letters cast their shadow, rather than that it were bent with them.
+  // The effects are applied to the bent letters. Otherwise, they would be bent as well.
   const plain = { shadow: undefined, glow: undefined, reflection: undefined };
   const bare = lines.map((line) => ({ ...line, runs: line.runs.map((run) => ({ ...run, ...plain })) }));
   const edges = { ...box, x: 0, y: 0 };
@@ -60,7 +60,7 @@ function paintFigure(surface: Surface, text: TextLayout, lines: readonly TextLin
   }
 }
 
-/** A line for each place, and all that are left for the last. */
+/** Distributes lines to places: one for each, and all remaining ones for the last. */
 function shareOut<T>(lines: readonly TextLine[], places: readonly T[], paint: (own: TextLine[], place: T) => void) {
   for (const [at, place] of places.entries()) {
     const own = lines.slice(at, at === places.length - 1 ? undefined : at + 1);
@@ -83,7 +83,7 @@ function paintStretched(
   const thickness = (along === "columns" ? box.w : box.h) / count;
   for (let at = 0; at < count; at++) {
     const [start, end] = [from((at + 0.5) / count), to((at + 0.5) / count)];
-    // A little thicker than its place, or the slide would show through between two strips.
+    // Each strip is slightly thicker than its place. Otherwise, the slide would be visible between two of them.
     const [place, extent] = [at * thickness, thickness * STRIP_OVERLAP];
     if (along === "columns") {
       ctx.drawImage(flat, at, 0, 1, height, place, start * box.h, extent, (end - start) * box.h);
@@ -93,7 +93,7 @@ function paintStretched(
   }
 }
 
-/** The letters alone, stretched over `size`. */
+/** Paints only the letters, stretched to `size`. */
 function flatText(surface: Surface, text: TextLayout, lines: readonly TextLine[], size: Size): Bitmap | undefined {
   const { ctx, platform } = surface;
   const ink = inkOf(ctx, text, lines);
@@ -109,8 +109,8 @@ function flatText(surface: Surface, text: TextLayout, lines: readonly TextLine[]
 }
 
 /**
- * Draws each column of the letters from the upper edge to the lower one, as wide as the longer of the two needs it. The
- * second half has a layer of its own, since a ring passes in front of its first half there.
+ * Stretches each column of the letters from the upper edge to the lower one, as wide as it has to be at the longer
+ * edge. The second half has a layer of its own, since a ring passes in front of its first half there.
  */
 function paintRibbon(surface: Surface, text: TextLayout, lines: readonly TextLine[], edges: Ribbon, box: Size): void {
   const [upper, lower] = [pathPoints(edges[0], box), pathPoints(edges[1], box)];
@@ -133,7 +133,10 @@ function paintRibbon(surface: Surface, text: TextLayout, lines: readonly TextLin
   }
 }
 
-/** Together with the next column, which then takes its own place: so no seam shows between two slanting edges. */
+/**
+ * Paints a column together with the next one, which is then painted over in its own place. Otherwise, there would be a
+ * gap between two slanted columns.
+ */
 function paintColumn(ctx: Context2D, flat: Bitmap, at: number, [upper, lower]: Ribbon, longer: Path, { w, h }: Size) {
   const { width, height } = flat;
   const [top, bottom] = [upper(at / width), lower(at / width)];
@@ -178,7 +181,7 @@ function measured(ctx: Context2D, run: GlyphRun, text: string): TextMetrics {
   return metrics ?? ctx.measureText(text);
 }
 
-/** Sets the letters of a line one by one in the middle of the path. */
+/** Sets the letters of a line one by one along the middle of the path. */
 function paintAlong(surface: Surface, text: TextLayout, line: TextLine, path: PathPoints): void {
   const { ctx } = surface;
   const letters = line.runs.flatMap((run) =>
@@ -213,10 +216,13 @@ function paintAlong(surface: Surface, text: TextLayout, line: TextLine, path: Pa
 type PathPoints = ReturnType<typeof pathPoints>;
 
 const PATH_STEPS = 180;
-/** Letters stand across a path rather than on it: how far below it their feet are, in font sizes. */
+/** The distance between the path and the baseline below it, in font sizes, so that letters are centred on the path. */
 const PATH_DROP = 0.3;
 
-/** Points on a path, or `below` it as letters on it stand, with how far along they lie. */
+/**
+ * Points on a path with their distance from its start. With `below`, they are that far below the path, where the
+ * letters' baseline is.
+ */
 function pathPoints(path: Path, { w, h }: Size, below = 0) {
   const points: { x: number; y: number; distance: number }[] = [];
   let length = 0;

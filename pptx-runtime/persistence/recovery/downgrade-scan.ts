@@ -1,6 +1,6 @@
 /**
- * Older versions of the application cannot read the current recovery root. Before one is installed, this tells what
- * would be lost and reads it out for an export. Nothing is written and no lock is taken.
+ * Finds the work that only the recovery store has. Older versions of the application can't read the store, so this work
+ * is exported before one of them is installed. Nothing is written, and no lock is taken.
  */
 import type { Dirent } from "node:fs";
 import { lstat, readdir, readFile } from "node:fs/promises";
@@ -20,21 +20,21 @@ export interface RecoveryDowngradeCandidate {
   readonly recoveryId: string;
   readonly generation: number;
   readonly binding: RecoveryBinding;
-  /** The saved file is enough; there is unsaved content to export first; or the state cannot be established. */
+  /** The result: the saved file is enough, there is unsaved content to export first, or the state is unknown. */
   readonly classification: "clean-compatible" | "dirty-export-required" | "uncertain-blocked";
   readonly revision: number;
   readonly savedRevision: number;
   readonly checkpointHash?: string;
   readonly sourceHash?: string;
-  /** Why it is blocked. */
+  /** The reason for "blocked". */
   readonly reason?: string;
-  /** The digest of the JSON of the members above, in this order. */
+  /** The digest of the JSON of the fields above, in this order. */
   readonly fingerprint: string;
 }
 
 type Findings = Omit<RecoveryDowngradeCandidate, "fingerprint">;
 
-/** Lists a candidate for each entry of the root, by name. An entry that can't be read is a blocked one. */
+/** Returns a candidate for each entry of the recovery folder, sorted by name. One that can't be read is "blocked". */
 export async function scanRecoveryDowngradeCandidates(rootDirectory: string): Promise<RecoveryDowngradeCandidate[]> {
   const entries = (await unlessMissing(readdir(rootDirectory, { withFileTypes: true }))) ?? [];
   const candidates: RecoveryDowngradeCandidate[] = [];
@@ -49,7 +49,7 @@ export async function examineCandidate(rootDirectory: string, entry: Dirent): Pr
   return { ...findings, fingerprint: sha256(JSON.stringify(findings)) };
 }
 
-/** The unsaved presentation of a candidate, provided that its generation stays exactly what the scan saw. */
+/** The unsaved presentation of a candidate, if its data haven't changed since the scan. */
 export async function readRecoveryDowngradeCheckpoint(
   rootDirectory: string,
   candidate: RecoveryDowngradeCandidate,

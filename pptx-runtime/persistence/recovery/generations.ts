@@ -1,4 +1,4 @@
-/** Which generations belong to a running program, and what becomes of the others. */
+/** Finds the recovery data of earlier runs, and decides what happens to them. */
 import type { Dirent } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { z } from "zod";
@@ -22,8 +22,8 @@ import { generationPaths } from "./store/layout.ts";
 export interface Generations {
   readonly rootDirectory: string;
   /**
-   * The guard of generations. It isn't that of the documents: a deck that has been opened again must not hide its
-   * earlier generation.
+   * The guard for recovery data. It is separate from that of documents, since a deck that is open again can have data
+   * of an earlier opening, too.
    */
   readonly holds: DocumentOwnershipGuard;
 }
@@ -31,7 +31,7 @@ export interface Generations {
 export interface AbandonedWork {
   /** The path of the file that the work was done on. */
   readonly path: string | undefined;
-  /** The stamp of that file at the time, if the journal has it. */
+  /** The stamp of that file at the time, if it is in the journal. */
   readonly diskStamp: DiskStamp | undefined;
   /** The grant under which the file was opened. */
   readonly saveGrant: SaveGrant | undefined;
@@ -77,8 +77,8 @@ export function removeGeneration({ rootDirectory }: Generations, recoveryId: str
 }
 
 /**
- * Goes through the generations that nobody holds. Those without unsaved work go; the unreadable ones come last. A deck may
- * have several: the latest work is offered last, and so ends on top of what was brought back before it.
+ * Goes through the recovery data that no running program uses. Data without unsaved work are deleted, and unreadable
+ * ones come last. If a deck has several, the latest work is offered last, so that it is applied on top of the others.
  */
 export async function reviewAbandonedWork(generations: Generations, handlers: AbandonedWorkHandlers): Promise<void> {
   const unreadable: [recoveryId: string, error: unknown][] = [];
@@ -121,7 +121,7 @@ async function unsavedWorkOf({ rootDirectory, holds }: Generations, entry: Diren
   const { binding, classification, revision } = await examineCandidate(rootDirectory, entry);
   const looksClean = classification === "clean-compatible";
   if (looksClean) {
-    // A save that failed may have left the only copy of its edits here.
+    // A failed save may have left the only copy of its edits here.
     const { records } = await inspectRecoveryGeneration(rootDirectory, entry.name);
     if (savesAttemptedAfter(records, revision).length === 0) return undefined;
   }

@@ -16,7 +16,10 @@ import { inspectRecoveryGeneration } from "./store/inspection.ts";
 import type { RecoveryBinding, RecoveryManifest } from "./store/manifest.ts";
 import { FileRecoveryStore } from "./store/store.ts";
 
-/** The leases and the store are the caller's: it releases the former when it is done with the document. */
+/**
+ * A recovered document. The caller owns its leases and its store, and releases the leases when it no longer needs the
+ * document.
+ */
 export interface RecoveredDocument {
   readonly kind: "recovered";
   readonly recoveryId: string;
@@ -38,7 +41,7 @@ interface RecoveryCoordinatorOptions {
   readonly owner: DocumentOwner;
 }
 
-/** Brings back the deck of a generation that was not closed cleanly, owning every file that it may be bound to. */
+/** Recovers the deck from data that weren't closed cleanly. It locks all files to which they may belong. */
 export class RecoveryCoordinator {
   readonly #options: RecoveryCoordinatorOptions;
 
@@ -46,7 +49,7 @@ export class RecoveryCoordinator {
     this.#options = options;
   }
 
-  /** A failure leaves no lease held. */
+  /** Recovers a document. If this fails, all leases are released. */
   async recover(recoveryId: string): Promise<RecoveryResult> {
     const leases: OwnershipLease[] = [];
     try {
@@ -96,13 +99,18 @@ export class RecoveryCoordinator {
   }
 }
 
-/** Sorted, so that two recoveries that want the same files meet at the first. */
+/**
+ * The keys of the files to lock. They are sorted, so that two recoveries that need the same files meet at the first
+ * one.
+ */
 function ownershipKeys({ binding, pendingRekey }: RecoveryManifest): string[] {
   const boundKey = binding.kind === "bound" ? binding.canonicalPathKey : undefined;
   return [...new Set([boundKey, pendingRekey?.oldKey, pendingRekey?.newKey].filter(isText))].sort();
 }
 
-/** The record that is appended closes the compound for every later reading of the journal too. */
+/**
+ * Ends an interrupted compound operation. The record is appended to the journal, and so also counts for later readings.
+ */
 async function closeOpenCompound(replay: Replay, store: FileRecoveryStore): Promise<void> {
   const compound = replay.activeCompound;
   if (!compound) return;
@@ -111,7 +119,10 @@ async function closeOpenCompound(replay: Replay, store: FileRecoveryStore): Prom
   replay.state = { checkpoint: compound.beforeCheckpoint, ...replay.state };
 }
 
-/** A save that never reached its commit may hold later edits than any record, and may even have replaced the file. */
+/**
+ * The newest stored state. A save that was interrupted before its commit may have later edits than any record, and may
+ * even have replaced the file.
+ */
 async function newestStoredState(
   replayed: ReplayState,
   records: readonly RecoveryRecord[],

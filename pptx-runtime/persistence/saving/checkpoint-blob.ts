@@ -7,13 +7,13 @@ import { type PersistedBlob, sizeOf } from "../recovery/store/blobs.ts";
 const PPTX_MEDIA_TYPE = "application/vnd.openxmlformats-officedocument.presentationml.presentation";
 
 export interface SerializedState {
-  /** The state that `blob` holds, with nothing pending. */
+  /** The state in `blob`, without pending edits. */
   readonly persisted: DocumentState;
   /** A complete presentation file. */
   readonly blob: PersistedBlob;
 }
 
-/** Leaves `state` as it is. */
+/** Writes a state as a presentation file, without changing the state. */
 export async function serializePptx(state: DocumentState): Promise<SerializedState> {
   try {
     const persisted = persistedState(state);

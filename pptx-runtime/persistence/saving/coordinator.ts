@@ -19,7 +19,7 @@ import { applyDiscard, nextDiscard } from "./unjournaled.ts";
 
 const SUPERSEDED: CheckpointResult = { kind: "superseded" };
 
-/** The one place where the state of an open presentation becomes durable. */
+/** Writes the state of open presentations to disk. This is the only class that does so. */
 export class DocumentPersistenceCoordinator {
   readonly #services: SaveServices;
   readonly #newStateId: (revision: number) => string;
@@ -31,7 +31,7 @@ export class DocumentPersistenceCoordinator {
     this.#newStateId = stateId;
   }
 
-  /** Runs in every health, since a quarantined document's edits have no other way to the disk. */
+  /** Stores unsaved work. This also works for a document in quarantine, whose edits can't be saved in any other way. */
   async checkpoint(document: PersistentDocument, snapshot: RecoverySnapshot): Promise<CheckpointResult> {
     const { recovery } = this.#services;
     const { revision, stateId } = snapshot;
@@ -109,7 +109,7 @@ export class DocumentPersistenceCoordinator {
     });
   }
 
-  /** Editing goes on after a quit that failed half-way, and recovery passes over a generation that is marked clean. */
+  /** Marks recovery data as needed again. A failed quit may have marked them as clean, although editing continues. */
   async #unseal(): Promise<void> {
     if (!this.#sealed) return;
     await this.#services.recovery.updateManifest(({ clean: _, ...manifest }) => manifest);
@@ -125,7 +125,10 @@ export class DocumentPersistenceCoordinator {
     return { saveId: `save:${randomUUID()}`, sourceRevision, sourceStateId, ...serialized };
   }
 
-  /** Runs one operation at a time, and only on a healthy document. A second one fails rather than waits. */
+  /**
+   * Runs an operation. Only one can run at a time, and only without earlier problems. Otherwise, it fails instead of
+   * waiting.
+   */
   async #exclusive<T>({ persistenceHealth }: PersistentDocument, operation: () => Promise<T>): Promise<T> {
     if (this.#busy) throw failed("A save operation is active");
     if (persistenceHealth !== "healthy") {

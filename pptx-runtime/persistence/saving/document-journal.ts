@@ -2,7 +2,7 @@ import type { PersistentDocument } from "../port.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
 import type { DurabilityPort } from "../recovery/store/store.ts";
 
-/** Appends a record in a document's name, and keeps the document's journal sequence up with it. */
+/** Appends a record for a document, and updates the document's sequence number. */
 export async function appendFor(
   document: PersistentDocument,
   recovery: DurabilityPort,

@@ -5,8 +5,8 @@ import type { RecoveryManifest } from "../recovery/store/manifest.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
 
 /**
- * Writes the document to another file and moves it there: its path, key, lease and recovery binding. Until the move
- * is settled the manifest names both keys, so that a recovery after a crash owns both files.
+ * Writes the document to another file, and moves its path, key, lease and recovery data there. Until this is finished,
+ * the manifest has both keys, so that a recovery after a crash locks both files.
  */
 export async function saveAndRekey(
   services: SaveServices,
@@ -40,7 +40,7 @@ async function beginRekey(attempt: SaveAttempt, target: SaveAsTarget): Promise<v
   await attempt.step("after-pending-manifest");
 }
 
-/** May run a second time after a failure, and then skips what is already durable. */
+/** Completes the move. It can be repeated after a failure, and then skips the finished steps. */
 async function finishRekey(attempt: SaveAttempt, target: SaveAsTarget, diskStamp: DiskStamp): Promise<SaveResult> {
   const { document, save } = attempt;
   const { recovery, ownership } = attempt.services;

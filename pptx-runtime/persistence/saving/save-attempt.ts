@@ -33,7 +33,7 @@ type CoordinatorStep =
   | "before-ownership-transfer";
 
 export interface CoordinatorHooks extends StepHooks<CoordinatorStep> {
-  /** Awaited once a save holds its snapshot, before it serialises it. */
+  /** Called when a save has its snapshot, before it is serialised. */
   readonly afterSnapshot?: (document: PersistentDocument) => Promise<void>;
 }
 
@@ -44,19 +44,19 @@ export interface SaveServices {
   readonly hooks?: CoordinatorHooks;
 }
 
-/** Everything that a save will write, prepared before anything is written. */
+/** The content of a save, which is prepared before anything is written. */
 export interface PreparedSave extends SerializedState {
   readonly saveId: string;
   readonly sourceRevision: number;
   readonly sourceStateId: string;
 }
 
-/** The destination of a save; with a `targetKey`, that of a Save As. */
+/** The destination of a save. It only has a `targetKey` for a Save As. */
 type Destination = ReplaceTarget & { readonly targetKey?: string };
 
 /**
- * The steps that a save and a Save As share, and how far they came. Their records are ordered so that after a crash
- * the journal and the digest of the file settle whether it was replaced: intent, prepared, the rename, committed.
+ * The common steps of a save and a Save As. The records are written in an order by which the journal and the file's
+ * digest tell after a crash whether the file was replaced: intent, prepared, the rename, committed.
  */
 export class SaveAttempt {
   readonly #destination: Destination;
@@ -76,7 +76,7 @@ export class SaveAttempt {
     this.#saveAsMark = destination.targetKey === undefined ? {} : { saveAs: true };
   }
 
-  /** The new file's stamp, once the journal holds the commit; no failure after that undoes the save. */
+  /** The new file's stamp, once the commit is in the journal. Later failures don't undo the save. */
   get committedStamp(): DiskStamp | undefined {
     return this.#committedStamp;
   }
@@ -89,7 +89,10 @@ export class SaveAttempt {
     await appendFor(this.document, this.services.recovery, { kind, saveId: this.save.saveId, ...members });
   }
 
-  /** `outputHash` leads a recovery to the save's blob. It is no blob reference: the blob may never be written. */
+  /**
+   * Records the beginning of a save. Recovery finds its blob by `outputHash`, which isn't a normal reference, since the
+   * blob may never be written.
+   */
   async recordIntent(): Promise<void> {
     const { sourceRevision, sourceStateId, blob } = this.save;
     const { targetPath, targetKey, expectedStamp: expectedDiskStamp } = this.#destination;
@@ -111,7 +114,7 @@ export class SaveAttempt {
     return this.#replaced || (failure instanceof FileReplaceError && failure.replacementMayHaveOccurred);
   }
 
-  /** Establishes a doubtful replacement from the file's content, and records it. */
+  /** Checks by the file's content whether it was replaced, and records the result. */
   async confirmOutput(): Promise<DiskStamp> {
     const { targetPath } = this.#destination;
     if ((await sha256OfFile(targetPath)) !== this.save.blob.hash) {
@@ -143,7 +146,9 @@ export class SaveAttempt {
     }
   }
 
-  /** Runs what brings a failed save to a known outcome; should that fail too, nothing can vouch for the document. */
+  /**
+   * Runs the steps that determine the result of a failed save. If these fail, too, the document is put into quarantine.
+   */
   async settleOrQuarantine<T>(settle: () => Promise<T>): Promise<T> {
     try {
       return await settle();
@@ -156,7 +161,10 @@ export class SaveAttempt {
     }
   }
 
-  /** The recovery store holds the new content before anything beside the presentation is touched. */
+  /**
+   * Prepares the replacement. The new content is in the recovery store before any file next to the presentation is
+   * changed.
+   */
   async #prepareReplacement(): Promise<PreparedReplacement> {
     const { blob, sourceRevision } = this.save;
     const { targetPath, expectedStamp } = this.#destination;
@@ -191,7 +199,7 @@ export class SaveAttempt {
   }
 }
 
-/** Tells the document record what is on disk now. Edits made during the save stay, and stay unsaved. */
+/** Updates the document after a save. Edits that were made meanwhile are still unsaved. */
 export function publishSave(
   document: PersistentDocument,
   save: PreparedSave,

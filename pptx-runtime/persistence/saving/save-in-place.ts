@@ -5,7 +5,7 @@ import { PersistenceCoordinatorError } from "../errors.ts";
 import type { PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
 
-/** The document's own file, expected to be there still unless the save is to bring it back. */
+/** The document's own file. It must still exist, unless the save is meant to restore it. */
 export async function placeOf(
   { path: targetPath, diskStamp: expectedStamp }: PersistentDocument,
   { whateverIsThere }: SaveSnapshot,
@@ -18,7 +18,10 @@ export function commitOptionsOf({ ifUnchanged }: SaveSnapshot): CommitOptions {
   return { onExternalModification: ifUnchanged ? "overwrite-unless-rewritten" : "overwrite" };
 }
 
-/** Unless `options` say otherwise, the file is replaced even if another program changed it; only one that has disappeared stops it. */
+/**
+ * Saves to the document's own file. By default, it is replaced even if another program has changed it, but not if it is
+ * missing.
+ */
 export async function saveInPlace(
   services: SaveServices,
   document: PersistentDocument,

@@ -1,4 +1,4 @@
-/** Saving and discarding without the recovery store. The file is still replaced whole or not at all. */
+/** Saves and discards without the recovery store. The file is still replaced in a single step. */
 import { randomUUID } from "node:crypto";
 import {
   type CommitOptions,
@@ -13,7 +13,7 @@ import type { DiscardResult, PersistentDocument, SaveResult, SaveSnapshot } from
 import { serializePptx } from "./checkpoint-blob.ts";
 import { publishSave } from "./save-attempt.ts";
 
-/** Writes the file, and answers the step that tells the document of it. */
+/** Writes the file. Returns a function that updates the document. */
 export async function writeUnjournaled(snapshot: SaveSnapshot, target: ReplaceTarget, options?: CommitOptions) {
   const serialized = await serializePptx(snapshot.state);
   const guard = new FileReplaceGuard();
@@ -24,7 +24,10 @@ export async function writeUnjournaled(snapshot: SaveSnapshot, target: ReplaceTa
   return (document: PersistentDocument): SaveResult => publishSave(document, save, diskStamp, false);
 }
 
-/** A journaled attempt may have come as far as the rename before its store failed, and that file is ours to replace. */
+/**
+ * The target after a failed attempt with the journal. It may have replaced the file already, which can then be
+ * overwritten.
+ */
 export async function targetAfterAttempt(
   target: ReplaceTarget,
   outputHash: string | undefined,

@@ -1,4 +1,4 @@
-/** A process that saves presentations under conditions that a test's own process could not come back from. */
+/** A process that saves presentations under conditions that it may not survive. */
 import { execFileSync } from "node:child_process";
 import { chmod, stat } from "node:fs/promises";
 import { join } from "node:path";
@@ -7,12 +7,12 @@ import { readyToSave, SAVE_KINDS, stepsOf } from "./stepped-save.ts";
 import { openTestDocument } from "./test-document.ts";
 
 const NOBODY = 65534;
-/** Holds on to what waits for it, so that a halted save keeps its files open. */
+/** A promise that never resolves. It keeps a stopped save in memory, and so its files open. */
 const NEVER = new Promise(() => {});
 const [scenario = "", folder = ""] = process.argv.slice(2);
 
 const SCENARIOS: Record<string, () => Promise<unknown>> = {
-  /** One document for each step of each kind of save, all of them brought to their step and left standing there. */
+  /** Starts a save of each kind for each of its steps, and stops it there. */
   async "halt-at-every-step"() {
     const halts = SAVE_KINDS.map(async (kind) => {
       const steps = await stepsOf(join(folder, kind), kind);
@@ -21,10 +21,10 @@ const SCENARIOS: Record<string, () => Promise<unknown>> = {
     return (await Promise.all(halts)).flat();
   },
 
-  /** Documents that are edited, checkpointed and saved without end, so that a kill falls inside the steps too. */
+  /** Edits, stores and saves documents continuously, so that the process is also killed within steps. */
   "keep-saving": () => Promise.all(Array.from({ length: 12 }, (_, index) => keepSaving(join(folder, `${index}`)))),
 
-  /** Root may write anywhere, so the process gives that up first. */
+  /** Root can write everywhere, so the process changes its user first. */
   async "read-only-folder"() {
     await chmod(folder, 0o777);
     if (process.getuid?.() === 0) process.setuid?.(NOBODY);
@@ -38,7 +38,7 @@ const SCENARIOS: Record<string, () => Promise<unknown>> = {
     return outcomes;
   },
 
-  /** A limit on file sizes makes the kernel cut writes short, as a full disk does. */
+  /** With a limit for file sizes, the system interrupts writes as on a full disk. */
   async "disk-fills"() {
     const outcomes = [];
     for (const place of ["blob-temp-write", "temp-write", "journal-append"]) {
@@ -84,7 +84,7 @@ function limitFileSize(bytes: number | "unlimited"): void {
   execFileSync("prlimit", [`--pid=${process.pid}`, `--fsize=${bytes}:`]);
 }
 
-/** The failure's message, then the codes down its chain of causes. */
+/** The error's message, and the codes of all its causes. */
 async function failureOf(save: Promise<unknown>): Promise<unknown[]> {
   const failure = await save.catch((error: unknown) => error);
   const chain: unknown[] = [errorMessage(failure)];
@@ -92,6 +92,6 @@ async function failureOf(save: Promise<unknown>): Promise<unknown[]> {
   return chain;
 }
 
-// Listening keeps the process alive until it is killed, and ends it should the test go first.
+// The listener keeps the process running until it is killed, or ends it if the test ends first.
 process.on("disconnect", () => process.exit(1));
 process.send?.(await SCENARIOS[scenario]?.());

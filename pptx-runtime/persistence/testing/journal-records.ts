@@ -1,4 +1,4 @@
-/** Journal records by hand, above all the kinds that nothing writes. */
+/** Creates journal records, in particular of kinds that are no longer written. */
 import { sha256 } from "../../../machine/index.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
 import { FileRecoveryStore } from "../recovery/store/store.ts";
@@ -9,7 +9,7 @@ const BOUND_KEY = "dev:1:/a.pptx";
 const DECKS = [0, 1, 2, 3].map(deckOfVersion).map((bytes) => ({ hash: sha256(bytes), chunks: [bytes] }));
 const COMPOUND = { compoundId: "c", documentId: "doc:test", ownerToken: "owner", baseRevision: 0 };
 
-/** The state at a revision, whose deck has the same version. */
+/** The state at a revision. The deck has the same version. */
 function content(revision: number) {
   return { stateId: `s${revision}`, blobs: [{ hash: DECKS[revision]?.hash, role: "checkpoint" }] };
 }

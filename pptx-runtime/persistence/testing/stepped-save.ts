@@ -2,10 +2,12 @@ import { writeFile } from "node:fs/promises";
 import { deckOfVersion, openTestDocument } from "./test-document.ts";
 
 export const SAVE_KINDS = ["save", "save-as-new", "save-as-over"];
-/** Of the file that "save-as-over" replaces. */
+/** The version of the file that "save-as-over" replaces. */
 export const OTHER_VERSION = 77;
 
-/** A document of version 0 on disk, 1 in a checkpoint and 2 in memory, ready to be saved in one of the `SAVE_KINDS`. */
+/**
+ * A document with version 0 on disk, 1 in a checkpoint and 2 in memory, which can be saved in one of the `SAVE_KINDS`.
+ */
 export async function readyToSave(folder: string, kind: string) {
   const test = await openTestDocument(folder);
   await test.port.checkpoint(test.edit());
@@ -15,7 +17,7 @@ export async function readyToSave(folder: string, kind: string) {
   return { ...test, save: () => (target ? test.port.saveAs(target, snapshot) : test.port.save(snapshot)) };
 }
 
-/** The steps of an undisturbed save in the order in which it reaches them, some of them more than once. */
+/** The steps of a save without errors. Some of them occur several times. */
 export async function stepsOf(folder: string, kind: string): Promise<string[]> {
   const test = await readyToSave(folder, kind);
   const steps: string[] = [];

@@ -1,4 +1,4 @@
-/** Opens a presentation the way the workspace does, with everything it writes inside one folder. */
+/** Opens a presentation like the workspace, with all files in a single folder. */
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { OsDocumentOwnershipGuard, type SaveAsTarget, StableDocumentSource } from "../../../machine/index.ts";
@@ -31,7 +31,7 @@ export function placesIn(folder: string) {
   };
 }
 
-/** A deck's version is the left edge of its shape, which each edit sets to the new revision. */
+/** A deck for tests. Its version is the left edge of its shape, which each edit sets to the new revision. */
 export function deckOfVersion(version: number): Uint8Array {
   return buildDeck({ slides: [shapeXml({ box: [version, 0, 100, 100], text: "Hello" }), ""] });
 }

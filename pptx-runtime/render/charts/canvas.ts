@@ -1,4 +1,7 @@
-/** The canvas on which every layout draws: its room, the measures of texts and lines, and the node that it fills. */
+/**
+ * The canvas on which every layout draws a chart: its size, the measures of texts and lines, and the node to which
+ * everything is added.
+ */
 import { type Point, resolveEaFontRef } from "../../../ooxml/drawing/portable.ts";
 import { compact, maxOf } from "../../../shared/index.ts";
 import type {
@@ -26,7 +29,7 @@ import {
   type RenderFill,
   resolveFill,
 } from "../tree/index.ts";
-import { dashArray, inkColor, LABEL_FONT, type LabelFonts, labelFonts, TRANSPARENT } from "./defaults.ts";
+import { automaticColor, dashArray, LABEL_FONT, type LabelFonts, labelFonts, TRANSPARENT } from "./defaults.ts";
 import { thinToLimit } from "./wire-limits.ts";
 
 /** The style by which a label's text is measured and drawn. The text's letters decide which of the fonts is used. */
@@ -36,10 +39,10 @@ export interface LabelStyle extends Omit<ChartLabel, "text" | "x" | "y" | "fontF
 type Pen = Pick<ChartPolyline, "color" | "dash" | "widthPx">;
 export type GridStroke = Pick<ChartGridLine, "color" | "dash" | "widthPx">;
 
-/** Which part of a label lies at the x that it is written to. */
+/** The part of a label that is at its x. */
 export type LabelAnchor = "start" | "middle" | "end";
 
-/** Fills the canvas's node; false, with the node untouched, when the chart holds nothing to draw. */
+/** Fills the canvas's node. Returns false, and leaves the node unchanged, if the chart has nothing to draw. */
 export type ChartLayout = (canvas: ChartCanvas) => boolean;
 
 /** The distance from a label's top to its visual centre, in font sizes. */
@@ -102,7 +105,7 @@ export class ChartCanvas {
     return emuToPx(length, this.scale);
   }
 
-  /** The top of the chart's frame, which is above the canvas if the title has taken a band off that. */
+  /** The top of the chart's frame. It is above the canvas if there is a title. */
   get frameTop(): number {
     return this.h - this.node.box.h;
   }
@@ -112,7 +115,7 @@ export class ChartCanvas {
     return Math.max(4, 0.01 * this.w);
   }
 
-  /** The outer margin of a figure that stands free: a pie, a radar, a funnel. */
+  /** The outer margin of a chart without axes: a pie, a radar or a funnel. */
   get figureMargin(): number {
     return Math.max(6, 0.03 * Math.min(this.w, this.h));
   }
@@ -141,7 +144,7 @@ export class ChartCanvas {
   /** A label's style. `automatic` applies where neither the text nor the chart names a value. */
   textStyle(look?: ChartTextLook, automatic?: ChartTextLook): LabelStyle {
     const merged: ChartTextLook = { ...automatic, ...this.defaultLook, ...(look && compact(look)) };
-    const { sizePt = DEFAULT_TEXT_PT, color = inkColor(this.model), bold, italic } = merged;
+    const { sizePt = DEFAULT_TEXT_PT, color = automaticColor(this.model), bold, italic } = merged;
     return { fontSizePx: this.pt(sizePt), color, bold, italic, fonts: labelFonts(this.model, merged) };
   }
 
@@ -157,7 +160,7 @@ export class ChartCanvas {
     return { fontFamily, substScript, fontSizePx, bold, italic };
   }
 
-  /** Zero for no texts. */
+  /** The width of the widest text. Zero if there are none. */
   widest(texts: readonly string[], style: LabelStyle): number {
     const widths = texts.map((text) => this.measure(text, style));
     return maxOf(widths, 0);
@@ -191,7 +194,7 @@ export class ChartCanvas {
   /** A line that belongs to no series, by default thin and in the colour of text. */
   stroke(points: readonly Point[], { color, widthPt, dash }: ChartStroke): void {
     const widthPx = widthPt === undefined ? this.axisWidth : Math.max(this.pt(widthPt), 0.5);
-    this.polyline(points, penOf(color ?? inkColor(this.model), widthPx, dash));
+    this.polyline(points, penOf(color ?? automaticColor(this.model), widthPx, dash));
   }
 
   /** The outline of a box. */
@@ -205,7 +208,10 @@ export class ChartCanvas {
     this.polyline(corners, { ...this.edge(border), closed: true, fill });
   }
 
-  /** The ground of a text that has one. Keys that are drawn after it lie over it. */
+  /**
+   * Draws the background and the border of a text, if it has any. The legend's keys are drawn later, and so appear
+   * above it.
+   */
   textBox(rect: PxRect, { color = TRANSPARENT, fill, border }: ChartTextBox): void {
     this.node.swatches.push(compact({ ...rect, color, fill: this.markFill(fill) }));
     if (border) this.outline(rect, border);

@@ -3,7 +3,7 @@ import { buildChartSpaceXml, type ChartModel, NEW_CHART_KINDS } from "../../file
 import { solidFillXml } from "../../testing/index.ts";
 import { BOX, draw, drawXml, labelOf, near, plotLayout, type Rows, texts, tryDraw } from "./testing/draw-chart.ts";
 
-/** A new chart of one labelled series, with `style` in place of that series' own. */
+/** A new chart with one labelled series. `style` replaces the series' own style. */
 function withSeriesStyle(kind: (typeof NEW_CHART_KINDS)[number], style: string): string {
   const series = [{ name: "S", values: [4.25, 2, 3] }];
   return buildChartSpaceXml({ kind, categories: ["1", "2", "3"], series, dataLabels: true, legendPos: "none" }).replace(
@@ -147,7 +147,7 @@ it.each([
 ] as const)("leaves out the line of a %s series that has it switched off", (kind, markers) => {
   const node = drawXml(withSeriesStyle(kind, "<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>"));
   const drawn = node.polylines.filter(({ color }) => color === "#4472C4");
-  // The marks are diamonds.
+  // All markers are diamonds, which have four points.
   expect(drawn.map(({ points, fill }) => [points.length, fill])).toEqual(Array(markers).fill([8, "#4472C4"]));
 });
 
@@ -294,7 +294,7 @@ it("paints bars below zero as their series says", () => {
 
 describe("every text of a chart looks as it states itself", () => {
   const set = (name: string, val: string | number) => `<c:${name} val="${val}"/>`;
-  /** The look by which a text is told from all others. */
+  /** The format of a text, by which it is recognised. */
   const look = (size: number) =>
     `<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz="${size}00" b="${size % 2}" i="${(size + 1) % 2}">${solidFillXml(`0000${size}`)}<a:latin typeface="L${size}"/><a:ea typeface="E${size}"/></a:defRPr></a:pPr></a:p></c:txPr>`;
   const rich = (text: string) => `<c:tx><c:rich><a:p><a:r><a:t>${text}</a:t></a:r></a:p></c:rich></c:tx>`;

@@ -1,4 +1,4 @@
-/** A chart model becomes a chart node: the title takes its band, and the layout of the chart's kind fills the rest. */
+/** Builds a chart's node. The title is placed at the top, and the layout for the chart's kind uses the rest. */
 import type { CartesianPlotKind, ChartKind, ChartModel } from "../../file/index.ts";
 import type { TextMetrics } from "../text/index.ts";
 import type { ChartRenderNode, MediaResolver, RenderBox, Viewport } from "../tree/index.ts";
@@ -57,7 +57,7 @@ function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRend
   return { id, type: "chart", box, sourceId, ...lists };
 }
 
-/** Horizontal and combined 3D bars are laid out flat, and get their depth from extruded faces. */
+/** Horizontal and combined 3D bars have a flat layout, to which their side faces are added. */
 function layOutBars(canvas: ChartCanvas): boolean {
   if (canvas.model.barDir === "bar") return layOutHorizontalBars(canvas);
   return (plotsOnly("bar", canvas.model) && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
@@ -75,7 +75,7 @@ function plotsOnly(kind: CartesianPlotKind, model: ChartModel): boolean {
   return model.series.every(({ plotKind = kind }) => plotKind === kind);
 }
 
-/** Moves all that a node holds down. Paths keep their data and carry the offset. */
+/** Moves the content of a node down. Paths get an offset instead, and keep their data. */
 function shiftChartNode(node: ChartRenderNode, dy: number): void {
   for (const line of [...node.gridLines, ...node.axisLines]) {
     line.y1 += dy;

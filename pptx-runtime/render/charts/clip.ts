@@ -1,4 +1,7 @@
-/** Values beyond the fixed end of an axis lie outside the plot. A node has no clip region, so they are cut off here. */
+/**
+ * Cuts off lines and areas at the edges of the plot. Values can be beyond the fixed end of an axis, and a node has no
+ * clip region.
+ */
 import type { Point } from "../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import type { PxRect } from "../tree/index.ts";
@@ -10,7 +13,7 @@ export function isInside(rect: PxRect, [x, y]: Point): boolean {
   return Math.max(rect.x - x, x - rect.x - rect.w, rect.y - y, y - rect.y - rect.h) <= TOLERANCE;
 }
 
-/** The stretches of a line that run inside the rectangle. */
+/** The parts of a line that are inside the rectangle. */
 export function clipLine(rect: PxRect, points: readonly Point[]): Point[][] {
   let stretch: Point[] = [];
   const stretches = [stretch];

@@ -1,4 +1,4 @@
-/** Colours derived from a series' own. A text that is no hex colour passes unchanged. */
+/** Calculates colours from that of a series. A text that isn't a hex colour is returned unchanged. */
 import { hexToRgb, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 
 /** An opaque colour with every channel multiplied by a factor. */

@@ -17,7 +17,7 @@ export const LABEL_FONT = "Calibri";
 export const DEFAULT_GAP_WIDTH_PCT = 150;
 export const AXIS_COLOR = "#888888";
 /** The colour of a 3D chart's walls and a radar chart's web, which are drawn even without gridlines. */
-export const SCAFFOLD_COLOR = "#D9D9D9";
+export const WALL_COLOR = "#D9D9D9";
 
 export function paletteColor({ themePalette }: ChartModel, index: number): string {
   const palette = themePalette?.length ? themePalette : DEFAULT_ACCENTS;
@@ -44,7 +44,7 @@ function colorBelowZero({ negativeColor, values }: ChartSeriesModel, at: number)
   return (values[at] ?? 0) < 0 ? negativeColor : undefined;
 }
 
-/** A point's fill beyond its colour. */
+/** A point's gradient, pattern or picture. Undefined if it only has a colour. */
 export function pointFill(series: ChartSeriesModel, at: number): ChartMarkFill | undefined {
   const { fill, pointFills, pointColors, invisiblePoints } = series;
   if (invisiblePoints?.includes(at) || colorBelowZero(series, at)) return undefined;
@@ -69,7 +69,7 @@ export function labelFonts({ themeFonts }: ChartModel, look: ChartTextLook): Lab
 }
 
 /** The colour of lines and outlines that name none and belong to no series. */
-export function inkColor({ themeTextColor = "#000000" }: ChartModel): string {
+export function automaticColor({ themeTextColor = "#000000" }: ChartModel): string {
   return themeTextColor;
 }
 

@@ -3,7 +3,10 @@ import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../file/index.ts";
 import type { ValueRange } from "./ticks.ts";
 
-/** The chart as its bars that are set apart see it, and whatever else goes by the axis that measures them. */
+/**
+ * The chart's settings for bars that are drawn separately from the others. With `onSecondary`, these use the secondary
+ * value axis.
+ */
 export function viewApart(model: ChartModel, onSecondary: boolean): ChartModel {
   const view = { ...model, grouping: "clustered", ...model.barsApart };
   if (!onSecondary) return view;
@@ -72,7 +75,7 @@ export function rangeWithZero(values: readonly number[]): ValueRange {
   return { min: minOf(values, 0), max: maxOf(values, 0), lowest: minOf(values, Infinity) };
 }
 
-/** The range of an axis that also measures bars which are drawn apart. */
+/** The range of an axis that is also used by bars which are drawn separately. */
 export function rangeWithApart(model: ChartModel, range: ValueRange, apart: readonly ChartSeriesModel[]): ValueRange {
   if (apart.length === 0) return range;
   const { min, max } = dataRange(viewApart(model, false), apart);

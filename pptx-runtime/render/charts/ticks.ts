@@ -6,7 +6,7 @@ import type { ChartAxisModel } from "../../file/index.ts";
 export interface ValueRange {
   min: number;
   max: number;
-  /** The least value itself, where `min` only takes in zero. */
+  /** The lowest value of the data, if `min` is only zero because the axis includes it. */
   lowest?: number;
   /** The base of a logarithmic axis. */
   logBase?: number;
@@ -18,13 +18,13 @@ export interface AxisScale extends ValueRange {
 }
 
 interface TickRule {
-  /** Aim at eight intervals rather than going by the range's leading digit. */
+  /** Whether the scale has about eight steps, instead of depending on the range's first digit. */
   legacy?: boolean;
   maxIntervals?: number;
-  /** An automatic maximum may be the data's own. */
+  /** Whether an automatic maximum can be equal to the highest value. */
   noHeadroom?: boolean;
   majorUnit?: number;
-  /** Both ends stay as given, as on a percent axis. */
+  /** Whether both ends are fixed, as on a percent axis. */
   fixedEnds?: boolean;
 }
 
@@ -33,12 +33,15 @@ const MAX_UNIT_INTERVALS = 200;
 /** The greatest number of ticks. Only numbers too large to compute with would give more. */
 const MAX_TICKS = 1000;
 
-/** Values that differ by less than this share of the largest would look alike on an axis from zero. */
+/**
+ * The minimum spread of the values, relative to the largest. With less, they would look the same on an axis that begins
+ * at zero.
+ */
 const MIN_SPREAD = 1 / 6;
 
 /**
- * An end that the axis fixes stays exactly there; an automatic one takes in the data, up to a whole step, and zero
- * unless that would press the data together.
+ * The scale of a value axis. A fixed end isn't changed. An automatic end is beyond the data, by up to one step. The
+ * scale includes zero, unless the data would then be too close together.
  */
 export function axisScale(
   data: ValueRange,
@@ -58,7 +61,7 @@ export function axisScale(
   const step = tickStep(top - bottom, rule);
   const min = autoMin ? Math.floor(bottom / step) * step : low;
   const max = autoMax ? Math.ceil(top / step) * step : high;
-  // Counted, since adding a step to a far larger minimum may get nowhere.
+  // The ticks are counted, since adding a step to a far larger minimum may not change it.
   const count = Math.floor((max - min) / step + 1e-6) + 1;
   const length = count <= MAX_TICKS ? count : 0;
   return { min, max, step, ticks: Array.from({ length }, (_, index) => round12(min + index * step)) };
@@ -87,7 +90,7 @@ export function fractionOf({ min, max, logBase }: ValueRange, value: number): nu
   return (value - min) / (max - min || 1);
 }
 
-/** The value at which an axis stands that crosses this one. */
+/** The value at which another axis crosses this one. */
 export function crossingValue(
   { min, max }: ValueRange,
   { crossing = 0 }: Pick<ChartAxisModel, "crossing"> = {},
@@ -96,7 +99,7 @@ export function crossingValue(
   return crossing === "max" ? max : clamp(crossing, min, max);
 }
 
-/** A unit that the chart states is honoured unless it would bury the axis in ticks. */
+/** The unit that the chart states. Undefined if it would result in too many ticks. */
 export function usableUnit(unit: number | undefined, range: number): number | undefined {
   return unit !== undefined && unit > 0 && range / unit <= MAX_UNIT_INTERVALS ? unit : undefined;
 }
@@ -124,7 +127,7 @@ function roundStepAbove(least: number): number {
   return ([1, 2, 5].find((digit) => least / power <= digit) ?? 10) * power;
 }
 
-/** 1, 2, 5, 10, 20, … */
+/** The next step in the sequence 1, 2, 5, 10, 20, … */
 function nextStep(step: number): number {
   const power = powerOfTenBelow(step);
   if (step / power < 1.5) return 2 * power;

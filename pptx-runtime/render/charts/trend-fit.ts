@@ -1,4 +1,4 @@
-/** The curve that a trendline draws through its points, and what is written beside it. */
+/** The curve of a trendline, and the label beside it. */
 import { fitPolynomial, fmtDataLabel, type Sample } from "../../../ooxml/charts/portable.ts";
 import { roundTo, sumOf } from "../../../shared/index.ts";
 import type { ChartTrendline } from "../../file/index.ts";
@@ -23,7 +23,10 @@ const SCALES: Record<Fit, { logX?: true; logY?: true } | undefined> = {
 };
 const SUPERSCRIPTS = ["", "", "²", "³", "⁴", "⁵", "⁶"];
 
-/** Undefined if there are too few points, or if the curve needs logarithms of values without one. */
+/**
+ * Fits a trendline to its points. Undefined if there are too few of them, or if the curve needs logarithms of values
+ * without one.
+ */
 export function fitTrend({ fit, order, intercept }: ChartTrendline, samples: readonly Sample[]): Trend | undefined {
   const scales = SCALES[fit];
   if (!scales) return undefined;
@@ -50,7 +53,10 @@ export function samplesOf(values: Values, xs: Values = []): Sample[] {
   return values.flatMap((y, at) => (y === undefined ? [] : { x: xs[at] ?? at + 1, y }));
 }
 
-/** The mean of each point and those before it, from the first that has enough of them. */
+/**
+ * The moving average: the mean of each point and those before it, beginning with the first point that has enough of
+ * them.
+ */
 export function movingAverage(samples: readonly Sample[], period: number): Sample[] {
   let sum = 0;
   return samples.flatMap(({ x, y }, at) => {

@@ -6,7 +6,10 @@ const MAX_LABEL_LENGTH = 1_000_000;
 const MAX_FONT_NAME_LENGTH = 1024;
 const MAX_PATH_LENGTH = 4 * 1024 * 1024;
 
-/** Thins out points and markers, of which so many are far closer than a pixel. The first and the last are kept. */
+/**
+ * Thins out points and markers. With so many, they are much closer to each other than a pixel. The first and the last
+ * are kept.
+ */
 export function thinToLimit<T>(items: readonly T[], entriesEach = 1): T[] {
   const limit = MAX_LIST_LENGTH / entriesEach;
   const stride = Math.ceil(items.length / (limit - 1));

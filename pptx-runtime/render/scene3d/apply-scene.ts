@@ -5,7 +5,7 @@ import { shadedFaces, wireframeFaces } from "./faces.ts";
 import { buildPrism } from "./prism.ts";
 import { outlineRings } from "./rings.ts";
 
-/** The node as its scene shows it: turned in its plane, or with the faces of its extruded outline. */
+/** Applies a 3D scene to a node: it is rotated in its plane, or gets the faces of its extruded outline. */
 export function applyScene3D(scene: Scene3DModel, node: ShapeRenderNode, viewport: Viewport): ShapeRenderNode {
   if (node.line) return node;
   const spin = inPlaneRotationDeg(scene);

@@ -1,7 +1,7 @@
 /** The preset cameras of DrawingML. */
 
 export interface CameraPreset {
-  /** The projection is parallel, and otherwise in perspective. */
+  /** Whether the projection is parallel. Otherwise it is in perspective. */
   readonly parallel: boolean;
   /** Latitude, longitude and revolution in degrees. */
   readonly rx: number;

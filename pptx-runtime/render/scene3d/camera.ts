@@ -9,7 +9,7 @@ const PX_PER_MM100 = 96 / 2540;
 const ANGLE_TOLERANCE_DEG = 0.5;
 
 export interface Camera {
-  /** The lights stay in place while the shape turns. With other cameras they turn with it. */
+  /** Whether the lights stay in place when the shape is rotated. With other cameras, they are rotated with it. */
   readonly legacy: boolean;
   /** Converts from shape space, whose origin is the centre of the box, to view space. */
   turn(vector: Vector): Vector;
@@ -32,7 +32,7 @@ export function sceneCamera(scene: Scene3DModel, w: number, h: number, scale: nu
   };
 }
 
-/** The clockwise turn of a scene that leaves the shape flat in its own plane. */
+/** The clockwise rotation of a scene that only rotates the shape in its own plane. */
 export function inPlaneRotationDeg(scene: Scene3DModel): number | undefined {
   const preset = CAMERA_PRESETS.get(scene.cameraPreset);
   if (!preset || hasDepth(scene)) return undefined;
@@ -46,7 +46,7 @@ interface CameraMirror {
   rotationDeg: number;
 }
 
-/** The flips and the turn of a scene that shows the shape squarely from its front or its back. */
+/** The mirroring and rotation of a scene that shows the shape straight from the front or the back. */
 export function flatCameraMirror(scene: Scene3DModel): CameraMirror | undefined {
   const preset = CAMERA_PRESETS.get(scene.cameraPreset);
   if (!preset?.parallel || preset.skewAmount !== 0 || hasDepth(scene)) return undefined;
@@ -73,12 +73,12 @@ function isNear(deg: number, target: number): boolean {
 type Projection = Pick<Camera, "project" | "sees">;
 
 function parallelProjection({ skewAmount, skewAngle }: CameraPreset, w: number, h: number): Projection {
-  // The angle counts from the left, so that the depth of a "Right" preset shows on the right.
+  // The angle is measured from the left, so that the depth of a "Right" preset is visible on the right.
   const skewX = -(skewAmount / 100) * Math.cos(skewAngle * D2R);
   const skewY = (skewAmount / 100) * Math.sin(skewAngle * D2R);
   return {
     project: ([x, y, z]) => [x - z * skewX + w / 2, y - z * skewY + h / 2],
-    // Rounding must not bring a wall that is seen edge-on into view.
+    // A wall that is seen edge-on must not become visible because of rounding errors.
     sees: (_, normal) => dot(normal, [skewX, skewY, 1]) > 1e-9,
   };
 }

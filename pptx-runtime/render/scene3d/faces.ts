@@ -1,4 +1,4 @@
-/** A prism as flat paths in painting order: shaded faces, or the lines of a wireframe. */
+/** The faces of a prism as flat paths in painting order: either shaded, or as the lines of a wireframe. */
 import { D2R, hexToRgb, PathB, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import type { Scene3DModel } from "../../file/index.ts";
@@ -34,7 +34,7 @@ type Cap = "front" | "back";
 
 const CAP_NORMALS: Record<Cap, Vector> = { front: [0, 0, 1], back: [0, 0, -1] };
 const MIN_WIRE_PX = 0.75;
-/** A wire joins the caps only where the outline turns by this much, so that curves stay clear. */
+/** The minimum angle of a corner to get a line in a wireframe. Otherwise, curves would have too many lines. */
 const MIN_WIRE_TURN_DEG = 20;
 
 export function shadedFaces(
@@ -106,21 +106,18 @@ function turnDeg(from: Vector, at: Vector, to: Vector): number {
   return Math.min(turn, 360 - turn);
 }
 
-/**
- * The one flat colour of a lit face. The scene's rig, turned into place. Its directions are unit vectors toward the
- * lights.
- */
+/** The light rig of a scene after its rotation. The directions are unit vectors towards the lights. */
 function sceneLights({ lightRig, lightRot, lightDir }: Scene3DModel): LightRig {
   const { ambient, lights } = LIGHT_RIGS.get(lightRig) ?? DEFAULT_RIG;
   const turn = lightRot
     ? transpose(cameraMatrix(rotToDeg(lightRot.lat), rotToDeg(lightRot.lon), 0))
     : rotZ(RIG_DIR_DEG.get(lightDir) ?? 0);
-  // A rig's axes lie a quarter turn from the shape's.
+  // The axes of a rig are rotated by a quarter turn against those of the shape.
   const towardLight = ([x, y, z]: Vector) => normalize(transform(turn, [y, -x, -z]));
   return { ambient, lights: lights.map((light) => ({ ...light, direction: towardLight(light.direction) })) };
 }
 
-/** `normal` is the one that the lights see, `viewNormal` the one that the viewer sees. */
+/** The single colour of a lit face. `normal` is in the space of the lights, `viewNormal` in that of the viewer. */
 function shade(color: string, normal: Vector, viewNormal: Vector, rig: LightRig, material: Material): string {
   const { rim = 1 } = material;
   const rimFactor = rim + (1 - rim) * Math.min(1, Math.abs(viewNormal[2]));

@@ -6,7 +6,7 @@ export interface RigLight {
   readonly intensity: Vector;
   /** The light's direction in the rig's own axes. */
   readonly direction: Vector;
-  /** The light also adds diffuse light, and otherwise only a highlight. */
+  /** Whether the light also adds diffuse light. Otherwise, it only adds a highlight. */
   readonly diffuse: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** An outline pushed into depth, and turned into view space. */
+/** An outline that is extruded, and converted to view space. */
 import type { Point } from "../../../ooxml/drawing/portable.ts";
 import type { Camera } from "./camera.ts";
 import { edgesOf, insideRings, type Ring } from "./rings.ts";
@@ -12,7 +12,7 @@ export interface Prism {
 
 interface Wall {
   readonly vertices: readonly Vector[];
-  /** Outward, in shape space. */
+  /** The normal, which points outwards in shape space. */
   readonly normal: Vector;
 }
 

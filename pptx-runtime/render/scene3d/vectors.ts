@@ -1,8 +1,11 @@
-/** Shape space has x to the right, y downward and z toward the viewer. Angles are degrees. */
+/**
+ * Vectors and matrices for 3D scenes. In shape space, x points to the right, y down and z towards the viewer. Angles
+ * are in degrees.
+ */
 import { D2R } from "../../../ooxml/drawing/portable.ts";
 
 export type Vector = readonly [x: number, y: number, z: number];
-/** Three rows, applied to column vectors. */
+/** A matrix as three rows. It is multiplied by column vectors. */
 export type Matrix = readonly [Vector, Vector, Vector];
 
 export function dot(a: Vector, b: Vector): number {

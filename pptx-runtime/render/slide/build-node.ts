@@ -189,7 +189,7 @@ function shapeFill(fill: FillModel | undefined, box: RenderBox, { viewport, medi
   return { ...resolved, rotationDeg: flipH === flipV ? -rotationDeg : rotationDeg };
 }
 
-/** Text is never mirrored, though the outline that it stays inside of is. */
+/** The text's margins. Text is never mirrored, but the outline around it can be. */
 function textMargins(
   { presetGeometry, adjust }: ShapeElement,
   box: RenderBox,

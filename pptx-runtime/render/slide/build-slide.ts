@@ -28,7 +28,9 @@ export interface RenderSlideOptions {
   readonly slideNo?: number;
 }
 
-/** A fresh render tree of a slide, a layout or a master, as of today. It reads no files and changes nothing. */
+/**
+ * Builds the render tree of a slide, a layout or a master, with today's date. It reads no files and changes nothing.
+ */
 export function buildRenderSlide(slide: SlideModel, size: SlideSize, options: RenderSlideOptions): RenderSlide {
   const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo } = options;
   const viewport = makeViewport(size, fitWidthPx);

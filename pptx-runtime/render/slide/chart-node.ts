@@ -1,4 +1,4 @@
-/** A laid-out chart is given its frame and the summary that the chart editor shows. */
+/** Adds the frame and the summary for the chart editor to a laid-out chart. */
 import { compact } from "../../../shared/index.ts";
 import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER, writtenKind } from "../../file/index.ts";
 import { buildChartNode } from "../charts/index.ts";

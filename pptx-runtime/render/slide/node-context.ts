@@ -19,7 +19,7 @@ export interface NodeContext {
   readonly viewport: Viewport;
   readonly metrics: TextMetrics;
   readonly media: MediaResolver | undefined;
-  /** The groups around mirror their contents, taken together. */
+  /** Whether all surrounding groups together mirror the contents. */
   readonly isMirrored?: boolean;
 }
 

@@ -21,7 +21,7 @@ const ARROW_TYPES: readonly RenderArrowEnd["type"][] = ["triangle", "stealth", "
 /** The sizes of arrowheads in line widths. */
 const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
 const MIN_ARROW_PX = 4;
-/** The heads of a thinner line are those of a line this wide. */
+/** The minimum line width for the size of arrowheads. */
 const MIN_ARROW_LINE_EMU = 2 * EMU_PER_PT;
 
 export function shapeGeometry(shape: ShapeElement, box: RenderBox, scale: number): ShapeGeometry {
@@ -52,7 +52,10 @@ export function pictureClip(picture: PictureElement, box: RenderBox): RenderClip
   return pathData ? { pathData } : undefined;
 }
 
-/** A unit path holds nothing but commands and pairs of coordinates, so its numbers are x and y in turn. */
+/**
+ * Scales a path whose coordinates are from 0 to 1. It only contains commands and pairs of coordinates, so its numbers
+ * are x and y in turn.
+ */
 function scaleUnitPath(d: string, { w, h }: RenderBox): string {
   let count = 0;
   const scaled = (token: string) =>
@@ -60,10 +63,13 @@ function scaleUnitPath(d: string, { w, h }: RenderBox): string {
   return d.split(" ").map(scaled).join(" ");
 }
 
-/** "", ".01", … ".99". */
+/** The texts "", ".01", … ".99". */
 const HUNDREDTHS = Array.from({ length: 100 }, (_, hundredths) => String(hundredths / 100).slice(1));
 
-/** A drawing holds many thousands of numbers, and whole ones print several times faster than fractions. */
+/**
+ * Formats a number with two decimals. A drawing has many thousands of numbers, and integers are formatted several times
+ * faster than fractions.
+ */
 function withTwoDecimals(value: number): string {
   const hundredths = Math.round(value * 100);
   const size = Math.abs(hundredths);

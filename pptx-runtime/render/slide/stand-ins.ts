@@ -13,7 +13,7 @@ const CHIP_LABEL: Record<PassthroughKind, string> = {
   unknown: "Unsupported element",
 };
 
-/** A preview may reach this far past its frame and keep its scale; beyond that it is shrunk into the frame. */
+/** How far a preview can extend beyond its frame without being made smaller, as a factor of the frame's size. */
 const PREVIEW_OVERSHOOT = 1.2;
 
 export function chipNode(sourceId: string, box: RenderBox, kind: PassthroughKind): PlaceholderChipNode {
@@ -33,7 +33,7 @@ export function previewGroup({ id, anchor, transform }: PassthroughElement, chil
   return { type: "group", id, anchor, transform, children, childOffset };
 }
 
-/** The bottom-right corner of the box around a turned shape. */
+/** The bottom-right corner of the box around a rotated shape. */
 function farCorner({ transform: { offset, rot } }: ShapeElement): { x: number; y: number } {
   const [cos, sin] = [Math.cos(rotToDeg(rot) * D2R), Math.sin(rotToDeg(rot) * D2R)];
   const [halfW, halfH] = [offset.cx / 2, offset.cy / 2];

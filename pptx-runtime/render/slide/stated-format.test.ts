@@ -1,4 +1,4 @@
-/** Formats that a file states in passing, followed from its XML to the render tree. */
+/** Tests formats that are only specified indirectly, from the XML to the render tree. */
 import { assert, expect, test } from "vitest";
 import { openPptx, setElementFont } from "../../file/index.ts";
 import { buildDeck, type DeckDescription, editDeck, shapeXml, solidFillXml } from "../../testing/index.ts";

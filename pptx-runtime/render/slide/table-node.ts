@@ -20,19 +20,19 @@ import {
 } from "../tree/index.ts";
 import { type NodeContext, nodeBase } from "./node-context.ts";
 
-/** The grid overrules the frame once the two differ by more than this. */
+/** The maximum difference between the sizes of grid and frame. Beyond it, the grid's size is used. */
 const GRID_TOLERANCE_PX = 0.5;
 /** A height taken from the grid's edges differs from the stated one by rounding. */
 const SAME_HEIGHT_PX = 1e-9;
 
-/** A cell that no merge covers, with its place across the table. */
+/** A cell that isn't covered by a merge, with its horizontal position. */
 interface GridCell {
   model: TableCellModel;
   row: number;
   col: number;
   x: number;
   w: number;
-  /** The text as laid out in a height. */
+  /** Lays out the text for a height. */
   textIn: (h: number) => TextLayout | undefined;
 }
 
@@ -77,7 +77,7 @@ function runningSums(lengths: readonly number[]): number[] {
   return edges;
 }
 
-/** A span that reaches past the grid ends with it. */
+/** The part of the grid that a cell covers. A span that extends beyond the grid ends with it. */
 function stretchOf(edges: readonly number[], first: number, span = 1): [start: number, length: number] {
   const edge = (index: number) => edges[Math.min(index, edges.length - 1)] ?? 0;
   return [edge(first), edge(first + span) - edge(first)];
@@ -96,7 +96,7 @@ function uncoveredCells(
   });
 }
 
-/** A row grows to hold the text of its cells, except of those that span several rows. */
+/** The height of a row, which grows with the text of its cells. Cells that span several rows don't count. */
 function fittedRowHeight(cells: readonly GridCell[], statedHeight: number): number {
   return cells.reduce((height, { model, textIn }) => {
     const text = (model.rowSpan ?? 1) > 1 ? undefined : textIn(height);
@@ -160,7 +160,7 @@ function cellDiagonals({ down, up }: CellDiagonals, rtl: boolean, viewport: View
   return compact({ down: resolveStroke(rtl ? up : down, viewport), up: resolveStroke(rtl ? down : up, viewport) });
 }
 
-/** The layout by which a row was measured also serves to show the cell, unless a new height changes it. */
+/** The text layout of a cell. The one with which its row was measured is used again, unless the height has changed. */
 function cellText(
   { text: body }: TableCellModel,
   w: number,

@@ -7,7 +7,7 @@ test.each([
   ["2024年5月4日星期六", "2026年12月27日星期日"],
   ["May 4, 2024", "December 27, 2026"],
   ["4 May 2024", "27 December 2026"],
-  // Which of the first two is the day, and a language that is not known.
+  // The first date is ambiguous, and the second one is in an unknown language.
   ["4/5/2024", "4/5/2024"],
   ["4 mei 2024", "4 mei 2024"],
 ])("%s becomes %s", (text, now) => {

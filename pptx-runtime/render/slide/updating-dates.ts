@@ -1,8 +1,11 @@
-/** Dates that stand for the day on which a slide is seen. The file keeps the text of the day when they were written. */
+/**
+ * Dates that are replaced by today's date when a slide is shown. The file contains the date on which they were last
+ * saved.
+ */
 import { getOrCreate } from "../../../shared/index.ts";
 
 interface DateForm {
-  /** The type of its field. */
+  /** The type of the date's field in the file. */
   readonly field: string;
   readonly language: string;
   readonly dateStyle: "short" | "long" | "full";
@@ -18,7 +21,10 @@ const FORMS: readonly DateForm[] = [
   { field: "datetime2", language: "en-US", dateStyle: "full" },
 ];
 
-/** Making one takes far longer than using it, and every slide with a date asks for all. */
+/**
+ * The formatters. They are kept, since creating one takes much longer than using it, and every slide with a date needs
+ * all.
+ */
 const formats = new Map<DateForm, Intl.DateTimeFormat>();
 
 function written(form: DateForm, day: Date): string {
@@ -26,7 +32,7 @@ function written(form: DateForm, day: Date): string {
   return getOrCreate(formats, form, () => new Intl.DateTimeFormat(language, { dateStyle })).format(day);
 }
 
-/** "4 May 2026" and "27 December 2026" look the same. */
+/** Reduces a date to its form: "4 May 2026" and "27 December 2026" give the same result. */
 function looks(date: string): string {
   return date
     .replace(/星期./, "星期")
@@ -35,13 +41,13 @@ function looks(date: string): string {
     .replace(/[A-Z][a-z]+/g, "A");
 }
 
-/** The forms in which a language writes such dates, with what they say on this day. */
+/** The forms in which a language writes such dates, each with the date of this day. */
 export function updatingDates(language: string, day: Date): { readonly field: string; readonly text: string }[] {
   const own = FORMS.filter((form) => form.language.slice(0, 2) === language.slice(0, 2));
   return own.map((form) => ({ field: form.field, text: written(form, day) }));
 }
 
-/** The date in the same form, for this day; as it stands where the form is not known. */
+/** Another day's date in the same form. If the form isn't known, the text is returned unchanged. */
 export function dateOfDay(text: string, day: Date): string {
   const form = FORMS.find((known) => looks(written(known, day)) === looks(text.trim()));
   return form ? written(form, day) : text;

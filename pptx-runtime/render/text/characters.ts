@@ -4,7 +4,7 @@ type Granularity = NonNullable<Intl.SegmenterOptions["granularity"]>;
 
 const segmenters = new Map<Granularity, Intl.Segmenter>();
 
-/** Made when a text asks for it: the first takes so long that a start would notice. */
+/** A segmenter, which is created on first use, since the first one would noticeably delay the program's start. */
 export function segmenterBy(granularity: Granularity): Intl.Segmenter {
   return getOrCreate(segmenters, granularity, () => new Intl.Segmenter(undefined, { granularity }));
 }
@@ -26,7 +26,10 @@ const WINDOW = 512;
 /** How many characters at the window's end are segmented again, since the end of a segment depends on what follows it. */
 const LOOKAHEAD = 64;
 
-/** A segmenter takes time in the length of its whole text for each segment, so it is given a window at a time. */
+/**
+ * Splits a text into segments. For each one, a segmenter takes time in proportion to its whole text, so it only gets a
+ * part at a time.
+ */
 export function segments(text: string, segmenter: Intl.Segmenter): string[] {
   const found: string[] = [];
   for (let start = 0; start < text.length; ) {
@@ -65,7 +68,10 @@ const WIDE_RANGES: CodePointRanges = [
   [0x20000, 0x3fffd], // CJK extension B and beyond
 ];
 
-/** Full-width characters take one em, break one by one and stand upright in vertical text. */
+/**
+ * Whether a character is full-width. Such characters are one em wide, allow a line break on both sides, and are upright
+ * in vertical text.
+ */
 export function isWideChar(codePoint: number): boolean {
   return codePoint >= 0x1100 && inRanges(codePoint, WIDE_RANGES);
 }
@@ -76,12 +82,15 @@ export function isWideChar(codePoint: number): boolean {
  */
 const SHARED_MARKS_RE = /([“”‘…‥—]+|’(?!\p{L}))/u;
 
-/** Cut where a shared mark begins or ends. Those are the pieces at odd places. */
+/** Splits a text where a shared mark begins or ends. The marks are the pieces with odd indexes. */
 export function cutAtSharedMarks(text: string): string[] {
   return text.split(SHARED_MARKS_RE);
 }
 
-/** Small capitals are the same letters at a smaller size. A character whose capital is longer than itself (ß) stays. */
+/**
+ * Converts text to small capitals, which are capital letters in a smaller size. A character whose capital has several
+ * letters (ß) stays unchanged.
+ */
 export function applyCap(text: string, cap: string | undefined): string {
   if (cap !== "all" && cap !== "small") return text;
   return Array.from(text, (char) => {

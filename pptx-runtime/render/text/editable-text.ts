@@ -1,4 +1,6 @@
-/** A text body for an editor that is laid over it: its true paragraphs and runs, with the faces that draw them. */
+/**
+ * Prepares a text body for the editor that covers it: its paragraphs and runs, with the fonts in which they are drawn.
+ */
 import { clamp, compact, unlessEmpty } from "../../../shared/index.ts";
 import {
   DEEPEST_LEVEL,
@@ -17,7 +19,9 @@ export function editableText({ paragraphs, anchor = "top", numCol, spcCol }: Tex
   return compact({ paragraphs: paragraphs.map((at) => editableParagraph(at, metrics)), anchor, numCol, spcCol });
 }
 
-/** Named one by one: what else the document knows of a paragraph is kept there and not sent. */
+/**
+ * The spacing of a paragraph. The fields are listed one by one, since all others stay in the document and aren't sent.
+ */
 function spacingOf(paragraph: ParagraphModel) {
   const { align, lineHeight, lineExact, spaceBefore, spaceAfter, spaceBeforePct, spaceAfterPct } = paragraph;
   const { marL, indent, rtl, hangingPunct, tabStops, tabSpacing } = paragraph;

@@ -44,7 +44,7 @@ function clusterAdvanceEm(cluster: string): number {
   return em;
 }
 
-/** Estimates from character classes, for text that no font file serves. */
+/** Estimates the sizes of text by the kinds of its characters, if there is no font file for it. */
 export class HeuristicMetrics implements TextMetrics {
   metrics({ fontSizePx }: TextRunStyle): StyleMetrics {
     return { ascent: 0.8 * fontSizePx, descent: 0.2 * fontSizePx, lineHeight: 1.2 * fontSizePx };

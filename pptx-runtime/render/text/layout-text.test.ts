@@ -4,7 +4,10 @@ import type { TextLayout } from "../tree/index.ts";
 import { editableText, layoutText, type TextLayoutInput, type TextMetrics } from "./index.ts";
 
 const PX = 9525;
-/** Every character is half an em wide: at 15 pt, which is 20 px, 10 px on lines of 24 px. */
+/**
+ * Metrics with which every character is half an em wide. At 15 pt, which is 20 px, characters are 10 px wide and lines
+ * 24 px high.
+ */
 const MONOSPACE: TextMetrics = {
   measure: (text, { fontSizePx }) => ([...text].length * fontSizePx) / 2,
   metrics: ({ fontSizePx }) => ({ ascent: 0.8 * fontSizePx, descent: 0.2 * fontSizePx, lineHeight: 1.2 * fontSizePx }),

@@ -11,7 +11,7 @@ import { layoutTextVertical } from "./frame/vertical.ts";
 export function layoutText(input: TextLayoutInput): TextLayout {
   const { rotationDeg = 0, body } = input;
   const turn = ((rotationDeg % 360) + 360) % 360;
-  // Bent text fills its shape's box as it is.
+  // Bent text always fills the box of its shape, whatever its rotation.
   return turn === 0 || body.warp ? layoutLevelText(input) : layoutTextTurned(input, turn, layoutLevelText);
 }
 

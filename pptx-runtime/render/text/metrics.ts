@@ -1,4 +1,4 @@
-/** The one way by which layout and chart labels measure text. Lengths are pixels of the render tree. */
+/** The interface for measuring text, which the layout and chart labels use. Lengths are pixels of the render tree. */
 import type { FontScriptHint } from "../../../ooxml/drawing/portable.ts";
 import type { InkBox } from "../tree/index.ts";
 
@@ -19,13 +19,13 @@ export interface TextRunStyle {
 
 export interface StyleMetrics {
   ascent: number;
-  /** Positive. */
+  /** The depth below the baseline, as a positive number. */
   descent: number;
   lineHeight: number;
   externalLeading?: number;
 }
 
-/** The tight box of a text's glyph outlines, from the pen's start on the baseline, y downward. */
+/** The exact bounds of a text's glyphs, relative to the start of the baseline. y points down. */
 export interface InkBounds extends InkBox {
   /** The distance from the layout's baseline down to the one on which the page draws the glyphs. */
   baselineDeltaPx: number;
@@ -39,8 +39,11 @@ export interface TextMetrics {
   measure(text: string, style: TextRunStyle): number;
   /** The family with which the text will really be drawn. */
   displayFamily?(style: TextRunStyle, text: string): string;
-  /** Whether another face stands in for a missing family. */
+  /** Whether another font is used because the family is missing. */
   substituted?(style: TextRunStyle): boolean;
-  /** May throw, which counts as no answer; so do bounds that are not finite or are inside out. */
+  /**
+   * The bounds of a run's glyphs. An exception counts as no answer, and so do bounds that aren't finite or have a
+   * negative size.
+   */
   runInkBounds?(text: string, style: TextRunStyle): InkBounds | undefined;
 }

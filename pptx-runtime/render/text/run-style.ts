@@ -9,7 +9,10 @@ const DEFAULT_SIZE_PT = 18;
 export const MIN_AUTOFIT_FONT_SCALE = 0.7;
 const DEFAULT_KERN_FROM_PT = 12;
 
-/** The style in which a run is measured; an empty record gives the default style. Shrunk text takes whole points. */
+/**
+ * The style in which a run is measured. An empty record gives the default style. The size of shrunk text is rounded to
+ * whole points.
+ */
 export function runStyle(run: Partial<RunModel>, scale: number, fontScale: number): TextRunStyle {
   const fontFamily = run.fontFamily || DEFAULT_FONT;
   const statedPt = run.fontSize ?? DEFAULT_SIZE_PT;

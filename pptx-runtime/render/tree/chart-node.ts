@@ -7,7 +7,7 @@ import type { PxRect } from "./viewport.ts";
 export interface ChartRenderNode extends RenderNodeBase {
   type: "chart";
   gridLines: ChartGridLine[];
-  /** Axes, group separators and high-low lines. */
+  /** The lines of axes, the separators of groups, and high-low lines. */
   axisLines: ChartAxisLine[];
   /** All texts of the chart. */
   labels: ChartLabel[];
@@ -24,7 +24,7 @@ export interface ChartRenderNode extends RenderNodeBase {
   wedges?: ChartWedge[];
   /** Present when the plot area has a fill or a border. */
   plotRect?: ChartPlotRect;
-  /** This program made the chart. */
+  /** Whether this program has created the chart. */
   appCreated?: boolean;
   styleInfo?: ChartStyleInfo;
   bgFill?: RenderFill;
@@ -62,7 +62,7 @@ export interface ChartLabel {
   fontFamily?: string;
   bold?: boolean;
   italic?: boolean;
-  /** Clockwise about (x, y). */
+  /** The clockwise rotation about (x, y). */
   rotationDeg?: number;
 }
 
@@ -84,7 +84,7 @@ export interface ChartPolyline {
   /** A fill that replaces this colour. */
   areaFill?: RenderFill;
   dash?: number[];
-  /** Painted before the bars. */
+  /** Whether the area is painted before the bars. */
   behind?: boolean;
 }
 
@@ -112,15 +112,15 @@ export interface ChartWedge {
   cx: number;
   cy: number;
   outerR: number;
-  /** 0 for a full slice. */
+  /** The inner radius. 0 for a full slice. */
   innerR: number;
-  /** Clockwise from three o'clock. */
+  /** The start angle, clockwise from three o'clock. */
   startDeg: number;
   sweepDeg: number;
   color: string;
   /** A fill that replaces the colour. */
   fill?: RenderFill;
-  /** A thin white line where it isn't stated. */
+  /** The outline. If absent, it is a thin white line. */
   outline?: { color: string; widthPx: number };
 }
 

@@ -1,6 +1,6 @@
 /**
- * The render tree: one slide in pixels, as plain records that share nothing with the document model. It travels to
- * the editing page under these very field names, and the page refuses any other.
+ * The render tree: a slide in pixels, as plain records that share nothing with the document model. It is sent to the
+ * editing page with these field names, and the page refuses unknown ones.
  */
 import type { AdjustValues, Sides } from "../../../ooxml/drawing/portable.ts";
 import type { ChartRenderNode } from "./chart-node.ts";
@@ -18,13 +18,13 @@ import type { PxRect, Viewport } from "./viewport.ts";
 
 export interface RenderSlide extends Viewport {
   background: RenderFill;
-  /** The slide has a background of its own. */
+  /** Whether the slide has a background of its own. */
   bgOwn?: true;
-  /** The slide hides the master's shapes. */
+  /** Whether the slide hides the master's shapes. */
   bgGraphicsHidden?: true;
   /** The nodes in painting order. */
   nodes: RenderNode[];
-  /** Left out of the show. */
+  /** Whether the slide is left out of the slide show. */
   hidden?: true;
   /** The part of the layout that the slide follows. */
   layoutPath?: string;
@@ -48,18 +48,18 @@ export interface RenderEffects {
  * any, the node is drawn from its preset's name and its box.
  */
 export interface ShapeGeometry {
-  /** Filled and stroked. */
+  /** The path that is filled and stroked. */
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
-  /** Faces of the filled area that look lit or shaded. */
+  /** The faces that look lit or shaded. */
   litPathData?: string;
   shadedPathData?: string;
   cornerRadiusPx?: number;
-  /** x0, y0, x1, y1, …, implicitly closed. */
+  /** The points x0, y0, x1, y1, … of a closed polygon. */
   polygonPoints?: number[];
   line?: RenderLine;
-  /** Heads at the ends of path data that is not closed, such as an arc's. */
+  /** The arrowheads at the ends of an open path, such as an arc. */
   headEnd?: RenderArrowEnd;
   tailEnd?: RenderArrowEnd;
 }
@@ -80,7 +80,7 @@ export interface ShapeRenderNode extends RenderNodeBase, ShapeGeometry, RenderEf
 
 /** A connector. */
 export interface RenderLine {
-  /** x0, y0, x1, y1, … from start to end, already flipped. */
+  /** The points x0, y0, x1, y1, … from start to end, with all flips applied. */
   points: number[];
   /** The curve from the first point on: two control points and an end point for each segment. */
   bezier?: number[];
@@ -118,10 +118,10 @@ export interface PictureRenderNode extends RenderNodeBase, RenderImageEffects, R
   clip?: RenderClip;
   /** The fraction of the image cropped from each side. */
   srcRect?: Sides;
-  /** Present only below 1. */
+  /** The opacity. Only present if it is below 1. */
   opacity?: number;
   softEdgePx?: number;
-  /** The picture is the poster frame of a video or a sound. */
+  /** The type of media, if the picture is the poster frame of a video or a sound. */
   media?: "video" | "audio";
   name?: string;
   descr?: string;
@@ -131,7 +131,10 @@ export interface PictureRenderNode extends RenderNodeBase, RenderImageEffects, R
 
 export interface GroupRenderNode extends RenderNodeBase {
   type: "group";
-  /** Already scaled into the group's box; the drawing side applies the group's position, rotation and flips. */
+  /**
+   * The children, which are already scaled into the group's box. The painter applies the group's position, rotation and
+   * flips.
+   */
   children: RenderNode[];
   childScaleX?: number;
   childScaleY?: number;
@@ -144,7 +147,7 @@ export interface GroupRenderNode extends RenderNodeBase {
 
 export interface TableRenderNode extends RenderNodeBase {
   type: "table";
-  /** Row by row, without the cells that a merge covers. */
+  /** The cells, row by row, without those that a merge covers. */
   cells: RenderTableCell[];
   styleId?: string;
   styleIsCustom?: boolean;
@@ -157,7 +160,7 @@ export interface TableRenderNode extends RenderNodeBase {
   styleFlags?: { firstRow: boolean; bandRow: boolean };
 }
 
-/** Placed relative to the table's box. */
+/** A cell, whose position is relative to the table's box. */
 export interface RenderTableCell extends PxRect {
   row: number;
   /** The index among the cells of its row, which is not always its grid column. */
@@ -173,7 +176,7 @@ export interface RenderTableCell extends PxRect {
 /** A cell's borders by the side on which they are visible, even in a right-to-left table. */
 export type RenderCellBorders = Partial<Record<keyof Sides, RenderStroke>>;
 
-/** A labelled stand-in for content that cannot be drawn. */
+/** A labelled box in place of content that can't be drawn. */
 export interface PlaceholderChipNode extends RenderNodeBase {
   type: "placeholder-chip";
   /** The node isn't painted, but can be selected. */

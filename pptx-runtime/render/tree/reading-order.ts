@@ -1,10 +1,10 @@
-/** A line's pieces are held from left to right, whichever way they are read. */
+/** Restores the reading order of a line, whose runs are stored from left to right. */
 import type { GlyphRun, TextLine } from "./text-layout.ts";
 
-/** Matches the two joiners at a cut through a joined word, one of each piece. */
+/** Matches the two joiners between the parts of a divided word. */
 const CUT_WORD = /\u200d{2}/g;
 
-/** A bullet comes first. */
+/** The runs of a line in reading order, with its bullet first. */
 export function inReadingOrder(runs: readonly GlyphRun[]): GlyphRun[] {
   return [...runs].sort((a, b) => (a.logicalOrder ?? -1) - (b.logicalOrder ?? -1));
 }

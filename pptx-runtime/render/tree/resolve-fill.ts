@@ -14,7 +14,10 @@ import { emuToPx, rotToDeg, type Viewport } from "./viewport.ts";
 /** The pixels per inch of a picture that doesn't name its own. */
 const DEFAULT_DPI = 96;
 const CM_PER_INCH = 2.54;
-/** Far enough to pass a colour profile, in whole groups of the Base64 text. */
+/**
+ * The number of characters that are searched for the resolution: enough to skip a colour profile, and a multiple of
+ * Base64's groups.
+ */
 const SEARCHED_CHARS = 4 * 8192;
 const [PNG_START, JPEG_START] = [0x89504e47, 0xffd8];
 const [PHYSICAL_SIZE, IMAGE_DATA] = [0x70485973, 0x49444154];
@@ -85,7 +88,7 @@ function imageFill(
   });
 }
 
-/** A tile at 100 % has the size that its picture states. */
+/** Calculates a tile's size. At 100 %, this is the size that the picture itself specifies. */
 function resolveTile({ sx, sy, tx, ty, algn }: ImageTile, { scale }: Pick<Viewport, "scale">, dpi: number): RenderTile {
   const natural = (scale * 96) / dpi;
   return { scaleX: natural * sx, scaleY: natural * sy, txPx: emuToPx(tx, scale), tyPx: emuToPx(ty, scale), algn };
@@ -111,7 +114,7 @@ function pngDpi(view: DataView): number | undefined {
   return undefined;
 }
 
-/** A JFIF header comes first where there is one. */
+/** Reads the resolution of a JPEG. If it has a JFIF header, that comes first. */
 function jpegDpi(view: DataView): number | undefined {
   if (view.getUint16(0) !== JPEG_START || view.getUint32(6) !== 0x4a464946) return undefined;
   const [unit, density] = [view.getUint8(13), view.getUint16(14)];

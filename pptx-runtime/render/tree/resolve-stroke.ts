@@ -4,12 +4,12 @@ import { resolveGradient } from "./resolve-fill.ts";
 import type { RenderStroke } from "./styles.ts";
 import { emuToPx, type Viewport } from "./viewport.ts";
 
-/** A thinner line would be all but lost between the pixels. */
+/** The minimum width of a line. A thinner one would hardly be visible. */
 const MIN_WIDTH_PX = 0.75;
 const FALLBACK_COLOR = "#000000";
 const CAPS = { flat: "butt", round: "round", square: "square" } as const;
 
-/** Dash and gap in turn, in line widths. */
+/** The lengths of dashes and gaps in turn, in line widths. */
 const DASH_PATTERNS = new Map<string | undefined, readonly number[]>([
   ["dot", [1, 3]],
   ["sysDot", [1, 1]],
@@ -22,16 +22,16 @@ const DASH_PATTERNS = new Map<string | undefined, readonly number[]>([
   ["sysDashDot", [3, 1, 1, 1]],
   ["sysDashDotDot", [3, 1, 1, 1, 1, 1]],
 ]);
-/** A dash without any length may not be drawn. */
+/** The minimum length of a dash, since canvases may not draw one of zero length. */
 const MIN_DASH = 0.01;
 
-/** The dash list of a preset for a line `unitPx` wide; nothing for a solid line or an unknown name. */
+/** The dashes of a preset for a line of this width. Undefined for a solid line or an unknown name. */
 export function dashPreset(name: string | undefined, unitPx: number, hasCaps = false): number[] | undefined {
   const pattern = DASH_PATTERNS.get(name);
   return pattern && dashList(pattern, unitPx, hasCaps);
 }
 
-/** Caps are part of a dash's length, and the canvas adds them to it. */
+/** Converts a dash pattern. In the file, caps are a part of a dash's length, but a canvas adds them. */
 function dashList(pattern: readonly number[], unitPx: number, hasCaps: boolean): number[] {
   const cap = (at: number) => (hasCaps ? (at % 2 === 0 ? -1 : 1) : 0);
   return pattern.map((units, at) => Math.max(units + cap(at), at % 2 === 0 ? MIN_DASH : 0) * unitPx);

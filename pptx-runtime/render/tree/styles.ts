@@ -10,7 +10,10 @@ import type {
   Luminance,
 } from "../../file/index.ts";
 
-/** The data URL of a media part, or nothing when the part is missing or cannot be shown. One serves one slide. */
+/**
+ * Returns the data URL of a media part. Undefined if the part is missing or can't be shown. Each resolver is for a
+ * single slide.
+ */
 export type MediaResolver = (mediaRef: string) => string | undefined;
 
 export type RenderFill =
@@ -49,7 +52,10 @@ export interface RenderImageFill extends RenderImageEffects {
   rotationDeg?: number;
 }
 
-/** Copies of this size, of which one stands in a corner; a side that is left out follows the picture's proportions. */
+/**
+ * Copies of a picture in this size, beginning in a corner. A side that is left out follows from the picture's
+ * proportions.
+ */
 export interface RenderPile {
   w?: number;
   h?: number;
@@ -77,9 +83,9 @@ export interface RenderStroke {
   color: string;
   /** The width, which is at least half a pixel. */
   widthPx: number;
-  /** The true width, for editors to show. */
+  /** The original width, for editors. */
   widthPt: number;
-  /** Lengths of dash and gap in turn. */
+  /** The lengths of dashes and gaps in turn. */
   dash?: number[];
   /** Absent for a solid line, and for one with a custom `dash`. */
   dashPreset?: string;

@@ -4,21 +4,27 @@ import type { TextAlign, TextAnchor, TextAutofit, TextWarp, VerticalText } from 
 import type { RenderFill, RenderGlow, RenderGradient } from "./styles.ts";
 import type { PxRect } from "./viewport.ts";
 
-/** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
+/**
+ * The height of a rotated run's pivot above its baseline, in font sizes. The pivot is the top-left corner of the run's
+ * em box.
+ */
 export const TURN_PIVOT_EM = 0.8;
 
 export interface TextLayout {
   lines: TextLine[];
   insets: Sides;
   anchor: TextAnchor;
-  /** The text stands in the middle of its frame as a whole. */
+  /** Whether the text is centred in its frame as a block. */
   isCentered?: boolean;
   /** The content area, if the text is rotated against its shape. */
   turned?: TurnedArea;
-  /** The share of its size at which the text is set; below 1 only when it shrinks to fit. */
+  /** The scale of the text's size, which is below 1 if it shrinks to fit. */
   fontScale: number;
   lnSpcReduction?: number;
-  /** The height of the stacked text before anchoring, paragraph spacing included; of columns, the tallest. */
+  /**
+   * The height of the text before anchoring, including the spacing of paragraphs. With several columns, that of the
+   * tallest one.
+   */
   contentHeight: number;
   /** The width of all columns together, in vertical frames only. */
   contentWidth?: number;
@@ -27,9 +33,9 @@ export interface TextLayout {
   wrap: boolean;
   autofit: TextAutofit;
   vert?: Exclude<VerticalText, "mongolianVert">;
-  /** The colour and offset of the copy that stands for the text's depth. */
+  /** The colour and offset of the second copy of the text, which shows its depth. */
   extrusion?: { color: string; dx: number; dy: number };
-  /** Painted bent to this figure, which fills the node's box. */
+  /** The figure to which the text is bent. It fills the node's box. */
   warp?: TextWarp;
 }
 
@@ -50,7 +56,7 @@ export interface TextLine {
   /** The distance from `top` to the baseline plus descent; in horizontal frames only. */
   inkBottomOffset?: number;
   paraStart: boolean;
-  /** Spaces at the end of the line were dropped. */
+  /** Whether spaces at the end of the line were left out. */
   trailingSpace?: true;
   /** The index of the paragraph's run that holds the line break which ended this line. */
   softBreakAfter?: number;
@@ -68,26 +74,26 @@ export interface InkBox {
   y1: number;
 }
 
-/** Raised and lowered text is set at this share of its size. */
+/** The scale of superscript and subscript, relative to the text's size. */
 export const RAISED_TEXT_SCALE = 2 / 3;
 
 export interface GlyphEffects {
   outline?: { color: string; widthPx: number };
   gradient?: RenderGradient;
-  /** Shows through the letters in place of their colour. */
+  /** A fill that replaces the colour of the letters. */
   texture?: RenderFill;
   glow?: RenderGlow;
   reflection?: true;
   shadow?: { color: string; blurPx: number; offsetX: number; offsetY: number; inner?: true };
 }
 
-/** One drawn piece of text: a word, a space, a full-width character or a bullet. */
+/** A part of the text that is drawn separately: a word, a space, a full-width character or a bullet. */
 export interface GlyphRun extends GlyphEffects {
   /** The text in logical order, even if `rtl` is set. */
   text: string;
   x: number;
   baselineY: number;
-  /** The family to draw with: that of the face which measured the text. */
+  /** The font family to draw with, which was also used for measuring. */
   fontFamily: string;
   /** The family that the document asks for. */
   srcFontFamily?: string;
@@ -104,7 +110,7 @@ export interface GlyphRun extends GlyphEffects {
   /** The format's name of a strike-through that is not a single line. */
   strikeStyle?: string;
   highlight?: string;
-  /** Set smaller than the text is in the document, since it stands for small letters; see `statedSizePx`. */
+  /** Whether the run is a small capital, which is smaller than the size in the document: see `statedSizePx`. */
   smallCapital?: true;
   /** The advance, letter spacing included. */
   widthPx: number;
@@ -119,7 +125,7 @@ export interface GlyphRun extends GlyphEffects {
   /** The index of the paragraph's run that the text comes from; absent on bullets. */
   srcRunIdx?: number;
   link?: string;
-  /** The text comes from a field: the page's number or the date. */
+  /** Whether the text comes from a field, such as the page number or the date. */
   isField?: true;
   /** The position among the paragraph's pieces in reading order. */
   logicalOrder?: number;
@@ -129,21 +135,24 @@ export interface GlyphRun extends GlyphEffects {
   dataUrl?: string;
   /** Added after each code point by justification. */
   justifyExtraPx?: number;
-  /** A mark behind the end of its line, which it doesn't count for. */
+  /** Whether the run is a punctuation mark beyond the end of its line. It doesn't count for the line's width. */
   hangs?: true;
-  /** Drawn turned a quarter clockwise. */
+  /** Whether the run is rotated clockwise by a quarter turn. */
   rotate90?: true;
-  /** Drawn turned a quarter counter-clockwise. */
+  /** Whether the run is rotated counter-clockwise by a quarter turn. */
   rotate270?: true;
-  /** The box of the glyph outlines, true to within `inkEpsilonPx`; present only where that can be vouched for. */
+  /** The bounds of the glyph outlines, accurate to `inkEpsilonPx`. Only present if they are known for certain. */
   ink?: InkBox;
   inkEpsilonPx?: number;
 }
 
-/** A small capital is set at this share of its size. */
+/** The scale of small capitals, relative to the text's size. */
 export const SMALL_CAPITAL_SCALE = 0.8;
 
-/** The size to show to people and to write back, which for raised text and small capitals is not the size drawn. */
+/**
+ * The size that is shown to people and written to the file. For superscript, subscript and small capitals, this isn't
+ * the size in which they are drawn.
+ */
 export function statedSizePx({
   fontSizePx,
   baselinePct,

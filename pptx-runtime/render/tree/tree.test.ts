@@ -10,7 +10,7 @@ const red: FillModel = { type: "solid", color: "#FF0000" };
 test.each([
   [0, { x: 7, y: 4, w: 60, h: 10 }],
   [-30, { x: 7, y: 4, w: 60, h: 10 }],
-  // One that lies on its side grows in its own height when the group grows across.
+  // If the group is widened, a child that is rotated by a quarter turn becomes higher.
   [90, { x: 27, y: -6, w: 20, h: 30 }],
   [-100, { x: 27, y: -6, w: 20, h: 30 }],
 ])("a child turned by %i° is scaled and moved into its parent and keeps its turn", (rotationDeg, place) => {
@@ -67,7 +67,7 @@ test.each<[StrokeModel, object | undefined]>([
       gradient: { stops, angleDeg: 0 },
     },
   ],
-  // Round dots: a canvas adds the caps to a dash, the format counts them in.
+  // These are round dots. A canvas adds the caps to a dash, but the format includes them.
   [
     { fill: red, width: PX, dash: "sysDot", cap: "round" },
     {

@@ -1,4 +1,4 @@
-/** The pixel space of a rendered slide, and the way into it from the units of the file. Nothing here rounds. */
+/** The pixel space of a rendered slide, and conversions to it from the units of the file. Nothing is rounded here. */
 import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX, ownGrowth } from "../../../shared/index.ts";
 import type { ElementTransform, EmuRect, SlideSize } from "../../file/index.ts";
 
@@ -18,7 +18,7 @@ export interface PxRect {
 
 /** A node's box on the slide, or relative to the top-left corner of its group and scaled into it. */
 export interface RenderBox extends PxRect {
-  /** Clockwise; the node's own, never composed with a parent's. */
+  /** The node's own rotation, clockwise. Those of its groups aren't included. */
   rotationDeg: number;
   flipH: boolean;
   flipV: boolean;

@@ -1,4 +1,6 @@
-/** `npm run draw -- DECK FOLDER` writes a PNG of each slide, painted from its render tree, for a developer's eyes. */
+/**
+ * `npm run draw -- DECK FOLDER` writes a PNG of each slide, painted from its render tree, for developers to look at.
+ */
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { GlobalFonts } from "@napi-rs/canvas";
@@ -36,7 +38,7 @@ async function drawDeck(deckPath: string, folder: string): Promise<void> {
     const media = resources.media(opened, slide.path);
     return buildRenderSlide(slide, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: index + 1 });
   });
-  // Only measuring finds the faces that the canvas cannot know by itself, such as embedded ones.
+  // Fonts that the canvas can't find itself, such as embedded ones, are only known after measuring.
   for (const { id, family } of resources.listPrivateFontFaces()) {
     const data = resources.getPrivateFontData(id);
     if (data) GlobalFonts.register(Buffer.from(data), family);
@@ -48,7 +50,7 @@ async function drawDeck(deckPath: string, folder: string): Promise<void> {
   console.log(`${trees.length} slides drawn into ${folder}`);
 }
 
-// npm runs scripts in the project's root and says where it was called from.
+// npm runs scripts in the project's root. This variable has the folder from which it was called.
 const [deck, folder] = process.argv.slice(2).map((path) => resolve(process.env.INIT_CWD ?? "", path));
 if (deck && folder) {
   await drawDeck(deck, folder);

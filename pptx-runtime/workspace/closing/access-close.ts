@@ -122,10 +122,12 @@ export function cancelAccessClose(workspace: Workspace, handle: string): Promise
   });
 }
 
-/** Closes a crash-contained access without saving or discarding, so that its recovery data stays in force. */
+/**
+ * Closes the access of a crashed page without saving or discarding its changes, so that these can still be recovered.
+ */
 export async function retainCrashRecoveryAndCloseAccess(workspace: Workspace, handle: string): Promise<Closed> {
   const reservation = await workspace.mutex.run(() => requireRetainingClose(workspace, handle));
-  // The accesses that go along may be in the middle of a write, which needs the document's lease to its end.
+  // The accesses that are closed as well may be writing, for which the document must stay locked.
   return inTurn(workspace, reservation.access, () =>
     afterSaves(workspace, reservation, () => finalizeClose(workspace, requireRetainingClose(workspace, handle))),
   );

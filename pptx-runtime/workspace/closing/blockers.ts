@@ -27,7 +27,7 @@ export function completionsOf(operations: readonly AccessOperation[]): Promise<v
 }
 
 /**
- * Cancels operations in order, and answers the endings to wait for. Called under the mutex. An id that names nothing
+ * Cancels operations in order, and returns the endings to wait for. Called under the mutex. An id that names nothing
  * cancellable fails with `refusal`, after the ids before it have been cancelled. An id is unique only within its
  * access, so one may name several operations.
  */

@@ -81,7 +81,7 @@ async function completeAccessClose(
 }
 
 /**
- * Removes the access if others keep the document open. Otherwise answers undefined and freezes the document, which
+ * Removes the access if others keep the document open. Otherwise returns undefined and freezes the document, which
  * closes with the access. Called under the mutex.
  */
 function leaveUnlessLast(workspace: Workspace, reservation: CloseReservation): Promise<Closed> | undefined {

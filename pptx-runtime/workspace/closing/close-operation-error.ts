@@ -8,7 +8,7 @@ export type CloseDecision = "save" | "discard";
 
 /** Codes of failures after which nobody knows whether the file was written. */
 const UNCERTAIN_CODES = ["PERSISTENCE_COMMIT_UNCERTAIN", "PERSISTENCE_QUARANTINED"] as const;
-/** Codes of failures that a retry would meet again. */
+/** The codes of failures that would happen again in a retry. */
 const DOMAIN_CODES = ["EXTERNAL_MODIFICATION", "SERIALIZATION_FAILED"] as const;
 
 type CloseFailureCode =

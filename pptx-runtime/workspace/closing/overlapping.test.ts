@@ -1,4 +1,4 @@
-/** Closes and quits that other work overtakes at one of their waiting points. */
+/** Tests closes and quits that are overtaken by other work while they wait. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { describe, expect, test, vi } from "vitest";
 import { deferred } from "../../../shared/index.ts";
@@ -189,7 +189,7 @@ describe("the decisions of a quit", () => {
     const resolving = workspace.resolveQuiesce(handle, [{ documentId, decision: "save" }]);
     await hold.reached;
 
-    // The other document's release holds the mutex until the save has landed.
+    // The release of another document keeps the mutex until the save is complete.
     const [releasing, released] = [deferred(), deferred()];
     vi.spyOn(ownership, "release").mockImplementationOnce(() => {
       releasing.resolve();

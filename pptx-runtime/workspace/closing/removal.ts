@@ -12,7 +12,7 @@ export function removeAccess(workspace: Workspace, { token, document, closeHandl
   document.actors.delete(token);
 }
 
-/** Removes a document. The caller releases its ownership lease. */
+/** Removes a document. The caller releases the lock of its file. */
 export function removeDocument(workspace: Workspace, document: DocumentSession): void {
   const { documentId } = document;
   for (const access of document.actors.values()) removeAccess(workspace, access);

@@ -1,6 +1,7 @@
 /**
- * Shuts down a workspace that a quiesce has prepared: seals every document's recovery data, commits, and releases the
- * files. If it fails before the commit, everything stays intact; after that, another call goes on where it stopped.
+ * Shuts down a workspace that a quiesce has prepared: completes every document's recovery data, commits, and releases
+ * the files. If this fails before the commit, nothing has changed. After the commit, another call continues with the
+ * step that failed.
  */
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { QuiesceReservation, Shutdown } from "../session/reservations.ts";

@@ -8,7 +8,10 @@ interface Limits {
 
 interface AiSnapshot {
   readonly state: DocumentState;
-  /** Milliseconds since the epoch. The clock decides, since timers stand still while the computer sleeps. */
+  /**
+   * When the snapshot expires, in milliseconds since the epoch. The timer isn't enough for this, since it stops while
+   * the computer sleeps.
+   */
   readonly expiresAt: number;
   /** Removes the snapshot even if nobody asks again, to free its memory. */
   readonly timer: NodeJS.Timeout;

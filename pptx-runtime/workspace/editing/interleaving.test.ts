@@ -1,4 +1,7 @@
-/** Requests that overlap: sent without waiting for an answer, or while something else is held up. */
+/**
+ * Tests requests that overlap, either because they are sent without waiting for an answer, or because others are
+ * delayed.
+ */
 import { setImmediate as nextTask } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { deferred } from "../../../shared/index.ts";
@@ -9,7 +12,7 @@ type Session = Awaited<ReturnType<typeof editing>>;
 
 const compoundId = "compound:drag";
 
-/** Another document's close holds the workspace's mutex for as long as the disk takes to give up its lock. */
+/** Delays the workspace's mutex: another document is being closed, and releasing its lock takes a while. */
 async function holdMutex({ workspace, ownership, put }: Session): Promise<() => Promise<unknown>> {
   const path = await put("other.pptx", deckWithEdges(1));
   const { accessToken } = await workspace.open(person(), { path, fitWidthPx: FIT_WIDTH });

@@ -17,8 +17,8 @@ interface PageVersion {
  */
 export class PageVersions {
   /**
-   * The versions by durable slide id. That of a deleted page stays, so that a new page with the same id goes on
-   * counting.
+   * The versions by durable slide id. That of a deleted page is kept, so that its number increases further if a page
+   * with the same id is added.
    */
   readonly #versions = new Map<string, PageVersion>();
   /** The document's revision at which a page was last added, moved or deleted. */

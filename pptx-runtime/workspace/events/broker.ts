@@ -10,14 +10,14 @@ interface Recipient {
   queue: WorkspaceEvent[];
   /** The queue is being sent, or is about to be. */
   pumping: boolean;
-  /** The queue has overflowed, and the view gets nothing more until it has received a full state. */
+  /** Whether the queue has overflowed. The view then gets no events until it has received a full state. */
   resyncPending: boolean;
 }
 
 /**
- * Numbers the events of one document and sends them to its views. Publishing only queues an event. Each view is served
- * later and on its own, so a slow one delays nobody, and one that falls too far behind is told to read the document
- * again.
+ * Numbers the events of a document and sends them to its views. Publishing only queues an event. Each view is served
+ * separately, so that a slow one doesn't delay others. If a view's queue gets too long, the view has to read the
+ * document again.
  */
 export class EventBroker {
   readonly #documentId: string;
@@ -98,7 +98,7 @@ export class EventBroker {
   #pump(recipient: Recipient): void {
     if (recipient.pumping) return;
     recipient.pumping = true;
-    // A timer would cost up to a whole frame on Windows, whose clock ticks every 15.6 ms.
+    // A timer could take up to 15.6 ms on Windows, which is the interval of its clock.
     setImmediate(() => void this.#drain(recipient));
   }
 

@@ -59,8 +59,8 @@ export function addAccess(workspace: Workspace, newAccess: NewAccess): OpenResul
 }
 
 /**
- * Frees a document from a close whose caller never came back, and which would lock the file for good. The access that
- * was to close stays "closing".
+ * Frees a document from an abandoned close, which would otherwise lock the file for good. The access that was to be
+ * closed stays "closing".
  */
 function reclaimFromAbandonedClose(workspace: Workspace, document: DocumentSession): void {
   if (document.admission !== "quiescing" || isCloseAlive(workspace, document)) {

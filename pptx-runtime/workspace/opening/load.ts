@@ -1,4 +1,4 @@
-/** Reads a file that this process owns into a document session that nobody can reach yet. */
+/** Reads a file that this process has locked into a new document session, which isn't in the workspace's tables yet. */
 import { randomUUID } from "node:crypto";
 import type { DocumentIdentity, OwnershipLease } from "../../../machine/index.ts";
 import { openPptx } from "../../file/index.ts";

@@ -21,7 +21,7 @@ export type DocumentQuery =
   | { readonly kind: "full-state" }
   | { readonly kind: "slide"; readonly slideIndex: number };
 
-/** The answer to a read. It is sent to pages, which refuse any other key. */
+/** An answer to a read. It is sent to pages, which refuse unknown keys. */
 export type QueryResult<Slide = WorkspaceRenderSlide> = Version &
   (
     | { kind: "document-status"; fingerprint: string; dirty: boolean; actorCount: number; viewCount: number }
@@ -60,14 +60,14 @@ export async function query(workspace: Workspace, accessToken: string, asked: Do
   return { kind: "slide", ...version, slideIndex, slide: cachedSlide(workspace, document, fitWidthPx, slideIndex) };
 }
 
-/** Renders nothing. */
+/** Reads the metrics, without rendering anything. */
 export function documentMetrics(workspace: Workspace, accessToken: string): DocumentMetrics {
   const document = documentOf(workspace, accessToken);
   const { slides, size } = document.state.opened.deck;
   return { ...versionFields(document), slideCount: slides.length, sizeEmu: { ...size } };
 }
 
-/** Renders nothing. */
+/** Reads the status of undo and redo, without rendering anything. */
 export function historyStatus(workspace: Workspace, accessToken: string): { revision: number; slideCount: number } {
   const { revision, slideCount } = documentMetrics(workspace, accessToken);
   return { revision, slideCount };

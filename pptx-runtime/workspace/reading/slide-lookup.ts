@@ -28,7 +28,7 @@ export function placeholderOf({ anchor: { originalXml: xml } }: SlideElement): P
   return tag && { type: getAttr(xml, "type", tag.start) ?? "obj", idx: getAttr(xml, "idx", tag.start) ?? "0" };
 }
 
-/** Each animation with the element that it moves, which may lie in a group or be gone. */
+/** Each animation with its element, which may be in a group or missing. */
 export function animationTargets(slide: SlideModel): [SlideAnimation, SlideElement | undefined][] {
   const elements = withDescendants(slide.elements);
   return getSlideAnimations(slide).map((animation) => [

@@ -3,7 +3,7 @@ import { compact, getOrCreate } from "../../../shared/index.ts";
 import type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "../../analysis/index.ts";
 import type { FillModel, SlideElement, SlideModel, TextBodyModel } from "../../file/index.ts";
 
-/** A published slide never changes, so its outline holds for as long as the record lives. */
+/** The outlines of slides. A published slide never changes, so they stay valid. */
 const outlines = new WeakMap<SlideModel, OutlineSlide>();
 
 export function outlineOf(slide: SlideModel): OutlineSlide {

@@ -13,7 +13,7 @@ const SLIDE: WorkspaceRenderSlide = {
 };
 const SLIDE_BYTES = Buffer.byteLength(JSON.stringify(SLIDE));
 
-/** A read is "width:index". */
+/** Each read is written as "width:index". */
 test.each([
   { what: "a repeated read", room: 9, reads: "1:0 1:0", rendered: "1:0", widths: 1 },
   {

@@ -1,4 +1,4 @@
-/** What is read through the cache is what would be rendered anew, whatever happened to the document. */
+/** Compares renders from the cache with new ones after all kinds of changes. */
 import { expect, test } from "vitest";
 import { savePptx } from "../../file/index.ts";
 import { OP_NAMES } from "../../ops/index.ts";
@@ -12,7 +12,7 @@ test("no op, undo or redo leaves a stale slide in the cache", async () => {
   const sample = await openSampleDeck();
   const deck = await savePptx(sample);
   const { workspace, token, viewToken, edit, undo, redo, snapshot } = await editing({ deck });
-  // Leaving the masters empties the cache and fills it again.
+  // Closing the masters clears the cache, so all slides are rendered again.
   const renderedAnew = () => workspace.closeMaster(token, viewToken);
   await renderedAnew();
   for (const name of OP_NAMES) {

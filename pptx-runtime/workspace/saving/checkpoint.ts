@@ -6,7 +6,7 @@ import type { DocumentSession } from "../session/records.ts";
 import { documentOf, requirePersistence, type Workspace } from "../session/workspace.ts";
 import { settledVersion } from "./status.ts";
 
-/** "superseded": the document moved on meanwhile. */
+/** "superseded" means that the document has changed meanwhile. */
 export type RecoveryCheckpoint =
   | { readonly kind: "clean" | "superseded" }
   | {
@@ -24,7 +24,8 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
       assertDocumentAccepting(workspace, access.document, "a recovery checkpoint");
     },
     async run({ document }) {
-      // A run that may yet be taken back is not stored, but what a person had done before it must not wait for its end.
+      // The changes of a run aren't stored, since it may still be cancelled. But a person's earlier changes are stored,
+      // even if the run lasts long.
       const snapshot = settledVersion(document);
       if (!snapshot.state.dirty) return { kind: "clean" };
       const result = await requirePersistence(document).checkpoint(snapshot);
@@ -44,7 +45,10 @@ export function recoveryStatus(workspace: Workspace, accessToken: string) {
 
 const CHECKPOINT_TRIES = 3;
 
-/** Stores every dirty document in its present state when the process is about to end, whoever holds it. */
+/**
+ * Stores every unsaved document in its present state, including the changes of runs. Called when the process is about
+ * to end.
+ */
 export function checkpointAllDocuments(workspace: Workspace): Promise<void> {
   return checkpointEach(workspace, ({ revision, stateId, state }) => ({ revision, stateId, state }));
 }

@@ -29,8 +29,8 @@ export function fileCondition(workspace: Workspace, accessToken: string): Promis
 }
 
 /**
- * Throws if another program has changed the file. A save replaces its file whatever that holds, so an automatic one
- * checks first.
+ * Throws if another program has changed the file. Automatic saves call this first, since a save replaces the file
+ * without a check.
  */
 export function assertUnchangedElsewhere(workspace: Workspace, documentId: string): Promise<void> {
   return workspace.saveQueue.run(documentId, async () => {

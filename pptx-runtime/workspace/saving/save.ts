@@ -1,7 +1,6 @@
 /**
- * Saves documents. A save takes the version to write in the document's turn and writes it outside, so that editing goes
- * on meanwhile. It enters the save queue with that version in hand: a close waits for the queue from inside its turn,
- * so nothing in the queue may wait for a turn.
+ * Saves documents. The version to write is determined in the document's turn, and written afterwards, so that editing
+ * can continue. A close waits for the save queue during its own turn, so nothing in that queue may wait for a turn.
  */
 
 import type { SaveAsTarget } from "../../../machine/index.ts";
@@ -59,7 +58,7 @@ export function save(
   });
 }
 
-/** Saves to another file. It takes over the target's lease, whatever the outcome. */
+/** Saves to another file. It takes over the target's lock, even if it fails. */
 export function saveAs(
   workspace: Workspace,
   accessToken: string,

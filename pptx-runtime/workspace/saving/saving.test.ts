@@ -116,7 +116,7 @@ test.each([
   if (isDirty) await edit(move(0, 11));
   await (condition === "missing" ? rm(path) : writeFile(path, deckWithEdges(77)));
   expect(await workspace.fileCondition(token)).toBe(condition);
-  // Whoever has changes to save has looked before.
+  // A person with changes to save has seen the file's state before.
   if (condition === "missing" || !isDirty) {
     await expect(workspace.save(token)).rejects.toMatchObject(refusal("EXTERNAL_MODIFICATION"));
   }
@@ -133,7 +133,7 @@ test.each([
 ])("a %s asks about a document whose file %s", async (way, state) => {
   const { workspace, token, documentId, path } = await editing();
   await rm(path);
-  // What a drive that doesn't answer gives is neither a file nor a missing one.
+  // The result for a drive that doesn't respond: it is neither a file nor a missing one.
   if (state !== "is gone") await symlink(path, path, "junction");
   const status = await (way === "close" ? workspace.beginCloseAccess(token) : workspace.beginQuiesce());
   expect(status).toMatchObject({ status: "decision-required" });

@@ -6,7 +6,10 @@ import type { RenderChange } from "../events/records.ts";
 
 const SLIDES_PER_CHUNK = 16;
 
-/** An earlier version. It shares every record with its neighbours, and even the unchanged stretches of its slide list. */
+/**
+ * An earlier version. It shares all unchanged records with the versions before and after it, even parts of its slide
+ * list.
+ */
 export interface HistoryEntry {
   readonly stateWithoutSlides: DocumentState;
   readonly slideChunks: readonly (readonly SlideModel[])[];

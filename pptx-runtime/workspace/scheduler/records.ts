@@ -1,4 +1,4 @@
-/** The records that the scheduler takes and answers. */
+/** The scheduler's requests and results. */
 import type { DocumentState, PersistenceHealth } from "../../persistence/index.ts";
 import type { EventDraft } from "../events/records.ts";
 import type { History } from "./history.ts";
@@ -36,7 +36,7 @@ export interface MutationRequest extends WriteRequest {
   readonly runId?: string;
   /** A single undo takes back this step together with the last one. */
   readonly continuesLastStep?: boolean;
-  /** The writer is a person, who can go on editing while an agent's run holds the document. */
+  /** Whether the writer is a person, who can continue to edit while an agent's run holds the document. */
   readonly isPersons?: boolean;
   /** Builds the next version on a fork of `base`, which is published and must stay as it is. */
   stage(base: DocumentState): StageResult | Promise<StageResult>;

@@ -9,7 +9,7 @@ import type { ScheduledDocument, StageResult } from "./records.ts";
 const HASH = "a".repeat(64);
 const ownerToken = "owner";
 
-/** The content of this document is one part, and each write gives it bytes of a new length. */
+/** The document has a single part. Each write changes the part's length. */
 async function setUp(options: { maxHistoryBytes?: number } = {}) {
   const opened = await openPptx(buildDeck());
   opened.archive.entries.set("content", new Uint8Array(1));

@@ -60,8 +60,8 @@ interface SchedulerOptions<Document> extends Partial<HistoryLimits> {
 }
 
 /**
- * Moves documents from one revision to the next; nothing else does. A document's scheduler only waits while a mutation
- * is staged. Other calls for that document are refused meanwhile, not queued. A refused call changes nothing.
+ * Changes the revisions of documents, which nothing else does. A document's scheduler only waits while a mutation is
+ * staged. Meanwhile, other calls for that document are refused and not queued. A refused call changes nothing.
  */
 export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDocument> {
   readonly #options: SchedulerOptions<Document>;
@@ -115,7 +115,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     });
   }
 
-  /** Takes back the last step, or for the holder of a run the last step within it. */
+  /** Undoes the last step. For the holder of a run, this is the last step within the run. */
   undo(document: Document, expectedRevision: number, traveller?: Traveller): MutationReceipt {
     return this.#travel(document, expectedRevision, "undo", traveller);
   }

@@ -1,10 +1,10 @@
 /**
- * The one exclusive slot of a document, held by an agent's run or by a compound operation. While it is held only its
- * holder writes, and all that it writes becomes one step of history or is taken back.
+ * The exclusive slot of a document, which is held by an agent's run or by a compound operation. Meanwhile only its
+ * holder writes, and all of its changes become a single step of the history, or are undone.
  *
- * People can't wait for an agent, whose run may last for many minutes. So their edits land in the middle of a run, as
- * steps of their own: what the run has done until then becomes a step before them, and it goes on from there. They go
- * back in these steps as far as that takes back nothing of the run's.
+ * People can't wait for an agent, whose run may last for many minutes. So their edits are applied during a run, as
+ * separate steps: the run's changes until then become a step before them, and the run continues after them. People can
+ * undo steps until they reach one that belongs to the run.
  */
 import { isSha256 } from "../../../machine/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
@@ -26,7 +26,7 @@ export const COMPOUND_ID = /^compound:[A-Za-z0-9._-]{1,240}$/;
 export interface Slot {
   readonly mode: "exclusive" | "compound";
   readonly lease: ExclusiveLease;
-  /** The state that a cancel restores: that in which the holder took the document, or a person last left it. */
+  /** The state that a cancel restores: the document's state when the run began, or after the last edit of a person. */
   start: DocumentState;
   /** The steps inside a run since `start`, in which its holder can go back. They are dropped when the run ends. */
   steps: Pick<History, "undoStack" | "redoStack">;
@@ -81,7 +81,7 @@ export function requireCompound(slot: Slot | undefined, { compoundId, ownerToken
   return held;
 }
 
-/** Records the decision to end a compound operation. Recording the same one again answers the first receipt. */
+/** Records the decision to end a compound operation. Recording the same decision again returns the first receipt. */
 export function seal(
   slot: Slot,
   { documentId, journalSequence }: ScheduledDocument,

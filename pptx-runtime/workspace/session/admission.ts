@@ -47,7 +47,7 @@ export function assertWritableOperation(workspace: Workspace, access: Access, ma
   if (!isAwaitedRun(workspace, access)) assertDocumentAccepting(workspace, access.document);
 }
 
-/** Tells whether a close or a quit is waiting for an agent's run, which then may go on to its end. */
+/** Tells whether a close or a quit is waiting for an agent's run, which may then still be completed. */
 function isAwaitedRun({ admission, scheduler }: Workspace, { token, document }: Access): boolean {
   const isFreezing = admission !== "closed" && document.admission === "quiescing";
   return isFreezing && scheduler.isHeldByRun(document) && scheduler.exclusiveLease(document)?.ownerToken === token;

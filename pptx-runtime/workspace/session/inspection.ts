@@ -1,4 +1,4 @@
-/** Answers the host's questions about the workspace itself. */
+/** Returns information about the workspace itself to the host. */
 import type { FontRegistryStats } from "../../host-services/index.ts";
 import type { RenderCacheUsage } from "../rendering/render-cache.ts";
 import type { HistoryUsage } from "../scheduler/history.ts";

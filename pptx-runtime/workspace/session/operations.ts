@@ -78,8 +78,8 @@ export async function coordinateDocumentMutation<T>(
   accessToken: string,
   run: (access: Access) => T | Promise<T>,
 ): Promise<T> {
-  // Writes pass the mutex on their way to the chain. Work that bypassed it would overtake them, and might then wait for
-  // one.
+  // Writes acquire the mutex before they join the chain, so this does, too. Otherwise it would overtake earlier writes,
+  // and might then wait for one of them.
   const access = await workspace.mutex.run(() => requireAccess(workspace, accessToken));
   return inTurn(workspace, access, () => run(requireAccess(workspace, accessToken)));
 }

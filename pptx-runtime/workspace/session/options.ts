@@ -63,7 +63,7 @@ export interface WorkspaceOptions extends Partial<Budgets> {
   readonly fontRegistryStats?: () => FontRegistryStats;
   readonly onDocumentPathBindingCommitted?: (binding: DocumentPathBindingCommitted) => unknown;
   readonly onDocumentPersistenceChanged?: (change: DocumentPersistenceChanged) => unknown;
-  /** Called when a save has written new content. A string that it answers becomes the save's receipt. */
+  /** Called when a save has written new content. If it returns a string, that is the save's receipt. */
   readonly onDocumentSaved?: (saved: DocumentSaved) => unknown;
 }
 

@@ -24,7 +24,7 @@ export interface Actor {
   readonly permissions: ReadonlySet<Permission>;
 }
 
-/** One open presentation, shared by every path that leads to its file. */
+/** An open presentation. All paths that lead to the same file share it. */
 export interface DocumentSession extends PersistentDocument {
   identity: DocumentIdentity;
   admission: Admission;

@@ -1,15 +1,16 @@
 /**
- * All that the workspace holds, and the look-ups into it. Its operations are plain functions over this record.
+ * The workspace's data, and look-ups in it. The operations are plain functions over this record.
  *
- * They run on one thread and interleave where they wait. Four guards order them, outermost first; whoever holds one
- * may wait for those below it and never for one above, nor for its own:
+ * They run on one thread and interleave where they wait. Four guards order them, outermost first. A function that holds
+ * one may wait for those below it, but never for one above, nor for the same one again:
  *
  *   chain      the writes of one document, one after another
  *   saveQueue  the saves of one document, one after another
  *   mutex      every change of the tables below, for all documents
  *   scheduler  refuses, rather than queues, a write that overlaps another
  *
- * A request passes the mutex on arrival and joins the chain straight after, so requests take their turns in call order.
+ * A request acquires the mutex on arrival and joins the chain straight after, so requests take their turns in call
+ * order.
  */
 
 import type { AsyncMutex } from "../../../shared/index.ts";

@@ -20,7 +20,7 @@ export async function benchWorkspace() {
   let files = 0;
   return {
     workspace,
-    /** Returns its path. */
+    /** Writes a deck to a file, and returns its path. */
     async put(deck: Uint8Array): Promise<string> {
       const path = join(folder, `${files++}.pptx`);
       await writeFile(path, deck);

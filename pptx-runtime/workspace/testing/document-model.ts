@@ -35,8 +35,8 @@ export class DocumentModel {
   }
 
   /**
-   * Receipts come in any order. A run's commit makes no revision: it follows the one that it names. Nor does its cancel
-   * when a person's edit has taken that revision, since the run has done nothing after it.
+   * Notes a receipt. They arrive in any order. A run's commit doesn't create a revision: it belongs to the one that it
+   * names. The same is true for a run's cancel, if the run hasn't changed anything since a person's edit.
    */
   note(revision: number, change: Change): void {
     const isEnd = change.kind === "commit-run" || change.kind === "cancel-run";

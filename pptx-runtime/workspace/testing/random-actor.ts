@@ -1,4 +1,4 @@
-/** A person or an agent that does one thing after another at random, and tells the model what it was answered. */
+/** A person or an agent that does random actions, and passes the results on to the model. */
 import { setImmediate as nextTask } from "node:timers/promises";
 import { errorCode, getOrCreate } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
@@ -89,7 +89,7 @@ export class RandomActor {
     await orRefused((seat ? act(seat) : this.#enter()).then(() => this.#count(seat ? name : "enter")));
   }
 
-  /** Another's close takes a person's agents along. */
+  /** If another actor closes the document, a person's agents lose their access, too. */
   forgetSeatIfGone(): void {
     try {
       if (this.seat) this.#workspace.documentMetrics(this.seat.token);
@@ -144,7 +144,10 @@ export class RandomActor {
     model.note((await this.#workspace[kind](token, () => this.#revisionAtTurn(token))).revisionAfter, { kind });
   }
 
-  /** A close or a quiesce may cancel it under its holder's hands. Either way it has ended when this returns. */
+  /**
+   * Holds the document for a run or a compound operation. A close or a quiesce may cancel it meanwhile. In any case it
+   * has ended when this returns.
+   */
   async #hold(seat: Seat, kind: "run" | "compound"): Promise<void> {
     const workspace = this.#workspace;
     const { token, model } = seat;
@@ -206,7 +209,7 @@ export class RandomActor {
     return this.#workspace.documentMetrics(token).revision;
   }
 
-  /** Lets the others get ahead, by a few steps or by whole tasks. */
+  /** Waits for a few steps or whole tasks, so that other actors can overtake this one. */
   async #dawdle(): Promise<void> {
     for (let steps = this.#random(4); steps > 0; steps--) await (this.#random(3) === 0 ? nextTask() : undefined);
   }

@@ -62,11 +62,11 @@ export function testHost(options: Partial<WorkspaceOptions> = {}, folder = scrat
       const targetLease = await ownership.acquire(identity.key, OWNER);
       return compact({ targetPath: identity.canonicalPath, targetKey: identity.key, targetLease, expectedStamp });
     },
-    /** Fails the next time that persistence comes to a step. */
+    /** Makes persistence fail the next time that it reaches this step. */
     failAt(step: string, code: string): void {
       interceptors.set(step, () => Promise.reject(Object.assign(new Error(code), { code })));
     },
-    /** Stops persistence the next time that it comes to a step. */
+    /** Pauses persistence the next time that it reaches this step. */
     holdAt(step: string) {
       const [reached, released] = [deferred(), deferred()];
       interceptors.set(step, () => {

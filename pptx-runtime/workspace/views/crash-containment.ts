@@ -1,6 +1,6 @@
 /**
- * Handles crashed pages. Their access can change nothing until the user has decided to go on with a fresh page, to save
- * a copy under another name, or to close. The document, its history and its other accesses stay as they are.
+ * Handles crashed pages. Their access can't change anything until the user has decided to continue with a new page, to
+ * save a copy under another name, or to close. The document, its history and its other accesses aren't affected.
  */
 import type { SaveAsTarget } from "../../../machine/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
@@ -53,8 +53,8 @@ export async function reattachCrashContainedView(
 }
 
 /**
- * Saves a contained document to another file. It takes over the target's lease, whatever the outcome, and the access
- * stays contained.
+ * Saves the document of a crashed page to another file. It takes over the target's lock, even if it fails. The access
+ * still can't change anything.
  */
 export function saveCrashRecoveryAs(
   workspace: Workspace,
@@ -73,7 +73,9 @@ export function saveCrashRecoveryAs(
   return withSaveAsTarget(workspace, target, saveCopy, "Crash recovery Save As target ownership release failed");
 }
 
-/** Saves a contained document to its own file, when the user closes it after all. The access stays contained. */
+/**
+ * Saves the document of a crashed page to its own file, if the user closes it. The access still can't change anything.
+ */
 export function saveCrashRecovery(
   workspace: Workspace,
   accessToken: string,

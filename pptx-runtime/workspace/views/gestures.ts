@@ -1,4 +1,7 @@
-/** Previews the op of a drag on copies that are thrown away, and commits it once at the end. */
+/**
+ * Shows previews while an element is being dragged, by applying the op to temporary copies. The op is committed once at
+ * the end.
+ */
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import { draftOf } from "../editing/drafts.ts";
 import { mutate } from "../editing/mutations.ts";

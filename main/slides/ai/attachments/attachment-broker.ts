@@ -1,4 +1,7 @@
-/** The files that people give the AI panel. A page knows them by handles, and only those that its own view admitted. */
+/**
+ * The files that people attach in the AI panel. A page refers to them by handles, and each handle only works for the
+ * view that added the file.
+ */
 import { randomUUID } from "node:crypto";
 import { realpath, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -17,7 +20,9 @@ const NOT_FOUND = refusal("ATTACHMENT_NOT_FOUND");
 
 type Accepted = AttachmentAddResult["accepted"][number];
 
-/** Whatever is `unknown` here comes from a page unchecked. The owner is the id of its view. */
+/**
+ * Manages the attachments. Values of the type `unknown` come unchecked from a page. The owner is the id of its view.
+ */
 export class PptxAttachmentBroker {
   readonly #attachments = new Map<unknown, Attachment>();
   readonly #drops = new Map<string, { readonly owner: number; readonly path: string; readonly expiresAt: number }>();
@@ -28,13 +33,13 @@ export class PptxAttachmentBroker {
     if (typeof token !== "string" || !DROP_TOKEN.test(token)) throw new Error("ATTACHMENT_DROP_TOKEN_INVALID");
     if (typeof given !== "string" || !given || given.length > MAX_PATH_LENGTH)
       throw new Error("ATTACHMENT_DROP_PATH_INVALID");
-    // The system's own error would tell the page the path.
+    // The system's own error would reveal the path to the page.
     const path = await realpath(given).catch(() => Promise.reject(new Error("ATTACHMENT_UNREADABLE")));
     if (!(await stat(path)).isFile()) throw new Error("ATTACHMENT_NOT_FILE");
     this.#drops.set(token, { owner, path, expiresAt: Date.now() + DROP_TTL_MS });
   }
 
-  /** A token serves once. */
+  /** Adds files that were dropped on the page. Each token can be used once. */
   async addDropTokens(owner: number, tokens: unknown): Promise<AttachmentAddResult> {
     if (!Array.isArray(tokens) || tokens.length > MAX_FILES) throw new Error("ATTACHMENT_DROP_LIST_INVALID");
     const paths: string[] = [];
@@ -101,7 +106,7 @@ export class PptxAttachmentBroker {
     return { accepted, rejected };
   }
 
-  /** A text is the reason for a refusal. */
+  /** Adds a file. If the file is refused, the result is a text with the reason. */
   async #admit(file: Omit<Attachment, "format" | "stamp">): Promise<Accepted | string> {
     const format = classifyAttachmentName(file.name);
     if (format.kind === "unsupported") return "unsupported attachment type";

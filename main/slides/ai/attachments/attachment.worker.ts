@@ -1,4 +1,4 @@
-/** Takes the text out of one office file after the other, for `reading.ts`. */
+/** Extracts the text of office files, one after another, for `reading.ts`. */
 import { parentPort } from "node:worker_threads";
 import { parseOpenXmlAttachment } from "../../../../ooxml/index.ts";
 import { loadWorkbookText } from "../../../../xlsx-runtime/sidecar/index.ts";
@@ -15,6 +15,6 @@ async function textOf({ extension, bytes }: OfficeFile): Promise<string | undefi
 }
 
 parentPort?.on("message", async (file: OfficeFile) => {
-  // A broken file gives none.
+  // A broken file has no text.
   parentPort?.postMessage(await textOf(file).catch(() => null));
 });

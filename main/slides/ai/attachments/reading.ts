@@ -1,4 +1,4 @@
-/** An attachment is read in place, and only while it is the file that was admitted. */
+/** Reads attachments from their original places, after checking that the file is unchanged since it was attached. */
 import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { AttachmentFormat } from "../../../../ai-core/index.ts";
@@ -25,7 +25,7 @@ export interface Attachment {
   readonly format: AttachmentFormat;
   readonly path: string;
   readonly stamp: Pick<Stats, "size" | "mtimeMs">;
-  /** The file is the broker's own. */
+  /** Whether the file was created by the broker, for pasted content. */
   readonly pasted: boolean;
 }
 

@@ -1,4 +1,7 @@
-/** A conversation on disk: framed turns, each behind its length. It reads as far as they are whole and in sequence. */
+/**
+ * Reads and writes a conversation's file. Each turn is preceded by its length. Reading ends at the first turn that is
+ * incomplete or out of order.
+ */
 import { randomUUID } from "node:crypto";
 import { appendFile, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
@@ -29,7 +32,7 @@ const olderLine = z.looseObject({
 export interface Chat {
   readonly path: string;
   readonly messages: readonly StoredChatMessage[];
-  /** Earlier builds wrote a message a line. */
+  /** Whether the file has the format of earlier builds, with one message per line. */
   readonly isOlderForm: boolean;
   /** The unreadable bytes after the last complete turn, and their offset. */
   readonly damage?: { readonly at: number; readonly bytes: Uint8Array };
@@ -37,7 +40,7 @@ export interface Chat {
 
 export type NewMessage = Omit<StoredChatMessage, "seq">;
 
-/** Fails for a file that cannot be read: taken for empty, it would be written over. */
+/** Reads a conversation. Throws if the file can't be read: if it were treated as empty, it would be overwritten. */
 export async function readChat(path: string): Promise<Chat> {
   const file = (await unlessMissing(readFile(path))) ?? Buffer.alloc(0);
   if (file.toString("latin1", 0, 1) === "{") return { path, messages: readLines(file.toString()), isOlderForm: true };
@@ -51,7 +54,7 @@ export async function readChat(path: string): Promise<Chat> {
   return { path, messages, isOlderForm: false };
 }
 
-/** Damage is moved to a file beside it first, since nothing behind it could be read. */
+/** Appends a turn. Unreadable bytes are first moved to another file, since nothing after them could be read. */
 export async function appendTurn({ path, messages, damage }: Chat, turn: readonly NewMessage[]): Promise<void> {
   const record = turnRecord(turn, messages.length);
   await makePrivateFolder(dirname(path));
@@ -65,7 +68,7 @@ export async function appendTurn({ path, messages, damage }: Chat, turn: readonl
   });
 }
 
-/** Numbers the messages anew, from 1. */
+/** Converts a file of an earlier build, with messages numbered from 1. */
 export function convertOlderForm({ path, messages }: Chat): Promise<void> {
   return writeBytesAtomically(path, Buffer.concat(messages.map((message, index) => turnRecord([message], index))));
 }
@@ -79,7 +82,7 @@ function turnRecord(turn: readonly NewMessage[], baseSeq: number): Uint8Array {
   return lengthPrefixed(encodeFramedTurn({ turnId: `turn:${randomUUID()}`, baseSeq, messages }));
 }
 
-/** Throws for whatever is not the next turn. */
+/** Parses the next turn. Throws if it is invalid or out of order. */
 function readTurn(rest: Buffer, lastSeq: number) {
   const length = PREFIX_BYTES + rest.readUInt32BE(0);
   const turn = decodeFramedTurn(rest.subarray(PREFIX_BYTES, length));

@@ -1,6 +1,6 @@
 /**
- * The AI panel's conversations, one for a presentation, and the projects that group them. Turns are only ever appended.
- * A presentation is known by a key, never by its path. Every refusal is an error whose message is its code.
+ * Stores the AI panel's conversations, one for each presentation, and the projects that group them. Turns are only ever
+ * appended. A presentation is identified by a key, never by its path. Each error's message is its code.
  */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
@@ -35,7 +35,7 @@ const MAX_TURN_MESSAGES = 8;
 const MAX_LISTED = 500;
 const PREVIEW_LENGTH = 120;
 
-/** Whatever is `unknown` here comes from a page unchecked. */
+/** Manages the conversations. Values of the type `unknown` come unchecked from a page. */
 export class PptxConversationStore {
   readonly #folder: string;
   readonly #turn = new AsyncMutex();
@@ -44,7 +44,10 @@ export class PptxConversationStore {
     this.#folder = join(userDataPath, "pptx-conversations");
   }
 
-  /** A new chat keeps the conversation and its file, and hides what has been said. */
+  /**
+   * Finds or creates a presentation's conversation. A new chat keeps the conversation and its file, but hides the
+   * earlier messages.
+   */
   resolve(documentKey: string, name: string, { newChat = false } = {}): Promise<ChatBinding> {
     return this.#withIndex([documentKey], async (index) => {
       const known = index.bindings.get(documentKey);
@@ -70,7 +73,10 @@ export class PptxConversationStore {
     });
   }
 
-  /** The turn is a record with `messages`, or one message. Sent again, it is not stored again. */
+  /**
+   * Appends a turn, which is a record with `messages`, or a single message. A turn that is sent again is only stored
+   * once.
+   */
   append(documentKey: string, chatId: unknown, turn: Record<string, unknown>): Promise<void> {
     return this.#withIndex([documentKey], async (index) => {
       const binding = requireBinding(index, documentKey, chatId);
@@ -183,7 +189,10 @@ export class PptxConversationStore {
     return (await this.#chatOf(binding)).messages.filter(({ seq }) => seq > (binding.activeAfterSeq ?? -1));
   }
 
-  /** Damage and conversion change the numbers that follow, so what is hidden is counted anew, and hides no new turn. */
+  /**
+   * Returns the chat for a new turn. Repairing or converting a file changes the messages' numbers, so the number of the
+   * last hidden message is updated, too.
+   */
   async #chatToAppendTo(index: ProjectIndex, binding: Binding): Promise<Chat> {
     const chat = await this.#chatOf(binding);
     const { activeAfterSeq = -1 } = binding;

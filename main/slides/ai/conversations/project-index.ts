@@ -1,4 +1,4 @@
-/** The projects, and which conversation and project each presentation has. */
+/** The file with the projects, and with each presentation's conversation and project. */
 import { dirname } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
@@ -12,7 +12,7 @@ const bindingSchema = z.object({
   projectId: z.string(),
   conversationId: z.string(),
   displayName: z.string(),
-  /** A new chat was begun after this message, and hides it and all before. */
+  /** The number of the last message before the latest new chat. It and all earlier ones are hidden. */
   activeAfterSeq: z.int().optional(),
 });
 const indexSchema = z.object({
@@ -30,7 +30,9 @@ export interface ProjectIndex {
   readonly bindings: Map<string, Binding>;
 }
 
-/** An entry that makes no sense costs only itself. Fails for a file that cannot be read, which must not be replaced. */
+/**
+ * Reads the file. Invalid entries are left out. Throws if the file can't be read, since it must not be replaced then.
+ */
 export async function readIndex(path: string): Promise<ProjectIndex> {
   const stored = indexSchema.safeParse(await readJson(path)).data;
   const projects = (stored?.projects ?? []).flatMap((entry) => projectSchema.safeParse(entry).data ?? []);

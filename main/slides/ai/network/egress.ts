@@ -1,6 +1,6 @@
 /**
- * The slides AI's one way to the internet: HTTPS only, to hosts whose every address is public, over a connection to the
- * very address that was vetted. Nothing relaxes that; a test hands in a network of its own.
+ * The only way in which the slides AI accesses the internet: by HTTPS, to hosts that only have public addresses, and
+ * over a connection to the address that was checked. No option changes that. Tests pass in a simulated network.
  */
 import type { IncomingMessage } from "node:http";
 import {
@@ -56,7 +56,7 @@ export class PinnedAiNetworkEgress {
     }
   }
 
-  /** Whether a request to the address would be let out. */
+  /** Whether a request to the address would be allowed. */
   async isPublicHttps(address: string): Promise<boolean> {
     return (
       address.startsWith("https://") && URL.canParse(address) && this.#vet(new URL(address)).then(Boolean, () => false)

@@ -3,7 +3,7 @@ import type { PinnedAiNetworkEgress } from "./egress.ts";
 
 export const MAX_URL_LENGTH = 4096;
 
-/** Checks addresses that a model has chosen. The egress checks each again when it is requested. */
+/** Checks addresses that a model has chosen. They are checked again when they are requested. */
 export async function requirePublicUrls(
   egress: PinnedAiNetworkEgress,
   urls: readonly string[],

@@ -10,13 +10,13 @@ import type { AiHostOptions, AiService } from "./state.ts";
 
 const CALLS_KEPT = 512;
 
-/** The service behind the slides editor's AI panel; there is one for a process. No key ever leaves it for a page. */
+/** The service for the slides editor's AI panel. There is one for each process. It never sends a key to a page. */
 export class PptxAiHost {
   readonly #service: AiService;
   readonly #operations = new AiOperations();
   #admission: "accepting" | "quiescing" | "closed" = "accepting";
 
-  /** Reads and writes nothing. */
+  /** The constructor doesn't read or write any file. */
   constructor(options: AiHostOptions) {
     this.#service = {
       options,
@@ -45,7 +45,7 @@ export class PptxAiHost {
     return this.#operations.track({ viewId, cancel }, () => run(call, ...args));
   }
 
-  /** Waits behind a save that is under way. */
+  /** Returns the settings' revision, after a running save has finished. */
   async settingsRevision(): Promise<number> {
     return (await this.#service.settingsLock.run(() => readSnapshot(this.#service))).revision;
   }
@@ -67,7 +67,7 @@ export class PptxAiHost {
     return this.#operations.list();
   }
 
-  /** Refuses new work, while running operations go on. */
+  /** Refuses new calls, while running ones continue. Returns the latter. */
   beginQuiesce(): BlockingOperation[] {
     if (this.#admission === "closed") throw new Error("PPT AI host is closed");
     this.#admission = "quiescing";

@@ -21,7 +21,7 @@ async function appendRecord({ options, credentials }: AiService, report: Failure
   await mkdir(options.userDataPath, { recursive: true });
   await ended(rotate(path));
   const secrets = [options.brw.apiKey(), ...(await Promise.all(PROVIDER_IDS.map((id) => credentials.get(id))))];
-  // Redacted before it is cut: of a key that the cut went through, the first half would stay.
+  // Secrets are removed before a text is shortened. Otherwise the first half of a key could remain at its end.
   const kept = (text: string, maxLength: number) => redactSensitiveText(text, secrets).slice(0, maxLength);
   const record = {
     ts: new Date().toISOString(),

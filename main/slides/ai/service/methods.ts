@@ -1,6 +1,6 @@
 /**
- * The methods of the AI service. Their arguments have passed the wire schema, but the service's own limits are often
- * tighter.
+ * The methods of the AI service. Their arguments have been checked against the schema, but the service often has
+ * tighter limits.
  */
 import type { SlidesArgs, SlidesMethod, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
 import { getAiSettings, setAiSettings } from "../settings/settings.ts";
@@ -14,7 +14,10 @@ import { aiStream, aiStreamCancel } from "./streams.ts";
 
 interface Row<Method extends SlidesMethod> {
   run(call: AiCall, ...args: SlidesArgs<Method>): SlidesResult<Method> | Promise<SlidesResult<Method>>;
-  /** How a quit treats a call: serves it, refuses it, refuses it and waits for running ones, or can also cancel these. */
+  /**
+   * What happens to a call during a quit: it is served, or refused. For the last two, the quit also waits for running
+   * calls, and can cancel those that are "cancellable".
+   */
   readonly atQuit: "served" | "refused" | "awaited" | "cancellable";
 }
 

@@ -1,4 +1,4 @@
-/** The calls that a quit has to wait for. */
+/** Records the calls that a quit has to wait for. */
 import { randomUUID } from "node:crypto";
 import type { BlockingOperation, ContinueAction } from "../../../../pptx-runtime/workspace/index.ts";
 import { deferred, waitForAll } from "../../../../shared/index.ts";
@@ -58,7 +58,7 @@ export class AiOperations {
     if (operationIds.length === 0 || new Set(operationIds).size < operationIds.length) {
       throw new TypeError("AI operation cancellation set must be non-empty and unique");
     }
-    // An operation that has ended while the person was reading the question is no reason to refuse the quit.
+    // Operations that ended while the person was reading the question don't prevent the quit.
     const chosen = [...this.#running].filter(([operationId]) => operationIds.includes(operationId));
     const [stubborn] = chosen.find(([, { cancel }]) => !cancel) ?? [];
     if (stubborn) throw new Error(`AI operation ${stubborn} is not cancellable`);

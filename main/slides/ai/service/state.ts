@@ -21,7 +21,9 @@ export interface LentModel extends Pick<Endpoint, "protocol" | "baseUrl"> {
   readonly name: string;
 }
 
-/** The conversations' model, which serves while the panel has none of its own. Its key never comes here. */
+/**
+ * Lends the conversations' model to the panel while it has none of its own. The model's key stays outside this service.
+ */
 export interface ModelLender {
   model(): Promise<LentModel | undefined>;
   ask(model: LentModel, ...request: Parameters<HttpClient>): Promise<Response>;
@@ -35,7 +37,10 @@ export interface AiHostOptions {
   /** The origin of Brellow's service. Without it, neither its models nor its page generation can be reached. */
   readonly serviceOrigin?: string | undefined;
   readonly modelLender?: ModelLender | undefined;
-  /** The service never checks an access token; these two bind their effect to it. */
+  /**
+   * Sends an event to a view. The service doesn't check access tokens; this function and the next do, and have no
+   * effect if the token is outdated.
+   */
   emit(viewId: number, accessToken: string, name: "onAiStream", chunk: AiStreamChunk): void;
   issueGeneratedPage(bytes: Uint8Array, viewId: number, accessToken: string): Promise<string>;
   buildLocalPage(specJson: string): Promise<LocalPageBuild>;
@@ -49,7 +54,7 @@ export interface RunningStream {
 }
 
 export interface CallMemory {
-  /** The connection over which the call came. No other may have the rest. */
+  /** The id of the connection that made the call. Only that connection gets the rest of the result. */
   readonly connection: string;
   readonly signature: string | undefined;
   readonly thoughts: Thought[];
@@ -58,12 +63,12 @@ export interface CallMemory {
 export interface AiService {
   readonly options: AiHostOptions;
   readonly credentials: PptxCredentialBroker;
-  /** Held by whatever needs settings and keys of one revision. */
+  /** The lock for reading or writing settings and keys, which must belong to the same revision. */
   readonly settingsLock: AsyncMutex;
   readonly failureLogLock: AsyncMutex;
   /** The running streams by view. */
   readonly streams: Map<number, RunningStream>;
-  /** Data that providers want back with each tool call, and that pages don't know. */
+  /** Data that providers expect back with each tool call. Pages don't get it. */
   readonly calls: LruCache<string, CallMemory>;
   login?: Promise<void> | undefined;
 }
@@ -72,7 +77,7 @@ export interface AiCall {
   readonly service: AiService;
   readonly viewId: number;
   readonly accessToken: string;
-  /** The settings' revision, as the page last read it. */
+  /** The revision of the settings that the page has read last. */
   readonly expectedRevision: number | undefined;
   /** Signals that a cancellable call is cancelled: by a quit, or because the view or its document has closed. */
   readonly cancelled: AbortSignal;

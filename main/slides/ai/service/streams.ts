@@ -1,4 +1,4 @@
-/** A view's request to a model. Once admitted, it ends with exactly one "done" or "error" event. */
+/** Runs a view's request to a model. Once accepted, it ends with exactly one "done" or "error" event. */
 import {
   type AgentMessage,
   endpointFor,
@@ -72,7 +72,7 @@ async function admit({ service, viewId, expectedRevision, cancelled }: AiCall, r
   return { ...stream, settings, apiKey: provider === "brellow" ? options.brw.apiKey() : storedKey };
 }
 
-/** Returns the final event. */
+/** Passes the provider's events on to the page. Returns the final event. */
 async function relay(
   service: AiService,
   admission: Admission,
@@ -96,7 +96,7 @@ async function relay(
   return compact({ type: "done", stopReason });
 }
 
-/** A page's messages lack what only their provider understands. */
+/** Adds data to a page's messages that only their provider understands, and that the page doesn't have. */
 class RequestMemory {
   readonly #calls: AiService["calls"];
   readonly #connection: string;
@@ -170,11 +170,11 @@ function endingAfter(error: unknown, { stop: { signal }, apiKey }: Admission): C
 }
 
 /**
- * The class of an error, by its code first: a connection that breaks during an answer only says "aborted", and that is
- * no time-out.
+ * The class of an error. The code is checked first: a connection that breaks during an answer only has the message
+ * "aborted", and isn't a time-out.
  */
 function classOf(error: unknown): Chunk["errorCode"] {
-  // The provider's own message is reported separately.
+  // The provider's own message is reported in another field.
   if (error instanceof ModelError) return undefined;
   if (/^(ECONN|ENOTFOUND|EAI_AGAIN)/.test(errorCode(error) ?? "")) return "network";
   if (/abort|timeout/i.test(String(error))) return "timeout";

@@ -1,4 +1,7 @@
-/** Providers' keys, encrypted by the system. A page gets a sentinel in a key's place, and sends it back to keep the key. */
+/**
+ * Stores providers' keys, encrypted by the system. A page gets a placeholder instead of a key, and sends it back to
+ * keep the key.
+ */
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import { attempt, writeDurableJson } from "../../../../machine/index.ts";
@@ -11,12 +14,12 @@ interface StringEncryption {
 }
 
 /**
- * Gets the system's encryption. Called only when a key is read or written, since the system may ask the person.
- * Undefined if the system stores no keys.
+ * Returns the system's encryption, or undefined if the system can't store keys. It is only called when a key is read or
+ * written, since the system may ask the person.
  */
 export type EncryptionSource = () => Promise<StringEncryption | undefined>;
 
-/** An error whose text holds no secret, and may be shown by the page. */
+/** An error whose message contains no secret, so that the page can show it. */
 export class PptxAiCredentialError extends CodedError<
   "AI_CREDENTIAL_MISMATCH" | "AI_CREDENTIAL_SENTINEL_REFUSED" | "AI_CREDENTIAL_ENCRYPTION_UNAVAILABLE"
 > {}
@@ -32,14 +35,17 @@ export function sentinelOf({ version, last4 }: Omit<Entry, "ciphertext">): strin
   return `${CREDENTIAL_SENTINEL_PREFIX}${version}:${last4}`;
 }
 
-/** The file names the revision of the settings that it was written with; a read that expects another fails. */
+/**
+ * Reads and writes the file of keys. It contains the revision of the settings with which it was written, and reading
+ * fails if another revision is expected.
+ */
 export class PptxCredentialBroker {
   constructor(
     private readonly path: string,
     private readonly encryption: EncryptionSource,
   ) {}
 
-  /** Empty when there is none, or it cannot be decrypted. */
+  /** Returns a provider's key. Empty if there is none or it can't be decrypted. */
   async get(provider: string, expectedRevision?: number): Promise<string> {
     const entry = (await this.#read(expectedRevision)).get(provider);
     return entry ? this.#decrypt(entry.ciphertext) : "";
@@ -79,7 +85,7 @@ export class PptxCredentialBroker {
     return entries;
   }
 
-  /** Earlier builds stored the ciphertext alone. */
+  /** Reads an entry of an earlier build, which only consists of the encrypted key. */
   async #olderEntry(ciphertext: string): Promise<Entry | undefined> {
     const key = await this.#decrypt(ciphertext);
     return key ? { version: 1, last4: key.slice(-4), ciphertext } : undefined;

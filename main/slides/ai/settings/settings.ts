@@ -1,4 +1,4 @@
-/** The settings and their keys lie in two files, which a revision pairs. The keys are written first. */
+/** Stores the settings and the keys in two files with a common revision. The keys are written first. */
 import { join } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
@@ -19,7 +19,7 @@ import { sentinelOf } from "./credential-broker.ts";
 const MAX_KEY_LENGTH = 16_384;
 const MAX_MODEL_LENGTH = 256;
 
-/** The reason with which a save ends the streams whose provider it has changed. */
+/** The reason for cancelling the streams of a provider that a save has changed. */
 export const AI_SETTINGS_CHANGED = "AI_SETTINGS_CHANGED";
 
 export class PptxAiSettingsConflictError extends CodedError<"AI_SETTINGS_CONFLICT"> {
@@ -52,7 +52,8 @@ export function setAiSettings({ service, expectedRevision }: AiCall, given: AiSe
       throw new PptxAiSettingsConflictError(expectedRevision, revision);
     }
     const after = normalizeSettings(given);
-    // Whatever their revision, so that a save which was cut off between the two files is completed by this one.
+    // The revision isn't checked here. If an earlier save was interrupted between the two files, this save repairs
+    // that.
     const stored = await service.credentials.publicSentinels();
     const keys = perProvider((id) => after.providers[id].apiKey);
     if (!stored.brellow && keys.brellow === toolSentinel(service)) keys.brellow = "";
@@ -75,7 +76,7 @@ async function shownKeys(service: AiService, revision: number): Promise<Record<s
   return { brellow: toolSentinel(service), ...(await service.credentials.publicSentinels(revision)) };
 }
 
-/** Stands for the key that Brellow's tool keeps itself. */
+/** The placeholder for the key that Brellow's tool stores itself. */
 function toolSentinel({ options }: AiService): string {
   const key = options.brw.apiKey();
   return key && sentinelOf({ version: 1, last4: key.slice(-4) });
@@ -112,7 +113,7 @@ function normalizeProvider(id: ProviderId, value: unknown): ProviderSettings {
   };
 }
 
-/** Whether its host is public is tested when a stream starts. */
+/** Checks the form of a model's address. Whether its host is public is checked when a stream starts. */
 function validateBaseUrl(value: unknown): string {
   const { protocol, username, password, href } = new URL(boundedText(value, "AI base URL", 2048));
   if (protocol !== "https:" || username || password) throw new TypeError("AI base URL must be credential-free HTTPS");

@@ -1,4 +1,7 @@
-/** Being signed in means that the tool can be run and holds a key. The key is not tried. */
+/**
+ * The account for Brellow's tool. A person counts as signed in if the tool can be run and has a key. The key isn't
+ * verified.
+ */
 import { asObject, asText } from "../../../../ai-core/index.ts";
 import { ended } from "../../../../shared/index.ts";
 import type { AiCall } from "../service/state.ts";
@@ -15,7 +18,7 @@ export async function aiBrwStatus({ service }: AiCall, withEmail?: boolean) {
   return brw.available() ? { loggedIn: true, ...(withEmail && (await emailOf(brw))) } : { loggedIn: false };
 }
 
-/** Starts the tool's own sign-in. The page learns the outcome from the status. */
+/** Starts the tool's own sign-in. The page learns the result by requesting the status. */
 export function aiBrwLogin({ service }: AiCall): void {
   const { brw } = service.options;
   if (!brw.entry()) throw new Error(`The pinned ${BRW_PACKAGE} runtime is not installed`);

@@ -1,4 +1,4 @@
-/** Finds Brellow's command-line tool and its key. Only the pinned release is ever run. */
+/** Finds Brellow's command-line tool and its key. Only the expected release is ever run. */
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { asObject, asText, type JsonObject, type JsonValue } from "../../../../ai-core/index.ts";
@@ -11,9 +11,9 @@ const ENTRY_SCRIPT = "dist/index.js";
 const KEY_FILES = [".wistrel/auth.json", ".brellow-tool-cli/config.json"];
 
 export interface BrwLocation {
-  /** The program's own folder, with its modules and its resources. */
+  /** The program's folder, with its modules and its resources. */
   readonly root: string;
-  /** The pinned release's published digest. Without it no packaged copy is trusted. */
+  /** The published digest of the expected release. Without it, no packaged copy is used. */
   readonly integrity?: string | undefined;
 }
 
@@ -37,7 +37,7 @@ function verifyPackagedBrwRuntime(entryBytes: Uint8Array, attestation: JsonValue
   return schemaVersion === 1 && isPinned && entrySha256 === sha256(entryBytes);
 }
 
-/** Empty when nobody is signed in. */
+/** Finds the key. Empty if nobody is signed in. */
 export function findKey(env: NodeJS.ProcessEnv, home: string): string {
   const inFile = (name: string) => {
     const stored = readRecord(join(home, name));

@@ -1,4 +1,7 @@
-/** Runs Brellow's tool: a few of its commands, with little of our environment, on no files but those we have staged. */
+/**
+ * Runs Brellow's tool. Only a few commands are allowed. The tool gets few environment variables, and only files that
+ * were prepared for it.
+ */
 import { execFile } from "node:child_process";
 import { realpath, stat } from "node:fs/promises";
 import { dirname, isAbsolute, sep } from "node:path";
@@ -16,13 +19,13 @@ export const SEARCH_TIMEOUT_MS = 60_000;
 export const GENERATE_TIMEOUT_MS = 600_000;
 
 interface BrwOptions extends BrwLocation {
-  /** Media inputs have to lie in it. */
+  /** The folder in which media inputs must be. */
   readonly allowedSpoolRoot: string;
   readonly home: string;
   readonly env: NodeJS.ProcessEnv;
 }
 
-/** Makes a text from outside safe as an argument: no parser takes one that begins with a blank for an option. */
+/** Makes a text from outside safe as an argument: one that begins with a blank is never taken for an option. */
 export function asValue(text: string): string {
   return text.startsWith("-") ? ` ${text}` : text;
 }
@@ -32,7 +35,7 @@ export class RestrictedBrwRunner {
 
   constructor(readonly options: BrwOptions) {}
 
-  /** Looked up afresh, so that a sign-in is seen at once. */
+  /** Finds the tool's key. It isn't cached, so that a sign-in has an effect at once. */
   apiKey(): string {
     return findKey(this.options.env, this.options.home);
   }
@@ -89,7 +92,7 @@ async function checkMediaInputs(args: readonly string[], flag: string | undefine
   }
 }
 
-/** The result may follow lines of progress. */
+/** Parses the tool's output. There may be lines about its progress before the result. */
 function parseBrwOutput(output: string): JsonValue {
   const starts = [...output.matchAll(/^[ \t]*[{[]/gm)].map(({ index }) => index);
   for (const start of [0, ...starts.reverse()]) {

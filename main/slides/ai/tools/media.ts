@@ -1,4 +1,4 @@
-/** Making pictures and reading media, which the settings can turn off. */
+/** Generates pictures and reads media, unless the settings switch that off. */
 import { asObject, asObjects, asText, type JsonValue } from "../../../../ai-core/index.ts";
 import type { SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";
 import { boundedText } from "../bounded-text.ts";
@@ -66,7 +66,7 @@ function generatedAddress(result: JsonValue): string {
   return address;
 }
 
-/** The service's own files can be fetched only through a link that it issues. */
+/** The address for a download. The service's own files need a link that the service issues. */
 async function downloadAddress(brw: RestrictedBrwRunner, address: string): Promise<string> {
   if (!address.includes("/api/files/")) return address;
   const link = asObject(await brw.run(["download", asValue(address)], SEARCH_TIMEOUT_MS));

@@ -1,4 +1,4 @@
-/** A generated page is a one-slide deck. The view gets a marker for it, never its bytes. */
+/** Generates pages. Each is a deck with one slide. The view gets a marker for it, and never its content. */
 import { asObject, asText, type JsonObject, SERVICE_HEADERS } from "../../../../ai-core/index.ts";
 import { attempt } from "../../../../machine/index.ts";
 import type { SlidesArgs, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
@@ -13,7 +13,7 @@ const MAX_IMAGES = 16;
 
 type PageBrief = SlidesArgs<"cloudGeneratePage">[0];
 
-/** Needs neither the tool nor a key. */
+/** Generates a page without the tool and without a key. */
 export async function localGeneratePage(
   { service, viewId, accessToken }: AiCall,
   { specJson }: SlidesArgs<"localGeneratePage">[0],
@@ -51,7 +51,7 @@ export async function cloudGeneratePage(call: AiCall, brief: PageBrief): Promise
   }
 }
 
-/** Returns the service's reference to the deck. */
+/** Generates a page. Returns the service's reference to the deck. */
 async function generate(options: AiHostOptions, request: PageBrief): Promise<string> {
   const { brief, title, styleSkill, deckContext, width, height } = request;
   const images = request.images
@@ -87,7 +87,7 @@ async function linkTo(options: AiHostOptions, reference: string): Promise<string
   throw new Error("Generated PPTX URL is not a public HTTPS resource");
 }
 
-/** The egress's own limit is that of a deck. */
+/** Downloads the deck. No limit is given, since the default one is that for decks. */
 async function download({ networkEgress }: AiHostOptions, url: string): Promise<Uint8Array> {
   const response = await networkEgress.request({ url, init: { redirect: "error" } });
   const bytes = new Uint8Array(await response.arrayBuffer());
@@ -110,7 +110,7 @@ async function post(
   return { ok: response.ok, status: response.status, text: await response.text() };
 }
 
-/** An answer is lines of JSON, with progress before the result. */
+/** The last record of a response, which consists of lines of JSON with the progress before the result. */
 function lastStatusLine(text: string): JsonObject {
   const lines = text.split("\n").map((line) => asObject(attempt(() => JSON.parse(line))));
   return lines.findLast(({ status }) => status) ?? {};

@@ -1,8 +1,8 @@
-/** Reading what the tool answers. */
+/** Interprets the output of Brellow's tool. */
 import { asObject, type JsonValue, publicAiError } from "../../../../ai-core/index.ts";
 import type { AiService } from "../service/state.ts";
 
-/** The data of a command's result, which only some commands wrap. */
+/** The data of a command's result. Some commands put it into another record. */
 export function dataOf(result: JsonValue): JsonValue {
   return asObject(result).data ?? result;
 }
@@ -11,7 +11,7 @@ export function textOf(value: JsonValue | undefined): string {
   return String(value ?? "");
 }
 
-/** The failure of a child holds whatever it printed, and that may be its key. */
+/** Describes a failure of the tool. The original error contains all of the tool's output, and so possibly its key. */
 export function toolFailure({ options }: AiService, error: unknown): string {
   return publicAiError(error, [options.brw.apiKey()]);
 }

@@ -1,4 +1,7 @@
-/** The tool is never given an address to fetch. Media are downloaded through the egress, into a folder of the request. */
+/**
+ * Downloads media for the tool, which never gets addresses to fetch by itself. The files are in a folder that only
+ * exists during the request.
+ */
 import { mkdtemp, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { makePrivateFolder, PRIVATE_FILE_MODE, withOpenFile } from "../../../../machine/index.ts";
@@ -55,7 +58,7 @@ function endingFor({ headers }: Response, accepted: RegExp): string {
   return ENDINGS[type] ?? ".bin";
 }
 
-/** Returns the file's size. */
+/** Writes the response to a file, and returns the file's size. */
 function copyToFile(body: ReadableStreamDefaultReader<Uint8Array>, path: string, room: number): Promise<number> {
   return withOpenFile(open(path, "ax", PRIVATE_FILE_MODE), async (file) => {
     let size = 0;

@@ -2,7 +2,7 @@ import { type Door, isExAgentDebugEnabled, openDoor } from "../../../../pptx-run
 import { logHost } from "../state/log.ts";
 import type { LiveMcpOptions } from "./live-mcp.ts";
 
-/** Opens the port where agents reach this host. Their requests wait until its server has started. */
+/** Opens the port for agents' requests, which wait until the agent server has started. */
 export async function openAgentsDoor({ port, resolveSurfaceAccessToken }: LiveMcpOptions): Promise<Door> {
   const setting = process.env.TOVEL_PPTX_MCP_PORT;
   const door = await openDoor({ port: port ?? (setting ? Number(setting) : undefined) });

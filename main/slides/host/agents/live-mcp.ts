@@ -1,4 +1,4 @@
-/** The agent server of this host, and the hooks by which it reaches the editors. */
+/** Starts the agent server, and connects it to the editors. */
 import { realpath } from "node:fs/promises";
 import { join } from "node:path";
 import { liesIn } from "../../../../machine/index.ts";
@@ -28,8 +28,8 @@ const BUSY =
   "The deck's editor is busy and didn't answer in time. Nothing was changed, and the same call works in a moment.";
 
 /**
- * The options that need a main window with editor surfaces, all but the token. Without one, a copy gets a window of its
- * own.
+ * The options that need a main window with editor surfaces, except for the token. Without them, each working copy gets
+ * a window of its own.
  */
 export interface LiveMcpOptions
   extends Partial<Omit<LeaseHost, "onRequestActivity">>,
@@ -41,7 +41,7 @@ export interface LiveMcpOptions
   readonly resolveSurfaceAccessToken?: (surface: SurfaceRef) => string | undefined;
 }
 
-/** A second call answers the server that is running. */
+/** Starts the server, or returns the one that is running. */
 export async function startLiveMcp(host: SlidesHost, options: LiveMcpOptions): Promise<{ port: number; url: string }> {
   assertActive(host);
   host.processSecret ||= options.processToken;
@@ -55,9 +55,10 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
   const flush = (documentId: string) => patiently(() => flushDocumentDrafts(host, documentId));
   const authMode = resolveSurfaceAccessToken ? "capability" : "none";
   const beforeSave = async (documentId: string) => {
-    // A caller that saves retries by itself, and may have little time left.
+    // A client that saves repeats the request by itself, and may have little time left.
     await flushDocumentDrafts(host, documentId);
-    // A conversation's agent saves at the end of each turn. Other clients have their own ways with the files they make.
+    // A conversation's agent saves at the end of each turn, so the file is checked for changes by others. Other clients
+    // decide themselves when to overwrite a file.
     if (authMode === "capability") await assertOursToReplace(host, documentId);
   };
   const door = options.door ?? (await openAgentsDoor({ ...options, resolveSurfaceAccessToken }));
@@ -78,7 +79,10 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
   return server;
 }
 
-/** A page that has just been opened may be at its first layout for longer than a person would be kept waiting. */
+/**
+ * Repeats a question to a page that may still be laying out a document. This takes longer than a person would be made
+ * to wait.
+ */
 async function patiently<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   const isLate = (error: unknown) => error instanceof FlushTimeoutError || error instanceof SnapshotTimeoutError;
   try {
@@ -92,7 +96,10 @@ async function patiently<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   }
 }
 
-/** The only record of what ended a session. Its event stream is open to the last, so only calls count as cut. */
+/**
+ * Logs why a session was closed, since nothing else records that. The session's event stream is always open, so only
+ * open calls count as interrupted.
+ */
 function logSessionClose(close: McpSessionCloseEvent): void {
   const { event, reason, sessionId = "-", capabilityFingerprint = "-", calls, active, idleMs } = close;
   const isCut = calls > 0 && reason !== "client-delete";
@@ -114,7 +121,7 @@ function openingWithSaveOrigin(host: SlidesHost, open: Open): Open {
   };
 }
 
-/** The origin is bound while the switch can still be refused. */
+/** Like `openingWithSaveOrigin`, but for a switch. The origin is stored while the switch can still be refused. */
 function switchingWithSaveOrigin(host: SlidesHost, switchTo: Switch): Switch {
   return async (path, context, hooks) => {
     const origin = await registerMcpSavePolicy(host, path, context);
@@ -123,7 +130,7 @@ function switchingWithSaveOrigin(host: SlidesHost, switchTo: Switch): Switch {
   };
 }
 
-/** Makes an edited input be saved to `output`, and never over itself. */
+/** Makes the changes of an input file be saved to `output`, and never to the input. */
 async function registerMcpSavePolicy(host: SlidesHost, workingPath: string, { workspaceRoot, threadId }: OpenContext) {
   const [workspacePath, path] = await Promise.all([realpath(workspaceRoot), realpath(workingPath)]);
   const sourceRole = (["input", "output"] as const).find((folder) => liesIn(join(workspacePath, folder), path));
@@ -132,7 +139,10 @@ async function registerMcpSavePolicy(host: SlidesHost, workingPath: string, { wo
   return threadId ? { threadId, workspacePath } : undefined;
 }
 
-/** Several threads may share a document, but none may take over the saves of another. */
+/**
+ * Stores to which conversation a document's saves belong. Several threads may share a document, but none can replace
+ * another one's origin.
+ */
 function bindMcpSaveOrigin({ workspace, saveOrigins }: SlidesHost, copy: OpenedCopyAccess, origin?: SaveOrigin) {
   if (!origin) return copy;
   const owner = workspace.saveOwnerActorId(copy.sourceAccessToken);

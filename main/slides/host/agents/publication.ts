@@ -1,4 +1,4 @@
-/** A save into a conversation's output folder is made known, with a receipt that only the backend can read. */
+/** Reports a save into a conversation's output folder, with a receipt that only the backend can read. */
 import * as crypto from "node:crypto";
 import { basename, join } from "node:path";
 import { liesInFolder } from "../../../../machine/index.ts";
@@ -10,14 +10,16 @@ import { logHost } from "../state/log.ts";
 import { editorsOfDocument } from "../state/lookups.ts";
 import { registerWatermarkSkip } from "./watermark-skip.ts";
 
-/** Returns the receipt. It runs within the save, so all of this has happened when an agent's tool answers. */
+/**
+ * Reports a save and returns the receipt. This is a part of the save, so it is complete when the agent's tool returns.
+ */
 export function publishSavedDocument(host: SlidesHost, { ownerActorId, ...saved }: DocumentSaved): string | undefined {
   const { documentId, path, sourceRevision: revision } = saved;
   const origin = ownerActorId === undefined ? undefined : host.saveOrigins.get(ownerActorId);
   if (!origin || !liesInFolder(path, join(origin.workspacePath, "output"))) return undefined;
   if (!registerWatermarkSkip(path)) logHost(`watermark skip registration failed: ${basename(path)}`, "WARN");
 
-  // The backend orders a thread's receipts by their times.
+  // The backend sorts a thread's receipts by their times, so each must be later than the one before.
   const { threadId } = origin;
   const savedAt = Math.max(saved.savedAt, (host.threadSavedAt.get(threadId) ?? 0) + 1);
   host.threadSavedAt.set(threadId, savedAt);

@@ -1,4 +1,7 @@
-/** Agent frameworks rewrite the decks that tools produce, to mark them. They leave alone what a folder's manifest lists. */
+/**
+ * Lists a deck in its folder's manifest. Agent frameworks add watermarks to the decks that tools create, but not to the
+ * files in this list.
+ */
 import { randomBytes } from "node:crypto";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
@@ -7,7 +10,7 @@ import { errorCode, runUnobserved } from "../../../../shared/index.ts";
 
 export const WATERMARK_SKIP_MANIFEST = ".watermark-skip.json";
 
-/** False when the file could not be listed. Never fails. */
+/** Adds a file to the manifest. False if that failed. Never throws. */
 export function registerWatermarkSkip(path: string, system = process.platform): boolean {
   const manifest = join(dirname(path), WATERMARK_SKIP_MANIFEST);
   const fold = (text: string) => (system === "win32" ? text.toLowerCase() : text);

@@ -1,4 +1,4 @@
-/** A conversation follows a presentation by its path, and an untitled one by its document. */
+/** The keys of conversations. A saved presentation is identified by its path, and an untitled one by its document. */
 import { basename } from "node:path";
 import { sha256 } from "../../../../machine/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
@@ -12,7 +12,10 @@ export function conversationDocumentKey({ path, untitled }: EditorFile, document
   return `${scope}:${sha256(Buffer.from(source))}`;
 }
 
-/** Queued at once, so that it comes before any request under the new key. The save stands whatever becomes of it. */
+/**
+ * Gives a conversation its new key after a save. This is queued at once, so that it is done before any request with the
+ * new key. If it fails, the save is still valid.
+ */
 export function rebindConversationAfterSave(host: SlidesHost, editor: Editor, before: EditorFile): void {
   const documentId = metricsOf(host, editor)?.documentId;
   if (documentId === undefined) return;

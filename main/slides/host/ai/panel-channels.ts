@@ -1,4 +1,7 @@
-/** The AI panel's attachments and conversations. The page names neither a path nor a document. */
+/**
+ * Handles the AI panel's requests about attachments and conversations. The page never names a path or a document: both
+ * are taken from its editor.
+ */
 import type { Unsubscribe } from "@quorvel/desktop";
 import {
   PPTX_ATTACHMENT_CHANNELS as ATTACHMENT,

@@ -1,4 +1,4 @@
-/** The services behind the AI panel, tied to the host's editors. */
+/** Creates the services for the AI panel, and connects them to the host's editors. */
 import { join } from "node:path";
 import { buildGeneratedPagePptx } from "../../../../pptx-runtime/authoring/index.ts";
 import { ended } from "../../../../shared/index.ts";
@@ -16,7 +16,7 @@ import { sendPublicApiEvent, sendRuntimeBootstrap } from "../messages/outgoing.t
 import type { SlidesHost, SlidesHostOptions } from "../state/host.ts";
 import { readSetting, serviceOrigin } from "../state/settings.ts";
 
-/** The host comes as a function, since it is made with what this answers. */
+/** Creates the services. `getHost` is a function, since the host is created later, with these services. */
 export function createAiServices(getHost: () => SlidesHost, options: SlidesHostOptions): SlidesHost["ai"] {
   const { app, installation } = options;
   const { userData } = app.paths;
@@ -64,7 +64,7 @@ export function createAiServices(getHost: () => SlidesHost, options: SlidesHostO
   };
 }
 
-/** The view is gone, or shows another document. */
+/** Releases everything that the AI services keep for a view that has gone, or that shows another document now. */
 export function releaseAiView({ ai }: SlidesHost, viewId: number): void {
   ai.service.disposeView(viewId);
   void ended(ai.attachments.revokeView(viewId));

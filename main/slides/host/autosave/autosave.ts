@@ -1,4 +1,4 @@
-/** Writes a dirty deck back to its own file after a pause in the editing. */
+/** Saves a changed deck to its own file after a pause in the editing. */
 
 import { writeObstacle } from "../../../../machine/index.ts";
 import { SLIDES_CHANNELS } from "../../../../pptx-runtime/contract/index.ts";
@@ -36,7 +36,7 @@ export async function runAutoSavePass(host: SlidesHost, now: number): Promise<vo
   forgetAllBut(host.autoSaveStates, groups);
 }
 
-/** Saves without a question, and only over versions that are ours. */
+/** Saves without a question, but only if no other program has changed the file. */
 export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promise<void> {
   const access = accessOf(host, editor);
   if (access === undefined) return;
@@ -46,7 +46,10 @@ export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promi
   await host.workspace.save(access, undefined, { ifUnchanged: true });
 }
 
-/** Ahead of a save that the user didn't ask for. It fails, and they are told, when another program has changed the file. */
+/**
+ * Checks a file before a save that the user hasn't requested. If another program has changed it, this throws, and the
+ * user is told.
+ */
 export async function assertOursToReplace(host: SlidesHost, documentId: string): Promise<void> {
   try {
     await host.workspace.assertUnchangedElsewhere(documentId);
@@ -102,7 +105,10 @@ function groupByDocument(host: SlidesHost, policy: AutoSavePolicy): Map<string, 
   return groups;
 }
 
-/** A page whose switch may still say "off" is not saved behind its back. */
+/**
+ * Whether the page knows the present preference. If not, it may still show that autosave is off, and its document isn't
+ * saved.
+ */
 function knowsPolicy(editor: Editor, { preferenceVersion }: AutoSavePolicy): boolean {
   if (editor.autoSaveObservedVersion === preferenceVersion) return true;
   if (editor.autoSaveSkipLogged !== preferenceVersion) {
@@ -123,12 +129,12 @@ async function saveIfDue(host: SlidesHost, { access, views }: Group, now: number
     state.lastDirtyAt = now;
   }
   if (state.pausedForConflict) return;
-  // A user whose file somebody else has saved meanwhile is told now, and not after much more work.
+  // If another program has saved the file meanwhile, the user is told now, and not after much more work.
   await workspace.assertUnchangedElsewhere(status.documentId);
   if (!isDue(state, now)) return;
 
   for (const { editor } of views) await flushEditor(host, editor, "save");
-  // A save is made in the name of whoever made the latest change.
+  // The save is attributed to the actor of the latest change.
   const owner = workspace.documentMutationOwner(status.documentId);
   const saver = views.find((view) => owner === undefined || workspace.saveOwnerActorId(view.access) === owner);
   if (!saver) return;
@@ -152,7 +158,8 @@ function noteFailure(
   const isConflict = CONFLICTS.has(failure);
   if (isConflict) state.pausedForConflict = true;
   else backOff(state, now);
-  // Whatever else fails is over in a moment, such as an agent's run. What keeps the file from being written is said once.
+  // Other failures end by themselves, such as a conflict with an agent's run. If the file can't be written, the user is
+  // told once.
   const obstacle = writeObstacle(error) ?? (failure === "PERSISTENCE_FAILED" ? failure : undefined);
   const code = isConflict ? failure : obstacle;
   if (!code || (!isConflict && state.isFailureTold)) return;

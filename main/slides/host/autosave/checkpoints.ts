@@ -1,4 +1,4 @@
-/** Puts every dirty deck into the recovery store, whatever the autosave preference says. */
+/** Saves every changed deck to the recovery store, whatever the autosave preference is. */
 import { ended } from "../../../../shared/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
@@ -6,9 +6,12 @@ import { metricsOf, writingEditors } from "../state/lookups.ts";
 import { backOff, dirtySince, forgetAllBut, isDue, type RecoveryCheckpointState } from "./timing.ts";
 
 const MAX_RECOVERY_CHECKPOINT_FAILURES = 5;
-/** A crash costs at most a few seconds of work, even for users who never pause for so long. */
+/**
+ * The pause after which a deck is saved. Checkpoints are also made without a pause, so that a crash never loses more
+ * than a few seconds of work.
+ */
 const IDLE_MS = 1000;
-/** A deck that takes long to write is written less often: the next checkpoint waits for so long after the last. */
+/** The maximum time between two checkpoints. The longer one takes to write, the later the next one is made. */
 const MAX_REST_MS = 30_000;
 const REST_PER_COST = 10;
 
@@ -26,7 +29,10 @@ export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Pro
   forgetAllBut(host.recoveryCheckpointStates, accesses);
 }
 
-/** The loop can't take the changes of a document that is closing, and the question about them may stand for hours. */
+/**
+ * Makes a checkpoint while a question is open about the changes of a closing document. The regular checkpoints leave
+ * out such documents, and the question may be open for hours.
+ */
 export function checkpointBehindQuestion({ workspace }: SlidesHost): void {
   void ended(workspace.checkpointSettledDocuments());
 }
@@ -34,7 +40,7 @@ export function checkpointBehindQuestion({ workspace }: SlidesHost): void {
 function shouldCreatePptxRecoveryCheckpoint(state: RecoveryCheckpointState, revision: number, now: number): boolean {
   const { abandoned, lastCheckpointRevision, firstDirtyAt, costMs = 0 } = state;
   if (abandoned || lastCheckpointRevision === revision) return false;
-  // A checkpoint begins that time anew.
+  // A checkpoint resets `firstDirtyAt`, so this is also the time since the last one.
   const hasRested = now - firstDirtyAt >= Math.min(costMs * REST_PER_COST, MAX_REST_MS);
   return hasRested && isDue(state, now, IDLE_MS);
 }

@@ -1,6 +1,7 @@
 /**
- * Keeps the content that a deck's file had before autosave overwrote it. Nobody asked for that write, so saving under a
- * new name restores the old file, and the File menu offers that version even after the deck was closed.
+ * Keeps the content that a deck's file had before autosave overwrote it. The user hasn't requested that save. So if the
+ * deck is then saved under a new name, the old file is restored, and the File menu offers the old version even after
+ * the deck was closed.
  */
 import { createReadStream, constants as fsConstants } from "node:fs";
 import { copyFile, readdir, rename, rm, stat, utimes } from "node:fs/promises";
@@ -25,21 +26,24 @@ import { logHost } from "../state/log.ts";
 export interface EarlierVersion {
   readonly path: string;
   readonly modifiedAt: Date;
-  /** The file as autosave has left it. Whoever else writes it has asked for what is in it. */
+  /** The file's stamp after the last autosave. If it differs, someone has saved the file deliberately. */
   readonly left: DiskStamp;
 }
 
 const FOLDER = "pptx-before-autosave";
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** Saves by itself, by `save`. What it would write over is kept first, and without room for that it fails. */
+/**
+ * Saves automatically, by calling `save`. The previous content is kept first. If there is no room for that, this
+ * throws.
+ */
 export async function saveKeepingEarlier(
   host: SlidesHost,
   documentId: string,
   save: () => Promise<unknown>,
 ): Promise<void> {
   const path = host.workspace.documentPath(documentId);
-  // The changes of a protected deck go into another file.
+  // The changes of a protected deck are saved to another file.
   if (path === undefined || host.savePolicy.isProtectedSource(path)) return void (await save());
   const known = host.earlierVersions.get(documentId);
   const isOurs = known?.path === path && isSameContent(known.left, await captureDiskStamp(path));
@@ -48,7 +52,7 @@ export async function saveKeepingEarlier(
   host.earlierVersions.set(documentId, { path, modifiedAt, left: await captureDiskStamp(path) });
 }
 
-/** Restores the old file after the document has been saved to another one. Returns whether it is as it was. */
+/** Restores the old file after the document was saved to another one. Returns whether the file has its old content. */
 export async function putEarlierBack(host: SlidesHost, editor: Editor, documentId: string): Promise<boolean> {
   const earlier = host.earlierVersions.get(documentId);
   host.earlierVersions.delete(documentId);
@@ -84,7 +88,7 @@ export async function removeOldVersions(userData: string): Promise<void> {
   const names = await readdir(folder).catch(() => []);
   const removals = names.map(async (name) => {
     const path = join(folder, name);
-    // A copy's file is as old as the copy.
+    // Deletes old copies. A copy's file was created at the same time as the copy.
     if ((await stat(path)).ctimeMs < Date.now() - KEPT_MS) await rm(path);
   });
   await Promise.allSettled(removals);
@@ -94,7 +98,7 @@ function keptAt({ options }: SlidesHost, path: string): string {
   return join(options.app.paths.userData, FOLDER, `${sha256(path)}.pptx`);
 }
 
-/** Returns the time at which the file was last changed. */
+/** Keeps a copy of a file. Returns the time at which the file was last changed. */
 async function keep(host: SlidesHost, path: string): Promise<Date> {
   const kept = keptAt(host, path);
   const unfinished = `${kept}.${process.pid}.tmp`;
@@ -113,12 +117,15 @@ async function keep(host: SlidesHost, path: string): Promise<Date> {
 async function replaceByEarlier(host: SlidesHost, editor: Editor, earlier: EarlierVersion): Promise<boolean> {
   const { path, modifiedAt, left } = earlier;
   const isOurs = await replaceFile(host, editor, path, keptAt(host, path), left);
-  // A file from last year stands among last year's again.
+  // The old time is restored as well, so that the file is sorted among others of that time.
   if (isOurs) await utimes(path, modifiedAt, modifiedAt);
   return isOurs;
 }
 
-/** Replaces a file, but not if it should be as it was `left` and isn't. A file that is open somewhere is refused. */
+/**
+ * Replaces a file. With `left`, this is refused if the file has changed since then. A file that another program has
+ * open is refused, too.
+ */
 async function replaceFile(
   { source, ownership }: SlidesHost,
   { actor: { actorId } }: Editor,
@@ -140,7 +147,9 @@ async function replaceFile(
   }
 }
 
-/** Backups and copies change the rest of a file's stamp. */
+/**
+ * Whether two stamps belong to the same content. Their other fields also change when the file is backed up or copied.
+ */
 function isSameContent(one: DiskStamp, other: DiskStamp): boolean {
   return one.size === other.size && one.mtimeNs === other.mtimeNs;
 }

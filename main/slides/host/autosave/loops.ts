@@ -8,7 +8,10 @@ const LOOPS = [
   { name: "recovery checkpoint", everyMs: 1000, pass: runRecoveryCheckpoints },
 ];
 
-/** Returns what stops them. A tick that finds its loop's last pass still running is dropped. */
+/**
+ * Starts the loops for autosave and checkpoints, and returns a function that stops them. A run is skipped while the
+ * previous one of its loop hasn't finished.
+ */
 export function startSavingLoops(host: SlidesHost): () => void {
   const timers = LOOPS.map(({ name, everyMs, pass }) => {
     let isRunning = false;

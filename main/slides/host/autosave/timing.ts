@@ -1,6 +1,6 @@
-/** When a dirty document is due, for autosave and for recovery checkpoints alike. */
+/** Determines when a changed document has to be saved, for autosave and for recovery checkpoints. */
 const IDLE_MS = 30_000;
-/** The longest wait, in pauses, for a user who never pauses. */
+/** The maximum delay for a user who never pauses, as a multiple of the pause. */
 const PAUSES_AT_MOST = 4;
 const BACKOFF_MS = [30_000, 60_000, 120_000];
 const MAX_BACKOFF_MS = 300_000;
@@ -15,7 +15,7 @@ interface Timing {
 
 export interface AutoSaveState extends Timing {
   pausedForConflict?: boolean;
-  /** The user knows that the file can't be written. */
+  /** Whether the user was told that the file can't be written. */
   isFailureTold?: boolean;
 }
 

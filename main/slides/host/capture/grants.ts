@@ -11,7 +11,9 @@ export interface DisplayCaptureGrant {
 
 const GRANT_MS = 5000;
 
-/** A view has one grant at most, and its next request uses that up, whatever comes of it. */
+/**
+ * Permits screen captures. A view has at most one grant, which is used up by its next request, even by a refused one.
+ */
 export class PptxDisplayCaptureBroker {
   readonly #grants = new Map<number, DisplayCaptureGrant>();
   readonly #now: () => number;

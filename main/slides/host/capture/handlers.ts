@@ -1,4 +1,4 @@
-/** A still or a video of a screen or a window, for an editor whose user has just asked for one. */
+/** Takes a picture or a video of a screen or window, for an editor whose user has just requested that. */
 import type { PickedFile } from "../../../../pptx-runtime/page-service/index.ts";
 import { recordScreen, takeStill } from "../../../base/index.ts";
 import { showError } from "../dialogs/error-box.ts";
@@ -34,14 +34,14 @@ function spendGrant({ host, editor, entry }: Caller, token: string) {
   return grant.kinds;
 }
 
-/** Waits until the recording has ended. */
+/** Returns the recording once it has ended. */
 export async function takeRecording({ host, editor }: Caller): Promise<PickedFile | null> {
   const { recording } = editor;
   if (!recording) return null;
   try {
     return { ...(await recording.video), ext: "mp4", name: "屏幕录制.mp4" };
   } catch (error) {
-    // Otherwise the page says so.
+    // If the editor is still there, its page reports the failure.
     if (!isLive(host, editor)) void showError(host, "屏幕录制已中断，没有插入演示文稿", error);
     throw error;
   } finally {

@@ -1,4 +1,4 @@
-/** A page reads or drives the clipboard only as the answer to a key press or a click in it. */
+/** Handles a page's clipboard requests. Each needs a recent key press or click in that page. */
 import { spendTrustedInput } from "../input/trusted-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
 import type { PlatformMethods } from "../platform/methods.ts";

@@ -1,4 +1,7 @@
-/** Copied slides and elements stay in the API service. The system clipboard tells whether they are still the latest. */
+/**
+ * Keeps copied slides and elements in the API service. The system clipboard only shows whether they are still what was
+ * copied last.
+ */
 
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 import type { Clipboard } from "@quorvel/desktop";
@@ -9,7 +12,10 @@ type CopyKind = "slide" | "elements";
 const PREFIX = "quorvel-pptx-clipboard:v1";
 const MAX_MARKER_BYTES = 256;
 
-/** The marker on the system clipboard for content that this process holds. No other process can make or check one. */
+/**
+ * Marks the system clipboard while this process has the copied content. Other processes can neither create nor verify
+ * the marker.
+ */
 class PptxClipboardMarker {
   readonly #key = randomBytes(32);
 
@@ -51,7 +57,10 @@ export class SlidesClipboard {
     this.#system = system;
   }
 
-  /** A copy never waits for the system clipboard, nor fails with it: the next paste is then one from outside. */
+  /**
+   * Writes the marker. A copy doesn't wait for the system clipboard, nor does it fail with it: the next paste then uses
+   * the content of other programs.
+   */
   mark(kind: CopyKind): void {
     const write = () => this.#system.write({ [formatOf(kind)]: this.#marker.create(kind) });
     this.#pendingWrite = ended(this.#pendingWrite.then(write));
@@ -76,12 +85,15 @@ export class SlidesClipboard {
     return this.#marker.verify(await this.#read(formatOf(kind)), kind);
   }
 
-  /** Spreadsheets offer a picture of the copied cells too, in which nothing could be edited. */
+  /**
+   * Whether the clipboard contains a table. Spreadsheets also add a picture of the copied cells, but its content
+   * couldn't be edited.
+   */
   async #holdsTable(): Promise<boolean> {
     return /<table[\s>]/i.test(new TextDecoder().decode(await this.#read("text/html")));
   }
 
-  /** Empty for a format that is absent or can't be read. */
+  /** Reads a format. Empty if it is absent or can't be read. */
   async #read(format: string): Promise<Uint8Array> {
     return (await this.#system.read(format).catch(() => undefined)) ?? new Uint8Array();
   }

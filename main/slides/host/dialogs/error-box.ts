@@ -6,7 +6,7 @@ import type { SlidesHost } from "../state/host.ts";
 
 const MAX_LOGGED_STACK = 4000;
 
-/** Explanations for errors about which people can do something. */
+/** The explanations for errors that people can do something about. */
 const EXPLAINED: Readonly<Record<string, string>> = {
   EXTERNAL_MODIFICATION: "文件已被其他程序修改、移动或删除。你的更改仍在编辑器中，可另存为新文件。",
   NO_SPACE: "磁盘空间不足，文件没有写入。你的更改仍在编辑器中：请腾出空间后重试，或另存到别的磁盘。",
@@ -22,7 +22,10 @@ export function explain(error: unknown): string {
   return EXPLAINED[writeFailureCode(error) ?? ""] ?? errorMessage(error);
 }
 
-/** Ends when the user has closed the box. It never fails: where no box can be shown, the log has the error. */
+/**
+ * Shows an error. Resolves when the user has closed the box. Never fails: if no box can be shown, the error is only
+ * logged.
+ */
 export async function showError(host: SlidesHost, title: string, error: unknown, owner?: DesktopWindow): Promise<void> {
   const detail = errorMessage(error);
   const stack = error instanceof Error ? error.stack?.slice(0, MAX_LOGGED_STACK) : undefined;

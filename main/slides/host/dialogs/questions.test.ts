@@ -4,7 +4,7 @@ import { deferred } from "../../../../shared/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { ask, stillBusy } from "./questions.ts";
 
-/** Nobody answers it. It is dismissed when it is taken away. */
+/** A message box that nobody answers. It closes when its signal fires. */
 function unansweredBox() {
   const box = { isOpen: true };
   const showMessageBox = ({ signal, cancelButton = 0 }: MessageBoxOptions) =>

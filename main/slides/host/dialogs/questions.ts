@@ -10,9 +10,9 @@ type Choice<Answer> = readonly [label: string, answer: Answer];
 export interface Question<Answer> extends Pick<MessageBoxOptions, "type" | "title" | "message" | "detail"> {
   readonly choices: readonly Choice<Answer>[];
   readonly dismissal: Choice<Answer>;
-  /** The last answer is the default, since going ahead would do harm. */
+  /** Whether the last answer is the default, because the first one could do harm. */
   readonly defaultsToDismissal?: boolean;
-  /** When this has come, nothing is left to ask: the box goes by itself, and the first answer holds. */
+  /** If this resolves, the question is unnecessary: the box closes by itself, and the result is the first answer. */
   readonly until?: Promise<unknown>;
 }
 
@@ -52,7 +52,7 @@ export const UNSAVED_AT_CLOSE: Question<Decision> = {
 
 const MAX_NAMES = 6;
 
-/** One question for all open documents, by their names for people. */
+/** The question about all documents with unsaved changes, which it lists by name. */
 export function unsavedAtQuit(
   decks: readonly string[],
   allowDiscard: boolean,

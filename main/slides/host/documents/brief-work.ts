@@ -3,8 +3,8 @@ import type { CloseStatus, ContinueAction, QuiesceStatus } from "../../../../ppt
 const BRIEF_MS = 2000;
 
 /**
- * Waits for short work that can't be cancelled, such as an open or a page's reading of a deck that was just saved,
- * before anybody is asked about it.
+ * Waits for short work that can't be cancelled, such as opening a document, or a page that reads a deck after a save.
+ * Otherwise the user would be asked about work that ends at once.
  */
 export async function outlastBriefWork<Status extends CloseStatus | QuiesceStatus>(
   status: Status,

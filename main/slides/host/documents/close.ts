@@ -1,4 +1,4 @@
-/** Closing an editor's document is a conversation: about unsaved changes, and about work that is still running. */
+/** Closes an editor's document, with questions about unsaved changes and about work that is still running. */
 
 import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
 import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
@@ -20,9 +20,9 @@ type Agent = Pick<SwitchHooks, "enterCommit">;
 type OpenClose = Extract<CloseStatus, { handle: string }>;
 
 /**
- * True when the editor has no open access any more; what becomes of the editor is up to the caller. False when the user
- * stopped the close or has been told why it failed, or when another close of this editor is under way. For an `agent`
- * nothing is asked: changes are saved, and a failure is thrown.
+ * Closes the document. Returns true if the editor has no open access any more; the caller then decides what happens to
+ * the editor. Returns false if the user has cancelled or has been told of a failure, or if another close of this editor
+ * is running. For an `agent`, nothing is asked: changes are saved, and a failure is thrown.
  */
 export async function closeEditorAccess(
   host: SlidesHost,
@@ -46,12 +46,12 @@ export function isAlreadyClosedAccess(error: unknown): boolean {
 async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason, agent?: Agent): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;
-  // An audience would keep the document open, and the user would not be asked about its changes.
+  // The audience's window would keep the document open, and the user wouldn't be asked about its changes.
   await ended(host.presentations.end(editor.id));
   try {
     await flushEditor(host, editor, reason === "window-closed" ? "view-close" : "document-switch");
   } catch (error) {
-    // The recovery dialog reports a page that hangs or has crashed.
+    // If the page has crashed or doesn't respond, the recovery dialog reports that.
     if (!editor.crashHandling) await showError(host, "无法提交正在编辑的内容", error, editor.window);
     return false;
   }
@@ -65,7 +65,7 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
     return status.status === "closed";
   } catch (error) {
     if (isAlreadyClosedAccess(error)) return true;
-    // The document is editable again before the user hears of the problem.
+    // The document becomes editable again before the user is told of the problem.
     if (status && "handle" in status) await ended(host.workspace.cancelAccessClose(status.handle));
     if (agent) throw error;
     await showError(host, editor.hosted ? "无法切换演示文稿" : "无法关闭演示文稿", error, editor.window);
@@ -113,7 +113,7 @@ async function decide(
   const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
   if (decision !== "save" || !(await needsAnswerToSave(host, editor)))
     return workspace.resolveAccessClose(handle, decision);
-  // A closing access takes no Save As.
+  // An access that is being closed can't be saved under another name, so the close is cancelled first.
   const cancelled = await workspace.cancelAccessClose(handle);
   return (await saveForClose(host, editor)) ? beginClose(host, access) : cancelled;
 }

@@ -1,4 +1,4 @@
-/** Opening and saving, as the page asks for them. None of it overlaps a rebuild of that page. */
+/** Handles the page's requests to open and save documents. They never run while the page is being rebuilt. */
 import { flushEditor } from "../flush/flush.ts";
 import type { PlatformCall, PlatformMethods } from "../platform/methods.ts";
 import { saveForUser } from "./save.ts";

@@ -1,4 +1,4 @@
-/** A file that is open already is shown where it is. A second editor would only split its person's work. */
+/** Shows a file that is already open in its editor, since changes in two editors would conflict. */
 
 import { emitHosted } from "../../../editor-surface/index.ts";
 import type { Editor } from "../state/editor.ts";

@@ -1,4 +1,4 @@
-/** A page can name no file but a recent one: it trades the path for a grant, spends the grant, and may then open once. */
+/** Lets a page open recent files, and no others. The page exchanges the path for a grant, which permits one open. */
 
 import { randomToken } from "../../ipc/index.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";

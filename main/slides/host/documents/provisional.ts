@@ -3,7 +3,7 @@ import { sendSlidesEvent } from "../messages/outgoing.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 
-/** A document that is open for an editor which doesn't show it yet. The page hears nothing of it before the commit. */
+/** A document that was opened for an editor which doesn't show it yet. The page isn't told of it before the commit. */
 export interface ProvisionalDocument {
   readonly accessToken: string;
   readonly viewToken: string;
@@ -37,7 +37,7 @@ export async function openProvisionally(
         try {
           await workspace.detachView(viewToken);
         } finally {
-          // Left open, the document would lock its file until the program ends.
+          // If it stayed open, the document would lock its file until the program ends.
           await release(host, accessToken);
         }
       },

@@ -1,4 +1,4 @@
-/** Writing a deck where the user wants it. A name of their choice is the only way to save an untitled one. */
+/** Saves a deck to a file that the user chooses. An untitled deck can only be saved in this way. */
 
 import { stat } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
@@ -18,7 +18,7 @@ import { accessOf, editorsOfDocument, metricsOf } from "../state/lookups.ts";
 import { refreshHostedDisplay } from "../surface/events.ts";
 
 interface SaveAsRequest {
-  /** Proposed for a deck that has a name. */
+  /** The suggested name. An untitled deck doesn't need one, since it is named after its first words. */
   readonly name?: string | undefined;
   readonly title?: string;
 }
@@ -26,15 +26,18 @@ interface SaveAsRequest {
 export type SaveAnswer =
   | ({
       readonly ok: true;
-      /** An agent is at work on the document. What it has done so far is saved when it has finished. */
+      /** Whether an agent is working on the document. Its changes are saved when it has finished, too. */
       readonly besideAgent: boolean;
-      /** Autosave had changed the file that the document was in, which is now as it was. */
+      /** Whether the document's earlier file was restored, because only autosave had changed it. */
       readonly oldFileRestored: boolean;
     } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
   /** A failed save. Without an error, the user cancelled. */
   | { readonly ok: false; readonly error?: string };
 
-/** Fails when the chosen file cannot be had. Who did not ask for another file is told by the title why there must be one. */
+/**
+ * Asks for a file and saves the document there. Throws if that file can't be used. If the user hasn't chosen this
+ * command, the picker's title tells why another file is needed.
+ */
 export async function saveAs(
   host: SlidesHost,
   editor: Editor,
@@ -45,7 +48,7 @@ export async function saveAs(
   return target ? saveTo(host, editor, access, target) : { ok: false };
 }
 
-/** The user has decided on what is there by now. */
+/** Saves the document to its own file, whose present content the user has agreed to replace. */
 export function saveInPlace(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
   return saveTo(host, editor, access, "in-place");
 }
@@ -62,10 +65,13 @@ export async function saveIfUnchanged(
   });
 }
 
-/** The deck's own file: whatever it is by now, or only as it was. */
+/** How the deck's own file is written: in any case, or only if it is unchanged. */
 type Place = "in-place" | "unchanged";
 
-/** A failure to write is answered, in words for the user. The page has its own for a document that is not free. */
+/**
+ * Saves the document. If the file can't be written, the result contains a message for the user. If the document is in
+ * use, this throws, since the page has its own message for that.
+ */
 async function saveTo(
   host: SlidesHost,
   editor: Editor,
@@ -92,12 +98,12 @@ async function saveTo(
 
 function saveAfterRun(host: SlidesHost, editor: Editor, access: string): void {
   const saving = host.workspace.untilRunEnds(access).then(() => saveWithoutAsking(host, editor));
-  // The document still shows as unsaved then.
+  // If this fails, the document is still shown as unsaved.
   saving.catch((error) => logHost(`save after an agent's run failed: ${errorMessage(error)}`, "WARN"));
 }
 
 function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | Place) {
-  // While its page is dead, an access takes no ordinary save.
+  // The access of a crashed page can't be saved in the ordinary way.
   const isContained = access === editor.containedAccess;
   if (target === "in-place" || target === "unchanged") {
     const options = { whateverIsThere: true, ifUnchanged: target === "unchanged" };
@@ -122,7 +128,10 @@ export async function saveRecoveryCopy(host: SlidesHost, editor: Editor, name?: 
 
 const MAX_NAME_LENGTH = 60;
 
-/** A deck without a name gets the first words on its first slide, as far as file names can have them. */
+/**
+ * The suggested name of an untitled deck: the first words on its first slide, without characters that file names can't
+ * contain.
+ */
 function nameByTitle(host: SlidesHost, editor: Editor): string {
   const access = accessOf(host, editor);
   const [slide] = access && !editor.containedAccess ? host.workspace.querySnapshot(access).outlineSlides : [];
@@ -137,7 +146,7 @@ function nameByTitle(host: SlidesHost, editor: Editor): string {
   return `${lines.find(Boolean)?.slice(0, MAX_NAME_LENGTH).trim() ?? "演示文稿"}.pptx`;
 }
 
-/** A free name for a copy beside the deck. */
+/** An unused name for a copy beside the deck. */
 async function freeName(path: string): Promise<string> {
   const { dir, name, ext } = parse(path);
   for (let count = 1; ; count++) {
@@ -157,7 +166,10 @@ async function startOfPicker({ savePolicy }: SlidesHost, editor: Editor, suggest
   return join(folder, basename(suggested ?? path));
 }
 
-/** The caller hands the target's lease to the workspace. The deck's own file has a lease already. */
+/**
+ * Lets the user choose a file and locks it. The caller passes the lock on to the workspace. The deck's own file is
+ * locked already.
+ */
 async function chooseSaveTarget(
   host: SlidesHost,
   editor: Editor,
@@ -177,7 +189,7 @@ async function chooseSaveTarget(
   return compact({ targetPath, targetKey, targetLease: await host.ownership.acquire(targetKey, owner), expectedStamp });
 }
 
-/** A document has moved to another file, and every editor that shows it follows. */
+/** Updates every editor that shows a document after it was saved to another file. */
 export function synchronizeSavedPath(host: SlidesHost, documentId: string): void {
   const path = host.workspace.documentPath(documentId);
   if (path !== undefined) for (const editor of editorsOfDocument(host, documentId)) adoptPath(host, editor, path);

@@ -1,4 +1,7 @@
-/** Saving as people ask for it: nothing that another program has done to the file is undone behind their back. */
+/**
+ * Saves documents at the user's request. Changes that another program has made to the file are never overwritten
+ * without a question.
+ */
 import { hasLostFolder, isWriteProtected } from "../../../../machine/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
@@ -43,11 +46,14 @@ export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promi
   return (await needsOtherFile(host, editor)) || (await host.workspace.fileCondition(access)) !== "unchanged";
 }
 
-/** The changes of a conversation's source go into its output by themselves. */
+/**
+ * Whether the user must choose another file. The changes of a conversation's source are saved to its output file
+ * without a question.
+ */
 async function needsOtherFile(host: SlidesHost, editor: Editor): Promise<boolean> {
   const { path } = editor.file;
   if (needsPlace(host, editor)) return true;
-  // A drive that doesn't answer is the file condition's to tell.
+  // If the drive doesn't respond, the check of the file reports that.
   return !host.savePolicy.isProtectedSource(path) && (await isWriteProtected(path).catch(() => false));
 }
 
@@ -59,7 +65,7 @@ export async function saveForUser(host: SlidesHost, editor: Editor, access: stri
     return saveAs(host, editor, access, { title: `“${name}”不能写入原文件，请另存为` });
   const condition = await host.workspace.fileCondition(access);
   if (condition === "unchanged") {
-    // Two programs may save the same deck at the same time.
+    // Another program may have saved the deck since the first check.
     return (await saveIfUnchanged(host, editor, access)) ?? saveForUser(host, editor, access);
   }
   if (condition === "missing" && (await hasLostFolder(editor.file.path)))
@@ -71,7 +77,7 @@ export async function saveForUser(host: SlidesHost, editor: Editor, access: stri
     : saveInPlace(host, editor, access);
 }
 
-/** False when the user cancelled, or has been told why it failed. */
+/** Saves before a close. False if the user has cancelled or has been told of a failure. */
 export async function saveForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;

@@ -1,7 +1,7 @@
 /**
- * Opens another document in the same editor. It is opened provisionally beside the old one, the old one is closed with
- * the user's decisions, and then the binding changes in one synchronous step. Before that step everything can be
- * undone; after it, nothing.
+ * Opens another document in the same editor. It is first opened beside the old one. Then the old document is closed,
+ * with questions to the user, and the binding changes in one synchronous step. Until that step everything can be
+ * undone, and nothing after it.
  */
 import { removeQuietly } from "../../../../machine/index.ts";
 import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
@@ -33,7 +33,10 @@ type OpenedDocument = ReturnType<typeof describe>;
 
 const SLIDES_A_GROUP = 8;
 
-/** Null when the user cancelled the picker or the close of the old document, or chose one that another editor shows. */
+/**
+ * Switches to another document. Null if the user has cancelled the picker or the close of the old document, or has
+ * chosen a document that another editor shows.
+ */
 export async function switchDocument(
   host: SlidesHost,
   editor: Editor,
@@ -41,14 +44,14 @@ export async function switchDocument(
 ): Promise<OpenedDocument | null> {
   const entry = requireEntry(host, editor);
   const oldAccess = host.registry.requireAccess(entry);
-  // A page that has died meanwhile leaves its document to the recovery.
+  // If the page has crashed meanwhile, its document belongs to the crash recovery.
   const isBound = () => host.registry.getForHost(editor.id) === entry && entry.accessToken === oldAccess;
   const assertUnchanged = () => {
     if (isBound() && host.workspace.documentMetrics(oldAccess).revision === request.expectedRevision) return;
     throw new CodedError("REVISION_CONFLICT", "The document changed during document switch preparation");
   };
   if (request.kind === "current") {
-    // Agents may write while the page starts.
+    // Agents can change the document while the page starts.
     await drawInTurns(host, oldAccess, (slides) => host.pictures.sendSlides(editor.id, slides));
     if (!isBound()) throw new CodedError("REVISION_CONFLICT", "The editor moved to another document while it opened");
     return describe(host, oldAccess, editor.file);
@@ -62,7 +65,7 @@ export async function switchDocument(
   try {
     assertUnchanged();
     if (!editor.file.untitled && file.path === editor.file.path) return describe(host, oldAccess, file);
-    // An agent's copy is moved to, wherever else it is open.
+    // An agent's copy is opened here even if another editor shows it.
     const shown = request.kind === "mcp-output" ? undefined : findEditorOf(host, file.path);
     if (shown) {
       showOpenEditor(shown);
@@ -106,8 +109,9 @@ export function sendFirstSlide({ workspace, pictures, registry }: SlidesHost, { 
 }
 
 /**
- * Drawing a long deck takes a second. What is drawn here is at hand when the deck is described. The first slide is handed
- * on by itself, since somebody waits for it, and the others in groups, each of which the page interrupts its work for.
+ * Renders a deck's slides ahead of time, since a long deck takes a second. They are cached for the description of the
+ * deck. The first slide is sent by itself, since the user is waiting for it. The others are sent in groups, because
+ * each message interrupts the page's work.
  */
 async function drawInTurns({ workspace }: SlidesHost, access: string, take?: (slides: readonly RenderSlide[]) => void) {
   const takeTurns = turnTaker();
@@ -143,7 +147,7 @@ function commit(host: SlidesHost, editor: Editor, oldAccess: string, target: Pro
   host.lastFocused = editor;
 }
 
-/** The switch stands whatever becomes of these. */
+/** Tells the other parts of the program about the new document. If that fails, the switch is still valid. */
 async function announce(host: SlidesHost, editor: Editor, opened: OpenedDocument): Promise<void> {
   const tasks = {
     "runtime-bootstrap": () => sendRuntimeBootstrap(host, editor),

@@ -1,4 +1,4 @@
-/** Turns a page into an editor, whether it fills a window or is a view in one. */
+/** Turns a page into an editor, either in a window of its own or in a view. */
 import type { DesktopPage, PageOptions } from "@quorvel/desktop";
 import {
   formatSlidesStartArguments,
@@ -22,12 +22,12 @@ import { SLIDES_PAGE, type SlidesHost } from "../state/host.ts";
 
 export interface EditorStart {
   readonly file: EditorFile;
-  /** The actor whose access the page takes over instead of opening the file. */
+  /** The actor whose open access the new page takes over. If absent, the page opens the file. */
   readonly resumingAs?: Actor;
   readonly role?: Editor["role"];
 }
 
-/** The page's place, and what happens there if the page crashes or wants to reload. */
+/** Where the page is shown, and what happens if it crashes or wants to reload. */
 interface Seat extends Pick<Editor, "page" | "window" | "containCrash"> {
   handOverReload(): void;
 }
@@ -36,7 +36,7 @@ type PreparedView = Awaited<ReturnType<typeof prepareView>>;
 
 /** Prepares the options that are needed before the page is created. */
 export async function prepareView(host: SlidesHost, start: EditorStart, { ownWindow = false } = {}) {
-  // The browser makes a window, and a process for the page, which asks for its document much later.
+  // The browser takes a while to create the window and the page's process, so the document is read meanwhile.
   if (!start.resumingAs) void ended(host.workspace.prepareOpen(start.file.path));
   host.aiSettingsRevision = await host.ai.service.settingsRevision();
   const viewEpoch = newViewEpoch();
@@ -102,7 +102,7 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
   page.on("focus", () => {
     if (role === "editor") host.lastFocused = editor;
   });
-  // A page's grant and epoch serve one document, so it goes nowhere, not even to itself.
+  // The page's grant and epoch are only valid for one document, so it can't navigate, and can't even reload.
   page.on("will-navigate", (request) => {
     request.preventDefault();
     if (host.locationPolicy.allowsMainFrame(request.url)) seat.handOverReload();
@@ -123,12 +123,12 @@ export function loadEditor({ options }: SlidesHost, editor: Editor): Promise<voi
   return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
 }
 
-/** Whether it loaded, and what it complains of. */
+/** Logs whether the page has loaded, and its errors. */
 function logPage(page: DesktopPage): void {
   const log = (message: string, level: LogLevel) => appendLog(`[pptx-renderer] ${message}`, level, "pptx-native");
   page.on("load-finished", () => log("loaded", "INFO"));
   page.on("load-failed", ({ code, errorNumber }) => {
-    // A page that is closed while it loads has not failed.
+    // Closing a page while it loads isn't a failure.
     if (code !== "ERR_ABORTED") log(`load failed (${errorNumber}): ${code}`, "ERROR");
   });
   page.on("console", ({ level, message }) => {

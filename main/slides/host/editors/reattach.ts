@@ -4,7 +4,7 @@ import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { requireEntry } from "../state/lookups.ts";
 
-/** Gives a new page the document, and the undo history, of one that crashed. */
+/** Connects a new page to the document and the undo history of a crashed one. */
 export async function reattach(host: SlidesHost, editor: Editor, access: string, viewId: string): Promise<void> {
   const { viewToken } = await host.workspace.reattachCrashContainedView(access, {
     viewId,

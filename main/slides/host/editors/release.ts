@@ -1,4 +1,4 @@
-/** Releases an editor's page. Each concern that keeps data for a view drops it here. */
+/** Releases an editor's page. Each concern that stores data for a view deletes it here. */
 import { ended } from "../../../../shared/index.ts";
 import { releaseAiView } from "../ai/services.ts";
 import type { Editor } from "../state/editor.ts";
@@ -13,7 +13,7 @@ function revokeRendererBinding(host: SlidesHost, { id }: Editor): void {
   releaseAiView(host, id);
 }
 
-/** Asks nobody, and leaves the access to the caller. A window goes with its page. */
+/** Destroys an editor without a question, and closes its window if it has one. The caller closes the access. */
 export function destroyEditor(host: SlidesHost, editor: Editor): void {
   if (!host.editors.delete(editor.id)) return;
   if (host.lastFocused === editor) host.lastFocused = undefined;
@@ -33,7 +33,7 @@ export function destroyEditor(host: SlidesHost, editor: Editor): void {
   if (host.editors.size === 0 && host.phase === "active") host.options.onLastEditorClosed?.();
 }
 
-/** Takes the dead page's view out of the workspace. False when the page never had a document. */
+/** Removes a crashed page's view from the workspace. False if the page never had a document. */
 export async function containAccess(host: SlidesHost, editor: Editor): Promise<boolean> {
   const { accessToken, viewToken } = host.registry.getForHost(editor.id) ?? {};
   if (accessToken === undefined || viewToken === undefined) return false;

@@ -1,4 +1,4 @@
-/** Rebuilds of an editor's page wait their turn: never during a close, a Save As, a document switch or a quit. */
+/** Delays rebuilds of an editor's page while a close, a Save As, a document switch or a quit is running. */
 import { type Deferred, deferred, ended } from "../../../../shared/index.ts";
 
 export class PptxReloadCancelledError extends Error {
@@ -15,11 +15,14 @@ interface Task<Result> {
 }
 
 export class PptxReloadCoordinator<Result = void> {
-  /** A hold without a view holds them all. */
+  /** The holds that delay rebuilds. A hold without a view delays those of all views. */
   readonly #holds = new Set<{ readonly viewId: number | undefined }>();
   readonly #tasks = new Map<number, Task<Result>>();
 
-  /** Returns its release. Who releases and holds again in one step keeps the task held. */
+  /**
+   * Delays rebuilds, and returns a function that ends this. If a new hold begins in the same step, no rebuild starts in
+   * between.
+   */
   hold(viewId?: number): () => void {
     const hold = { viewId };
     this.#holds.add(hold);
@@ -28,7 +31,7 @@ export class PptxReloadCoordinator<Result = void> {
     };
   }
 
-  /** Joins the view's task when it has one. */
+  /** Rebuilds a view's page. If a rebuild is waiting or running already, its result is returned. */
   restore(viewId: number, rebuild: () => Promise<Result>): Promise<Result> {
     const task = this.#tasks.get(viewId) ?? { rebuild, outcome: deferred<Result>(), running: false };
     this.#tasks.set(viewId, task);
@@ -51,7 +54,7 @@ export class PptxReloadCoordinator<Result = void> {
     }
   }
 
-  /** Leaves a running task alone. */
+  /** Drops a view's waiting rebuild. A running one continues. */
   discard(viewId: number): void {
     const task = this.#tasks.get(viewId);
     if (!task || task.running) return;

@@ -1,4 +1,4 @@
-/** A page exports only to where its user has just pointed: one pick serves one export, within five minutes. */
+/** Permits exports to the paths that the user has just chosen. Each choice permits one export within five minutes. */
 import { resolve } from "node:path";
 import { besideDeck } from "../files/deck-files.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";
@@ -27,7 +27,7 @@ export const exportPickerMethods = {
   },
 } satisfies PlatformMethods;
 
-/** Returns the absolute path. */
+/** Uses up a permission. Returns the absolute path. */
 export function spendExportGrant({ exportGrants }: Editor, kind: Kind, asked: string): string {
   const path = resolve(asked);
   const grantedUntil = exportGrants[kind].get(path) ?? 0;
@@ -41,7 +41,7 @@ function grant({ exportGrants }: Editor, kind: Kind, path: string | undefined): 
   return path ?? null;
 }
 
-/** Lets a page open the files that it has exported with the system, and no others, whatever path it names. */
+/** Opens exported files with the system's programs. A page can only open the files that it has exported itself. */
 export const exportedFileHandlers = {
   async openExported({ host, editor }, { path, how }) {
     if (!editor.exportedFiles.has(path)) throw new Error("The file was not exported by this editor");

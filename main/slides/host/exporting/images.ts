@@ -44,7 +44,7 @@ export const imageExportMethods = {
   },
 } satisfies PlatformMethods;
 
-/** A file name without separators, so that no file can be written outside the folder. */
+/** A file name without path separators, so that no file can be written outside the folder. */
 function safeBaseName(name: string): string {
   const safe = name
     .trim()

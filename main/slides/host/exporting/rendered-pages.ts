@@ -1,4 +1,4 @@
-/** The pictures of the slides that a page has drawn for an export or a print job. */
+/** Reads the pictures of slides that a page has drawn for an export or a print job. */
 import { readFile } from "node:fs/promises";
 import type { IngressKind } from "../../../../pptx-runtime/contract/index.ts";
 import { streamOwner } from "../../ipc/index.ts";
@@ -9,10 +9,13 @@ const BASE64 = /^[A-Za-z0-9+/]*={0,2}$/;
 
 type PageSource = { readonly pngsBase64: readonly string[] } | { readonly streamToken: string };
 
-/** Read when it is its turn, so that a long deck is never in memory as a whole. */
+/** Reads a picture. Each is only read when it is needed, so that a long deck is never in memory as a whole. */
 export type RenderedPage = () => Promise<Uint8Array>;
 
-/** Pages that cannot be had fail the call. A failure of `use` is answered, for the page to show. */
+/**
+ * Calls `use` with the pictures. If they aren't available, this throws. If `use` fails, the failure is returned, so
+ * that the page can show it.
+ */
 export async function withRenderedPages<Answer>(
   { host, entry }: Caller,
   kind: IngressKind,

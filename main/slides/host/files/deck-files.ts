@@ -1,4 +1,4 @@
-/** Choosing, checking and making the files that editors open. */
+/** Lets the user choose the files that editors open, checks them and creates new ones. */
 import { randomBytes } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
@@ -22,7 +22,7 @@ export function isDeckName(path: string): boolean {
   return extname(path).toLowerCase() === ".pptx";
 }
 
-/** The real path, links followed. */
+/** The file's real path, with all links resolved. */
 export async function canonicalDeckPath(path: string, purpose: "opened" | "granted" = "opened"): Promise<string> {
   const real = await realpath(path);
   if (isDeckName(real) && (await stat(real)).isFile()) return real;
@@ -40,7 +40,7 @@ export function besideDeck({ file }: Editor, name = ""): string {
   return file.untitled ? basename(name) : join(dirname(file.path), basename(name));
 }
 
-/** A draft that is opened by its path is as untitled as it was. */
+/** Describes the file at a path. A draft that is opened by its path still counts as untitled. */
 export function editorFileAt(path: string): EditorFile {
   return { path, untitled: isDraftName(basename(path)) && basename(dirname(path)) === DRAFTS_FOLDER };
 }
@@ -56,7 +56,7 @@ export async function writeUntitledDraft(host: SlidesHost): Promise<string> {
   return path;
 }
 
-/** The content of a new presentation: a title slide that says where to type. */
+/** The content of a new presentation: a title slide with empty placeholders. */
 async function newDeck(): Promise<Uint8Array> {
   const opened = await openPptx(await createBlankPptx());
   const [slide] = opened.deck.slides;

@@ -1,4 +1,7 @@
-/** The page's half of a flush: it applies the flush, shows the receipt, and for a close says that it has detached. */
+/**
+ * Handles a page's messages about a flush: it applies the flush, returns the receipt and, for a close, reports that it
+ * has released the document.
+ */
 
 import { randomToken } from "../../ipc/index.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";

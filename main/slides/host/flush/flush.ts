@@ -1,6 +1,7 @@
 /**
- * A page may hold edits that the workspace hasn't seen: text still being typed, a gesture under way. Before anything is
- * done to the document as a whole, the page is asked to hand them over, and must prove that it has.
+ * Flushes pages. A page may have edits that the workspace hasn't received, such as text that is being typed or an
+ * object that is being dragged. Before an operation on the whole document, the page is asked to send them, and must
+ * prove that it has.
  */
 import { ended, errorCode, errorMessage, isOneOf } from "../../../../shared/index.ts";
 import { sendInternalEvent } from "../messages/outgoing.ts";
@@ -16,12 +17,14 @@ const LIFECYCLE_REASONS = ["quiesce", ...DETACHING_REASONS] as const;
 
 type FlushReason = "save" | "save-as" | "export" | "presenter" | (typeof LIFECYCLE_REASONS)[number];
 
-/** A page's flushes take turns, so a close right behind a save is not refused. */
+/**
+ * Flushes an editor's page. The flushes of a page run one after another, so a close right after a save isn't refused.
+ */
 export function flushEditor(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {
   return editor.flushTurn.run(() => flush(host, editor, reason));
 }
 
-/** Flushes the editors of a document, for callers that read or save it without being one. */
+/** Flushes all editors of a document, before it is read or saved by something other than an editor. */
 export async function flushDocumentDrafts(host: SlidesHost, documentId: string): Promise<void> {
   for (const editor of editorsOfDocument(host, documentId)) {
     if (couldBeTypedIn(editor)) await flushEditor(host, editor, "save");
@@ -29,8 +32,8 @@ export async function flushDocumentDrafts(host: SlidesHost, documentId: string):
 }
 
 /**
- * A view that never had a place, or has yet to show its document, holds no drafts. It is busy with its first layout and
- * would answer late.
+ * Whether a page can have unsent edits. It can't if it was never shown or hasn't shown its document yet. Such a page is
+ * busy with its first layout, and would answer late.
  */
 function couldBeTypedIn({ hosted }: Editor): boolean {
   return !hosted || (hosted.slot !== undefined && hosted.rendererState !== "loading");
@@ -49,13 +52,14 @@ async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Pro
     if (!sendInternalEvent(host, editor, "beginRendererFlush", request)) {
       throw new Error("The renderer flush View is no longer available");
     }
-    // The workspace's deadline lies behind the handshake's, so that silence always fails in the same way.
+    // The workspace's time limit is longer than that of the handshake, so a page that doesn't respond always causes the
+    // same error.
     await Promise.all([handshake.done, host.workspace.waitRendererFlush(handle, 2 * FLUSH_TIMEOUT_MS)]);
   } catch (error) {
     handshake.fail(error);
     sendInternalEvent(host, editor, "cancelRendererFlush", { handle });
     await ended(host.workspace.cancelRendererFlush(handle, errorMessage(error)));
-    // A hung page would otherwise stand in the way of every close and every quit.
+    // Otherwise a page that doesn't respond would prevent every close and every quit.
     if (error instanceof FlushTimeoutError && isOneOf(reason, LIFECYCLE_REASONS)) editor.containCrash();
     throw error;
   } finally {
@@ -63,7 +67,10 @@ async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Pro
   }
 }
 
-/** Begins a flush. Undefined if the page can't have any pending text. A save always needs one: it would save too little. */
+/**
+ * Begins a flush. Undefined if the page can't have unsent text. A save always needs a flush, since it must not leave
+ * out any edit.
+ */
 async function reserve(host: SlidesHost, editor: Editor, reason: FlushReason) {
   const viewToken = host.registry.getForHost(editor.id)?.viewToken;
   if (viewToken === undefined || editor.role === "audience") return undefined;

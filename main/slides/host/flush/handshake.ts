@@ -8,7 +8,9 @@ export class FlushTimeoutError extends Error {
   }
 }
 
-/** One flush of a page. It is done when the page has acknowledged it and, if required, has also detached. */
+/**
+ * A flush of a page. It is complete when the page has acknowledged it and, if required, has also released the document.
+ */
 export class RendererFlushHandshake {
   readonly handle: string;
   readonly viewEpoch: string;
@@ -25,7 +27,7 @@ export class RendererFlushHandshake {
     this.#awaited = new Set(requiresDetach ? ["flush", "detach"] : ["flush"]);
   }
 
-  /** False when it is refused: late, or meant for another flush. */
+  /** Accepts the page's message. False if it is too late or belongs to another flush. */
   acknowledge(kind: "flush" | "detach", handle: string, viewEpoch: string): boolean {
     if (this.#awaited.size === 0 || handle !== this.handle || viewEpoch !== this.viewEpoch) return false;
     this.#awaited.delete(kind);

@@ -1,8 +1,8 @@
-/** The keys that the page never sees, because they reach it as menu commands. */
+/** The keyboard shortcuts that reach the page as menu commands instead of keys. */
 import type { KeyInput, Shortcut } from "@quorvel/desktop";
 import type { MenuCommand } from "../../../../pptx-runtime/contract/index.ts";
 
-/** The command of each key, and its command with Shift where that differs; null where the page has a use for the key. */
+/** The command of each key, and its command with Shift where that differs. Null if the page handles the key itself. */
 const COMMANDS: Readonly<Record<string, readonly [MenuCommand, (MenuCommand | null)?]>> = {
   o: ["open"],
   s: ["save", "save-as"],
@@ -10,17 +10,17 @@ const COMMANDS: Readonly<Record<string, readonly [MenuCommand, (MenuCommand | nu
   z: ["undo", "redo"],
   y: ["redo"],
   x: ["cut"],
-  // With Shift they copy and paste a format.
+  // With Shift, C and V copy and paste a format.
   c: ["copy", null],
   v: ["paste", null],
-  // The number pad's. The key beside Backspace, with and without Shift, lowers and raises text.
+  // These are the keys of the number pad. The other plus and minus keys are used for superscript and subscript.
   "+": ["zoom-in", null],
   "-": ["zoom-out"],
   _: ["zoom-out"],
   "0": ["zoom-reset"],
 };
 
-/** The keys with which Control moves the caret on macOS, as in all text there. */
+/** The keys that move the caret together with Control, as in all text on macOS. */
 const MAC_CARET_KEYS = ["o", "p", "y"];
 
 type Key = Shortcut & Pick<KeyInput, "type">;
@@ -43,7 +43,10 @@ export function pptxMenuCommandForInput(input: Key, system = process.platform): 
   return (input.shift ? shifted : plain) ?? undefined;
 }
 
-/** All shortcuts of commands. Pages are told ahead of time which keys to keep from their scripts. */
+/**
+ * All shortcuts of commands. The browser needs them in advance, so that it doesn't pass these keys to the page's
+ * scripts.
+ */
 export function menuShortcuts(system = process.platform): Shortcut[] {
   const modifiers = [{ control: true }, { meta: true }, { control: true, meta: true }];
   return [...COMMANDS_BY_KEY.keys()]

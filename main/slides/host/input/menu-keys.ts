@@ -6,11 +6,12 @@ import { isClipboardCommand, menuShortcuts, pptxMenuCommandForInput } from "./ac
 export function routeMenuKeys(host: SlidesHost, editor: Editor): void {
   editor.page.interceptKeys(menuShortcuts());
   editor.page.on("input", (input) => {
-    // A key that the page got, before it knew which to keep, is the page's to deal with.
+    // If the page has received the key already, before the browser knew the shortcuts, the page handles it.
     const command = input.type === "keyDown" && input.intercepted && pptxMenuCommandForInput(input);
-    // An editor that is being saved and released takes no input, and these keys must not bypass that.
+    // An editor that is being saved and released ignores all input, including these keys.
     if (!command || editor.hosted?.reclaiming) return;
-    // The bridge script never sees the key, so it cannot vouch for it.
+    // The page's bridge script doesn't see this key, so it is recorded here as an input that permits access to the
+    // clipboard.
     if (isClipboardCommand(command)) host.trustedInput.record(editor.id);
     sendPublicApiEvent(host, editor, "onMenuCommand", command);
   });

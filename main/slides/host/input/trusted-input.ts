@@ -10,7 +10,7 @@ export class PptxTrustedInputBroker extends TrustedInputs {
   }
 }
 
-/** True when the editor has the focus and a recent key press or click, which is used up by this. */
+/** Whether the editor has the focus and a recent key press or click. The input is used up by this. */
 export function spendTrustedInput({ host, editor }: Caller): boolean {
   return editor.page.isFocused && host.trustedInput.consume(editor.id);
 }

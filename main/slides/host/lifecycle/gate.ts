@@ -1,7 +1,7 @@
 /**
- * Brings every document to rest before a quit, a restart or an update: pages commit their edits, the workspace is
- * frozen, running work ends and unsaved changes are decided on. The gate asks no questions; its caller does. Any
- * failure refuses the quit.
+ * Prepares all documents for a quit, a restart or an update: pages send their edits, the workspace is frozen, running
+ * work ends, and unsaved changes are saved or discarded. The questions are asked by the caller. Any failure refuses the
+ * quit.
  */
 import type { QuiesceDecision, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import { ended, errorMessage } from "../../../../shared/index.ts";
@@ -25,7 +25,7 @@ import {
 export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent): Promise<SlidesLifecycleResult> {
   if (host.phase === "disposed") return NOTHING_TO_CLOSE;
   logProtocol(`beginning native lifecycle intent=${intent}`);
-  // This throws once a shutdown can't be undone any more, and nothing must be given back then.
+  // If a shutdown has passed the point of no return, this throws, and nothing is undone.
   host.ai.service.beginQuiesce();
   host.releaseReloads ??= host.reloads.hold();
   try {
@@ -85,14 +85,14 @@ export async function cancelLifecycle(host: SlidesHost, handle: string): Promise
   giveBack(host);
 }
 
-/** Gives back whatever the attempt still holds, and tells the user why it is over. */
+/** Undoes everything that an attempt has done so far, and tells the user why it has failed. */
 export async function failLifecycle(host: SlidesHost, error: unknown): Promise<void> {
   if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
   giveBack(host);
   await showQuitError(host, error);
 }
 
-/** Gives back everything that an attempt holds, except the workspace's freeze. */
+/** Undoes everything that an attempt has done, except for freezing the workspace. */
 export function giveBack(host: SlidesHost): void {
   if (host.ai.service.isQuiescing) host.ai.service.cancelQuiesce();
   host.releaseReloads?.();
@@ -106,7 +106,7 @@ async function bringEditorsToRest(host: SlidesHost, intent: LifecycleIntent): Pr
     presenter: () => writingEditors(host).map(({ id }) => host.presentations.end(id)),
     editor: () => writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")),
   });
-  // Nobody will be asked then, and the system may end the process at any moment.
+  // During a shutdown of the system, nobody is asked, and the process may be killed at any moment.
   if (intent === "os-shutdown") await ended(host.workspace.checkpointAllDocuments());
   if (failures.length === 0) return;
   const message = failures.join("；");
@@ -115,7 +115,10 @@ async function bringEditorsToRest(host: SlidesHost, intent: LifecycleIntent): Pr
   throw new Error(message);
 }
 
-/** Runs the groups one after another, and none stops early: every editor is flushed and every reason is logged. */
+/**
+ * Runs the groups one after another. A failure doesn't stop the rest, so every editor is flushed and every reason is
+ * logged.
+ */
 async function settleQuiesceGroups(groups: Record<string, () => Promise<unknown>[]>): Promise<string[]> {
   const failures: string[] = [];
   for (const [name, start] of Object.entries(groups)) {
@@ -128,7 +131,10 @@ async function settleQuiesceGroups(groups: Record<string, () => Promise<unknown>
   return failures;
 }
 
-/** A frozen workspace takes no Save As, so it thaws for them and is frozen again under a new handle. */
+/**
+ * Carries out the user's decisions. A frozen workspace can't save under another name, so it is unfrozen for that, and
+ * then frozen again under a new handle.
+ */
 async function resolveWithAnswers(
   host: SlidesHost,
   handle: string,
@@ -140,7 +146,7 @@ async function resolveWithAnswers(
   for (const editor of asking) {
     if (!(await saveForClose(host, editor))) return { status: "cancelled", handle };
   }
-  // The other windows took input while the questions stood.
+  // While the questions were open, the user could edit in other windows.
   await Promise.all(writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")));
   const again = await track(host, host.workspace.beginQuiesce());
   if (again.status !== "decision-required") return again;
@@ -154,7 +160,7 @@ async function track(host: SlidesHost, step: Promise<QuiesceStatus>): Promise<Qu
   return combinedLifecycleResult(host, host.quiesce);
 }
 
-/** A workspace that is at rest still waits for the AI's running work. */
+/** Combines the states of the workspace and the AI service, whose running work also has to end. */
 function combinedLifecycleResult({ ai }: SlidesHost, workspace: QuiesceStatus): QuiesceStatus {
   const operations = ai.service.activeQuiesceOperations();
   if (workspace.status !== "ready" || operations.length === 0) return workspace;

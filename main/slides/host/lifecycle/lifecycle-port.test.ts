@@ -14,7 +14,7 @@ const BLOCKED: SlidesLifecycleResult = {
   ],
 };
 
-/** A port whose parties note what they are asked, and fail once at each step that is put into `failing`. */
+/** A port whose dependencies record their calls, and fail once at each step in `failing`. */
 function rig(...answers: SlidesLifecycleResult[]) {
   const calls: string[] = [];
   const failing = new Set<string>();

@@ -1,7 +1,7 @@
 /**
- * The port by which the launcher controls a quit. It keeps the handle and permit of the one attempt, and orders three
- * parties: the admission of new surfaces, the slides host, and an update that may start only once the other two have
- * committed.
+ * The interface by which the launcher controls a quit. It stores the handle and the permit of the current attempt, and
+ * coordinates three participants: the admission of new surfaces, the slides host, and an update that may only start
+ * when the other two have committed.
  */
 import { randomUUID } from "node:crypto";
 import type { BlockingOperation, QuiesceDecision } from "../../../../pptx-runtime/workspace/index.ts";
@@ -27,7 +27,7 @@ export type SurfaceAdmission = Record<"beginQuiesce" | "cancelQuiesce" | "commit
 
 export interface UpdateController<Effect, Armed> {
   arm(effect: Effect): Promise<Armed>;
-  /** False when it declined, and has aborted the update. */
+  /** Commits the update. False if that wasn't possible, in which case the update was aborted. */
   commit(armed: Armed): Promise<boolean>;
   abort(armed: Armed): Promise<void>;
 }
@@ -52,7 +52,7 @@ interface Attempt<Armed> {
   readonly intent: LifecycleIntent;
   readonly committed: Set<"host" | "admission">;
   result: AttemptResult;
-  /** The host's, which a ready result doesn't show. */
+  /** The host's handle, which isn't part of a result that is ready. */
   handle: string;
   permit: string | undefined;
   phase: Phase;
@@ -231,7 +231,7 @@ export class NativeSlidesLifecyclePort<Effect = never, Armed = never> {
     attempt.armed = undefined;
   }
 
-  /** The admission opens again only when the host has really given everything back. */
+  /** Undoes an attempt. New surfaces are only admitted when the host has undone everything. */
   async #rollBack(attempt: Attempt<Armed>): Promise<void> {
     attempt.phase = "rolling-back";
     await this.#disarm(attempt);

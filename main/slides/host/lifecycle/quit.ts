@@ -1,4 +1,4 @@
-/** Drives the gate with the host's own dialogs. */
+/** Runs a quit with the host's own dialogs. */
 import { ask, stillBusy, unsavedAtQuit } from "../dialogs/questions.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { frontWindow, nameOfDocument } from "../state/lookups.ts";
@@ -46,7 +46,7 @@ async function prepareQuit(host: SlidesHost): Promise<QuitPreparation> {
   }
 }
 
-/** Called again after a failure past the point of no return, it takes up the steps that are left. */
+/** Ends the host. If this fails after the point of no return, another call runs the remaining steps. */
 export async function dispose(host: SlidesHost): Promise<void> {
   const { quiesce, shutdownSequence } = host;
   const prepared = shutdownSequence.irreversible && quiesce ? quiesce : await prepareQuit(host);
@@ -54,7 +54,7 @@ export async function dispose(host: SlidesHost): Promise<void> {
   try {
     await shutdown(host, prepared.permit);
   } catch (error) {
-    // Nobody else holds the handle, and the documents would stay frozen.
+    // Only this function has the handle, so the documents would otherwise stay frozen.
     if (!shutdownSequence.irreversible) await failLifecycle(host, error);
     throw error;
   }

@@ -11,7 +11,7 @@ export type SlidesLifecycleResult =
   | { readonly status: "cancelled"; readonly handle: string }
   | { readonly status: "failed"; readonly handle: string; readonly reason: string };
 
-/** The handle and the permit of a host in which nothing is open, or any more. */
+/** The handle and the permit for a host without open documents, or one that has ended. */
 export const ALREADY_DISPOSED = "already-disposed";
 export const NOTHING_TO_CLOSE: SlidesLifecycleResult = {
   status: "ready",

@@ -1,4 +1,4 @@
-/** The host's two ends: the orderly one, and the one that the browser's death forces. */
+/** Ends the host: in order, or at once after the browser has crashed. */
 import { ended } from "../../../../shared/index.ts";
 import type { ShutdownStep } from "../../../base/index.ts";
 import { destroyEditor } from "../editors/release.ts";
@@ -32,7 +32,7 @@ export async function shutdown(host: SlidesHost, permit: string): Promise<void> 
  */
 export async function abandon(host: SlidesHost): Promise<void> {
   host.phase = "shutting-down";
-  // A question that was open has been dismissed, and what it began must end first.
+  // The crash has closed all open questions. What followed from them must end first.
   await Promise.allSettled(writingEditors(host).map(({ closing }) => closing));
   if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
   const checkpoints = { key: "checkpoint", run: () => host.workspace.checkpointAllDocuments() };

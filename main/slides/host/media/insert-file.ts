@@ -1,4 +1,7 @@
-/** A file that the user picks for a slide. What was inspected is what is read: both go through one open handle. */
+/**
+ * Inserts a file that the user chooses into a slide. The file is inspected and read through the same open handle, so it
+ * can't be replaced in between.
+ */
 import type { Stats } from "node:fs";
 import { type FileHandle, lstat, open } from "node:fs/promises";
 import { basename, extname } from "node:path";
@@ -38,12 +41,15 @@ const silentVideo = (codec: string): Question<boolean> => ({
   defaultsToDismissal: true,
 });
 
-/** The page learns that the file was refused; the reason, which may name its path, goes to the log. */
+/**
+ * The error for a refused file. The page only gets its code. The reason is logged, since it may contain the file's
+ * path.
+ */
 class PptxInsertFileError extends CodedError<"INSERT_FILE_REFUSED"> {
   override readonly name = "PptxInsertFileError";
 }
 
-/** Null when the user cancels. */
+/** Lets the user choose a file. Null if they cancel. */
 export async function pickInsertFile(caller: Caller, kind: InsertKind): Promise<PickedFile | null> {
   const { host, editor } = caller;
   const { title, name, extensions } = OFFERS[kind];
@@ -82,7 +88,10 @@ async function readInspected({ host }: Caller, kind: InsertKind, path: string) {
   }
 }
 
-/** The volume doesn't count: on Windows some versions of Node number it otherwise for a path than for an open file. */
+/**
+ * Whether both describe the same file. The volume isn't compared: on Windows, some versions of Node number it
+ * differently for a path and for an open file.
+ */
 function isSameFile(one: Stats, other: Stats): boolean {
   return (["ino", "size", "mtimeMs"] as const).every((key) => one[key] === other[key]);
 }

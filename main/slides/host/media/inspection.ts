@@ -1,4 +1,7 @@
-/** The contract between the supervisor and its worker. A refusal is an error whose message is a code `MEDIA_UTILITY_…`. */
+/**
+ * The messages between the supervisor and its worker. A file is refused by an error whose message is a code
+ * `MEDIA_UTILITY_…`.
+ */
 export type MediaKind = "image" | "media" | "model3d";
 
 export interface PixelSize {

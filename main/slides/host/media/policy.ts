@@ -1,4 +1,7 @@
-/** Whether a file from outside is what its name says, and within bounds. Only the worker runs this. */
+/**
+ * Checks whether a file from outside has the type that its name says, and an acceptable size. Only the worker uses
+ * this.
+ */
 import { attempt, imageType, readImageHeader, unplayableAudioCodec } from "../../../../machine/index.ts";
 import { isPlainRecord, MIB } from "../../../../shared/index.ts";
 import { isWithinImageBounds, type MediaUtilityInspection, type PixelSize } from "./inspection.ts";
@@ -15,7 +18,10 @@ const IMAGE_TYPE_OF = new Map([
 
 const ISO_EXTENSIONS = ["mp4", "m4v", "mov", "m4a"];
 
-/** Over the first bytes in hexadecimal. The first that fits holds: an AAC header is also a valid MP3 one. */
+/**
+ * The patterns for a file's first bytes, in hexadecimal. The first match decides, since an AAC header is also a valid
+ * MP3 header.
+ */
 const MEDIA_SIGNATURES: readonly (readonly [type: string, signature: RegExp])[] = [
   ["iso", /^.{8}66747970/],
   ["webm", /^1a45dfa3/],
@@ -52,7 +58,7 @@ function inspectMedia(extension: string, bytes: Buffer): string | undefined {
   return type === "iso" ? unplayableAudioCodec(bytes) : undefined;
 }
 
-/** A 3D model must be glTF 2.0 and hold all its data itself. */
+/** Checks a 3D model, which must be glTF 2.0 and contain all its data. */
 function checkModel3d(extension: string, bytes: Buffer): void {
   if (extension === "gltf") checkDocument(attempt(() => JSON.parse(bytes.toString())));
   else if (extension !== "glb" || !hasGlbHeader(bytes)) throw new Error("MEDIA_UTILITY_TYPE_MISMATCH");

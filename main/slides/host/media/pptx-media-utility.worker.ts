@@ -1,4 +1,4 @@
-/** Judges one file, and answers with one JSON record on its standard output. */
+/** Inspects one file, and writes the result to its standard output as a JSON record. */
 import { readSync } from "node:fs";
 import { errorMessage } from "../../../../shared/index.ts";
 import { INPUT_DESCRIPTOR, REFUSAL_CODE } from "./inspection.ts";

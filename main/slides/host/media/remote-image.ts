@@ -2,7 +2,7 @@ import { fetchRemoteImageBytes } from "../../../../machine/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { serviceOrigin } from "../state/settings.ts";
 
-/** A picture from the web, inspected and measured. Null when the address or what it serves is refused. */
+/** Downloads a picture from the web, and inspects and measures it. Null if the address or its content is refused. */
 export async function downloadRemoteImage({ mediaUtility, options }: SlidesHost, address: string) {
   const image = await fetchRemoteImageBytes(address, { serviceOrigin: serviceOrigin(options) });
   if (!image) return null;

@@ -1,4 +1,6 @@
-/** Files from outside are read first by a process of their own, so that a hostile one can at worst fail its inspection. */
+/**
+ * Inspects files from outside in a separate process, so that a malicious file can only make its own inspection fail.
+ */
 import { type ChildProcess, spawn } from "node:child_process";
 import { type FileHandle, mkdtemp, open, rm } from "node:fs/promises";
 import { join } from "node:path";
@@ -21,7 +23,7 @@ interface SupervisorOptions {
 
 interface Input {
   readonly kind: MediaKind;
-  /** In lower case, without the dot. */
+  /** The file's extension, in lower case and without the dot. */
   readonly extension: string;
 }
 
@@ -144,7 +146,7 @@ function kill(child: ChildProcess): void {
   if (pid !== undefined && !attempt(() => process.kill(-pid, "SIGKILL"))) child.kill("SIGKILL");
 }
 
-/** The worker has read the file, so its word is not taken on trust either. */
+/** Parses the worker's result. It is validated, since the malicious file may have taken control of the worker. */
 function parseInspection(output: string, byteLength: number): MediaUtilityInspection {
   const answer = ANSWER.safeParse(attempt(() => JSON.parse(output))).data;
   if (answer?.ok === false) throw new Error(answer.code);

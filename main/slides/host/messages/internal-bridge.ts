@@ -1,4 +1,4 @@
-/** The checks that a bridge script's private requests and one-way messages pass on their way to a handler. */
+/** Checks the private requests and one-way messages of a bridge script before they reach a handler. */
 import {
   checkInternalCall,
   type InternalRequest,
@@ -33,7 +33,7 @@ export async function invokeInternalBridge(
   return { ...stamp, requestId: envelope.requestId, value: answer.data };
 }
 
-/** Takes a one-way message, whose refusal is only logged. A repeated message is dropped. */
+/** Handles a one-way message. A refusal is only logged, and a repeated message is ignored. */
 export async function takeInternalSend(
   host: SlidesHost,
   handlers: InternalHandlers,

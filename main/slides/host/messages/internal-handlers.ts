@@ -3,7 +3,7 @@ import type { WebContentsEntry } from "../../ipc/index.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 
-/** A sender that has passed every check. */
+/** The sender of a message that has passed all checks. */
 export interface Caller {
   readonly host: SlidesHost;
   readonly editor: Editor;
@@ -14,7 +14,9 @@ export type IncomingMethod = InternalMethod<"invoke" | "send">;
 
 type Answer<Value> = [Value] extends [undefined] ? unknown : Value | Promise<Value>;
 
-/** A concern's share of the internal bridge. The request has been held against the method's schema. */
+/**
+ * The handlers that a concern adds to the internal bridge. Each request has been checked against the method's schema.
+ */
 export type InternalHandlers = {
   readonly [Method in IncomingMethod]?: (
     caller: Caller,

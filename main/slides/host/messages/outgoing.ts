@@ -1,4 +1,4 @@
-/** Sends the host's messages to pages. None is kept for a page that has gone or has no document. */
+/** Sends the host's messages to pages. A message for a page that has gone or has no document is dropped. */
 
 import {
   checkInternalCall,
@@ -25,7 +25,7 @@ import { logProtocol } from "../state/log.ts";
 import { metricsOf } from "../state/lookups.ts";
 import { noteWorkspaceEvent } from "../surface/events.ts";
 
-/** Tells the page which binding it serves: after an open, a resume and a document switch. */
+/** Tells the page its present binding, after an open, a resume or a document switch. */
 export function sendRuntimeBootstrap(host: SlidesHost, editor: Editor): void {
   const binding = bindingOf(host, editor);
   if (!binding) return;
@@ -74,7 +74,7 @@ export function sendSlidesEvent(host: SlidesHost, editor: Editor, event: Workspa
   noteWorkspaceEvent(host, editor, event);
 }
 
-/** False when the page is gone, or the event is not for its role. */
+/** Sends an event. False if the page has gone, or if the event isn't meant for its role. */
 export function sendInternalEvent<Method extends InternalMethod<"event">>(
   { registry }: SlidesHost,
   editor: Editor,

@@ -1,4 +1,4 @@
-/** Which channel leads where. */
+/** Connects each channel to its handler. */
 import type { Unsubscribe } from "@quorvel/desktop";
 import {
   NATIVE_SLIDES_CHANNELS,
@@ -60,17 +60,17 @@ async function route(host: SlidesHost, channel: string, event: RouterEvent, payl
       if (editor) noteFailedOpen(editor, reason);
     } else if (editor) {
       delete editor.openError;
-      // Not before: a broken file is nothing to come back to.
+      // A file is only added once it was opened, since nobody needs to return to a broken one.
       if (!editor.file.untitled) void host.recentFiles.add(editor.file.path);
       sendRuntimeBootstrap(host, editor);
-      // A slide that can't be drawn is told of when the page asks for them all.
+      // If a slide can't be drawn, that is reported when the page requests all slides.
       if (channel === SLIDES_CONTROL_CHANNELS.open) orElse(() => sendFirstSlide(host, editor), undefined);
     }
   }
   return result;
 }
 
-/** Reports a failed open to the callers that wait for it. The page may try again, and later callers wait for that. */
+/** Reports a failed open to the callers that wait for it. The page may try again, so later callers wait for that. */
 function noteFailedOpen(editor: Editor, reason: string): void {
   editor.openError = new Error(`PPTX open failed: ${reason}`);
   editor.mounted.reject(editor.openError);

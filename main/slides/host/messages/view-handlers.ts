@@ -1,4 +1,7 @@
-/** Handles a page's reports on itself: that it is ready, behind or broken, what its user does, and how its streams go. */
+/**
+ * Handles a page's reports on itself: whether it is ready, outdated or broken, what its user does, and how its streams
+ * progress.
+ */
 import { PHASE3_RUNTIME_CAPABILITIES } from "../../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../../shared/index.ts";
 import { randomToken, streamOwner } from "../../ipc/index.ts";
@@ -12,7 +15,7 @@ export const viewHandlers = {
 
   viewReady(caller, { revision }) {
     const { host, editor, entry } = caller;
-    // After a switch the same revision may be another document's.
+    // After a document switch, the same revision may belong to another document.
     const current = host.workspace.documentMetrics(host.registry.requireAccess(entry)).revision;
     if (revision !== current || editor.hasSwitchedDocument) announceDeck(caller);
     republishAiActivity(caller);
@@ -29,7 +32,7 @@ export const viewHandlers = {
 
   rendererBootstrapFailed({ editor, entry }, { code }) {
     logHost(`bootstrap failed webContents=${editor.id} code=${code}`, "ERROR");
-    // Without a document there is nothing to save from the page, and it has the reason on its screen.
+    // Without a document, nothing needs to be saved from the page, which shows the reason itself.
     if (entry.accessToken !== undefined) editor.containCrash();
     else noteFailedStart(editor);
   },
@@ -61,7 +64,7 @@ function republishAiActivity({ host, entry }: Caller): void {
   host.workspace.publishAiEditingActivity(host.registry.requireAccess(entry));
 }
 
-/** The news alone: the bridge reads the slides then. */
+/** Tells the page that the deck has changed. The message doesn't contain the slides, which the bridge then reads. */
 function announceDeck({ host, editor, entry }: Caller): void {
   const { sizeEmu, revision, stateId } = host.workspace.documentMetrics(host.registry.requireAccess(entry));
   sendPublicApiEvent(host, editor, "onDeckChanged", { slides: [], size: sizeEmu, revision, stateId });

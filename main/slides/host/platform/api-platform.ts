@@ -1,4 +1,4 @@
-/** The host as the API service sees it. A method that no concern provides is left to the service, which refuses it. */
+/** Provides the host's functions to the API service. If no concern provides a method, the service refuses it. */
 
 import { readFile } from "node:fs/promises";
 import { sha256 } from "../../../../machine/index.ts";
@@ -19,7 +19,7 @@ import type { DesktopMethod, PlatformCall, PlatformMethods } from "./methods.ts"
 
 const MAX_STREAMED_IMAGE_BYTES = 64 * MIB;
 
-/** The host comes as a function, since it is made with what this answers. */
+/** Creates the platform. `getHost` is a function, since the host is created later, with this platform. */
 export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMethods): SlidesApiPlatform {
   return {
     async invoke({ accessToken, context, ...request }) {
@@ -45,7 +45,7 @@ export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMe
   };
 }
 
-/** Refuses a call that was made under an earlier binding of its view. */
+/** Finds the caller's editor. Throws if the call was made under an earlier binding of its view. */
 function callerOf(host: SlidesHost, { viewPageId, viewToken }: SlidesApiCallContext): Caller {
   const editor = requireEditor(host, viewPageId);
   const entry = requireEntry(host, editor);

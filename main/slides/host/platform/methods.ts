@@ -9,7 +9,10 @@ export interface PlatformCall extends Caller {
 
 export type DesktopMethod = MethodWith<"platform">;
 
-/** A concern's share of the public methods that need the desktop. The arguments have passed the wire schema. */
+/**
+ * The public methods that a concern provides, since they need the desktop. Their arguments have been checked against
+ * the schema.
+ */
 export type PlatformMethods = {
   readonly [Method in DesktopMethod]?: (
     call: PlatformCall,

@@ -1,4 +1,4 @@
-/** Tells pages about the machine: its language, its theme and the fonts that a page can't find by itself. */
+/** Tells pages about the system: its language, its theme and the fonts that a page can't find by itself. */
 import type { Unsubscribe } from "@quorvel/desktop";
 import { type Language, language, type Theme } from "../../../../pptx-runtime/contract/index.ts";
 import { ended } from "../../../../shared/index.ts";
@@ -6,7 +6,7 @@ import { sendPublicApiEvent } from "../messages/outgoing.ts";
 import type { SlidesHost } from "../state/host.ts";
 import type { PlatformMethods } from "./methods.ts";
 
-/** The desktop tells of no change of language, so it is looked for. */
+/** How often the language is checked, since the desktop doesn't report changes. */
 const LANGUAGE_POLL_MS = 2000;
 
 export const surroundingsMethods = {
@@ -17,7 +17,7 @@ export const surroundingsMethods = {
   privateFontData: ({ host }, id) => host.renderResources.getPrivateFontData(id) ?? null,
 } satisfies PlatformMethods;
 
-/** The one chosen in the conversation page. Without that page, editors follow the system. */
+/** Sets the theme that was chosen in the conversation page. Without that page, editors follow the system. */
 export function setTheme(host: SlidesHost, theme: Theme): void {
   host.theme = theme;
   for (const editor of host.editors.values()) sendPublicApiEvent(host, editor, "onThemeChanged", theme);
@@ -28,8 +28,8 @@ function interfaceLanguage(locale: string): Language {
 }
 
 /**
- * Watches the machine's settings. This begins with the first poll that finds an editor's page loaded, since it costs
- * the browser a page of its own.
+ * Watches the system's settings. This needs a page of its own in the browser, so it only begins when an editor's page
+ * has loaded.
  */
 export function watchSurroundings(host: SlidesHost): Unsubscribe {
   let known: Language | undefined;

@@ -12,7 +12,7 @@ export function serveMedia({ session, playback }: SlidesHost): Unsubscribe {
   };
 }
 
-/** The address holds for as long as the element has these very bytes. */
+/** Issues an address for a video or a sound, which is valid for as long as the element's content is unchanged. */
 export function issueMediaAddress(
   { registry, workspace, playback }: SlidesHost,
   { mime, bytes, slideIndex, elementId, contentHash }: Extract<MediaResource, { kind: "embedded" }>,

@@ -1,4 +1,7 @@
-/** Serves a deck's large videos and sounds to its pages, each under a grant that lapses and can be revoked. */
+/**
+ * Serves a deck's large videos and sounds to its pages. Each address belongs to a grant, which expires and can be
+ * revoked.
+ */
 import { randomBytes } from "node:crypto";
 import { clamp, getOrCreate, MIB } from "../../../../shared/index.ts";
 
@@ -19,7 +22,7 @@ export interface MediaGrantRequest {
   readonly owner: number;
   readonly viewToken: string;
   readonly mime: string;
-  /** The package's own buffer, which nobody changes. */
+  /** The content, which is the package's own buffer and never changes. */
   readonly bytes: Uint8Array;
   isCurrent(): boolean;
 }
@@ -34,7 +37,7 @@ interface MediaGrant extends MediaGrantRequest {
 
 export class PptxMediaProtocolBroker {
   readonly #grants = new Map<string, MediaGrant>();
-  /** The budgets by view token. */
+  /** The amounts of data that were sent recently, by view token. */
   readonly #budgets = new Map<string, { owner: number; startedAt: number; servedBytes: number }>();
   readonly #streams = new Set<{ owner: number }>();
   readonly #now: () => number;
@@ -73,7 +76,7 @@ export class PptxMediaProtocolBroker {
     const grant = this.#grants.get(token);
     if (!grant) return answer(404);
     if (!isCurrent(grant)) return this.#withdraw(grant, 404);
-    // A long video asks for ranges for as long as it plays.
+    // The grant is extended, since a long video requests ranges for as long as it is played.
     grant.expiresAt = now + GRANT_LIFE_MS;
 
     const asked = headers.get("Range");
@@ -92,7 +95,7 @@ export class PptxMediaProtocolBroker {
     return answer(asked === null ? 200 : 206, described, body);
   }
 
-  /** The body, or the refusal. */
+  /** The response's body, or a refusal. */
   #admit(grant: MediaGrant, { start, end }: ByteRange, now: number): ReadableStream | Response {
     const { owner, viewToken, bytes } = grant;
     const length = end - start + 1;
@@ -115,7 +118,7 @@ export class PptxMediaProtocolBroker {
     return answer(status);
   }
 
-  /** Returns the time. */
+  /** Deletes expired grants. Returns the present time. */
   #sweepExpired(): number {
     const now = this.#now();
     for (const [token, { expiresAt }] of this.#grants) if (expiresAt <= now) this.#grants.delete(token);

@@ -14,12 +14,12 @@ export type AutoSavePolicy = Readonly<z.infer<typeof storedPreferences>["autoSav
 
 const DEFAULT_POLICY: AutoSavePolicy = { enabled: true, preferenceVersion: 0, updatedAt: "" };
 /**
- * The policy while the preference can't be read. A user who has switched autosave off must not find their file
- * overwritten because a virus scanner had locked the preference.
+ * The policy for as long as the preference can't be read. Autosave is off then: if the user has switched it off, their
+ * file must not be overwritten just because a virus scanner has locked the preference.
  */
 const UNKNOWN_POLICY: AutoSavePolicy = { ...DEFAULT_POLICY, enabled: false };
 
-/** The editor's preferences. The file is read once; a change counts only when it has been written. */
+/** The editor's preferences. The file is read once, and a change only becomes effective when it has been written. */
 export class PptxUiPreferenceStore {
   readonly #path: string;
   readonly #writes = new AsyncMutex();
@@ -45,7 +45,9 @@ export class PptxUiPreferenceStore {
     return this.#writes.run(() => this.#change(enabled));
   }
 
-  /** Refuses a change that was proposed on an outdated reading. */
+  /**
+   * Changes the autosave preference. Refused if the page has proposed the change on the basis of an outdated version.
+   */
   async setAutoSaveIfVersion(enabled: boolean, expectedVersion: number) {
     if (!version.safeParse(expectedVersion).success) {
       throw new Error("Auto-save preference version must be a non-negative safe integer");

@@ -1,4 +1,4 @@
-/** Prints one document in a page of its own. Its session and its addresses exist only while the job does. */
+/** Prints a document in a hidden page. The page's session and its addresses only exist during the print job. */
 import { randomBytes } from "node:crypto";
 import type { DesktopApp, DesktopPage, DesktopWindow, SchemeHandler } from "@quorvel/desktop";
 import { imageType } from "../../../../machine/index.ts";
@@ -17,10 +17,13 @@ const READY_TIMEOUT_PER_PAGE_MS = 200;
 
 const POLICY = `default-src 'none'; img-src ${PRINT_SCHEME}:; style-src 'unsafe-inline'`;
 
-/** Waits for no frame, since the page is never shown. */
+/** A script that waits for the fonts and the pictures. It doesn't wait for a frame, since hidden pages draw none. */
 const IS_READY = "document.fonts.ready.then(() => [...document.images].every((image) => image.naturalWidth > 0))";
 
-/** Ends when the print dialog has closed. The view stays hidden; it is there so that the dialog opens over `owner`. */
+/**
+ * Prints. Resolves when the print dialog has closed. The view is hidden, and only needed so that the dialog opens above
+ * `owner`.
+ */
 export async function runPrintJob(app: DesktopApp, owner: DesktopWindow, job: PrintJobOptions): Promise<void> {
   assertPrintable(job.pages.length, job.ratio);
   for (const read of job.pages) if (imageType(await read()) !== "png") throw new Error("PRINT_PAGE_NOT_PNG");
@@ -56,7 +59,7 @@ async function loadDocument(page: DesktopPage, address: string): Promise<void> {
 
 function jobHandler(base: string, { pages, ...options }: PrintJobOptions): SchemeHandler {
   const pictures = new Map(pages.map((read, index) => [`${base}page/${index}`, read]));
-  // Relative, which spares each picture a redirect.
+  // The addresses are relative, which avoids a redirect for each picture.
   const html = buildPrintDocumentHtml({ ...options, srcs: pages.map((_, index) => `page/${index}`) });
   return async ({ method, url }) => {
     if (method !== "GET" && method !== "HEAD") return answer(405, null, { Allow: "GET, HEAD" });

@@ -1,4 +1,4 @@
-/** Slides that their page has drawn, as a PDF file or on paper. */
+/** Exports slides that their page has drawn as a PDF file, or prints them. */
 import { writeBytesAtomically } from "../../../../machine/index.ts";
 import { spendExportGrant } from "../exporting/grants.ts";
 import { withRenderedPages } from "../exporting/rendered-pages.ts";
@@ -16,7 +16,10 @@ export const printingMethods = {
     });
   },
 
-  /** `ok` says that the print dialog has been shown and closed. The browser doesn't tell what was chosen in it. */
+  /**
+   * In the result, `ok` means that the print dialog was shown and closed. The browser doesn't report whether the user
+   * has printed.
+   */
   printSlides(call, request) {
     const { host, editor } = call;
     const { widthPx, heightPx, layout = "full", notes, orientation, frame } = request;

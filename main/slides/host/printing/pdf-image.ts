@@ -1,4 +1,7 @@
-/** A canvas's PNG becomes a PDF's image without being decoded: both formats deflate rows that are filtered alike. */
+/**
+ * Converts a canvas's PNG to a PDF image without decoding it, since both formats compress rows that are filtered in the
+ * same way.
+ */
 import { promisify } from "node:util";
 import { deflate, inflate } from "node:zlib";
 import { readImageHeader } from "../../../../machine/index.ts";
@@ -7,23 +10,23 @@ import { MIB } from "../../../../shared/index.ts";
 export interface PdfImage {
   readonly width: number;
   readonly height: number;
-  /** Deflated rows of 8-bit RGB, each behind its filter's number. */
+  /** The compressed rows of 8-bit RGB. Each row is preceded by the number of its filter. */
   readonly data: Buffer;
 }
 
 const FIRST_CHUNK_AT = 8;
 const CHUNK_FRAME_BYTES = 12;
 const FORMAT_AT = 24;
-/** Eight bits a channel, RGB or RGBA, not interlaced. */
+/** The number of channels by PNG format. All have 8 bits per channel, RGB or RGBA, and aren't interlaced. */
 const CHANNELS_OF_FORMAT = new Map([
   ["0802000000", 3],
   ["0806000000", 4],
 ]);
 const MAX_PIXELS = 100_000_000;
-/** The next ones take twice as long for a photograph, and save a thirtieth. */
+/** The compression level. The next ones take twice as long for a photograph, and only save 3 %. */
 const LEVEL = 4;
 
-/** The picture must be opaque, as a drawn slide is. */
+/** Converts a picture. It must be opaque, as drawn slides are. */
 export async function pdfImageOf(bytes: Uint8Array): Promise<PdfImage> {
   const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   const header = readImageHeader(png);
@@ -50,13 +53,16 @@ function imageData(png: Buffer): Buffer {
   return Buffer.concat(pieces);
 }
 
-/** In place. Every filter works on each channel by itself, so one channel can be left out of filtered rows. */
+/**
+ * Removes the alpha channel, in the same buffer. Every filter works on each channel separately, so a channel can be
+ * removed from filtered rows.
+ */
 function withoutAlpha(rows: Buffer, width: number, height: number): Buffer {
   const view = new DataView(rows.buffer, rows.byteOffset, rows.length);
   let [from, to] = [0, 0];
   for (let row = 0; row < height; row++) {
     view.setUint8(to++, view.getUint8(from++));
-    // The fourth byte is written over by what follows.
+    // Four bytes are copied at a time, and the fourth is overwritten by the next pixel.
     for (let pixel = 0; pixel < width; pixel++, from += 4, to += 3) view.setUint32(to, view.getUint32(from));
   }
   return rows.subarray(0, to);

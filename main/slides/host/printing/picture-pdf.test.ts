@@ -12,7 +12,7 @@ import { picturePdf } from "./picture-pdf.ts";
 const [WIDTH, HEIGHT] = [135, 90];
 const hasReader = !spawnSync("pdfimages", ["-v"]).error;
 
-/** Smooth in part and noisy in part, so that its encoder uses several filters. */
+/** A picture with smooth and noisy parts, so that its encoder uses several filters. */
 function canvasPicture() {
   const canvas = createCanvas(WIDTH, HEIGHT);
   const pixels = canvas.getContext("2d").createImageData(WIDTH, HEIGHT);

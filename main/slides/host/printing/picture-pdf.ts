@@ -1,19 +1,27 @@
-/** A PDF whose pages are one picture each. The browser prints the same file, but takes several times as long. */
+/**
+ * Writes a PDF in which each page is a picture. The browser could print the same file, but takes several times as long.
+ */
 import { roundTo } from "../../../../shared/index.ts";
 import type { RenderedPage } from "../exporting/rendered-pages.ts";
 import { assertPrintable } from "./limits.ts";
 import { type PdfImage, pdfImageOf } from "./pdf-image.ts";
 
-/** 7.5 inches, as on paper. */
+/** The height of a page: 7.5 inches. */
 const PAGE_HEIGHT_PT = 540;
-/** The number of pages to compress at once, which is that of the threads for it. */
+/** The number of pages that are compressed at once, which is the number of threads for that. */
 const PAGES_AT_ONCE = 4;
 
 const HEADER = Buffer.from("%PDF-1.4\n%\xe2\xe3\xcf\xd3\n", "latin1");
-/** Objects count from 1: the catalogue, the page tree, the drawing that all pages share, then each page and its image. */
+/**
+ * The number of a page's object. Objects are numbered from 1: the catalogue, the page tree, the drawing commands that
+ * all pages share, and then each page with its image.
+ */
 const pageObject = (index: number) => 4 + 2 * index;
 
-/** The file in pieces, each made when the one before it has been taken, so that a long deck is never in memory as a whole. */
+/**
+ * The file in parts. Each is created when the one before it was consumed, so that a long deck is never in memory as a
+ * whole.
+ */
 export async function* picturePdf(pages: readonly RenderedPage[], ratio: number): AsyncGenerator<Uint8Array> {
   assertPrintable(pages.length, ratio);
   const offsets: number[] = [];

@@ -11,7 +11,9 @@ import { targetVersionRequiresRecoveryPreparation } from "./downgrade.ts";
 
 const OLDER = "2.2.9";
 
-/** A host without a browser, over a saved and an unsaved generation. The user presses `button` and picks `name`. */
+/**
+ * A host without a browser, and with a saved and an unsaved generation. The user presses `button` and chooses `name`.
+ */
 async function hostWith({ button = "导出副本", name = "copy", whilePicking = async (_store: string) => {} } = {}) {
   const folder = scratchFolder();
   const app = new DesktopApp({ name: "test", userDataFolder: join(folder, "data") });

@@ -1,4 +1,4 @@
-/** An older version cannot read the recovery store, so what only the store holds is exported before one is installed. */
+/** Exports unsaved work before an older version is installed, since that can't read the recovery store. */
 import { join } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
@@ -39,7 +39,9 @@ const EXPORT_FIRST: Question<boolean> = {
   dismissal: ["取消安装", false],
 };
 
-/** True when the update may go ahead. The editors are at rest. */
+/**
+ * Exports the unsaved work. Returns whether the update may continue. No editor may be changing its document meanwhile.
+ */
 export async function prepareRecoveryDowngrade(host: SlidesHost, targetVersion: string): Promise<boolean> {
   const currentVersion = host.options.installation.version;
   if (!targetVersionRequiresRecoveryPreparation(currentVersion, targetVersion)) return true;
@@ -73,7 +75,7 @@ export async function verifyRecoveryDowngradePreparation(host: SlidesHost, targe
   return recoveryPreparationStillMatches(current, receipt.stores);
 }
 
-/** A version that cannot be read may be an older one. */
+/** Whether the work has to be exported. An unreadable version number may belong to an older version. */
 export function targetVersionRequiresRecoveryPreparation(currentVersion: string, targetVersion: string): boolean {
   const [current, target] = [currentVersion, targetVersion].map((version) =>
     /^(\d+(?:\.\d+){0,3})(?:[-+].*)?$/.exec(version.trim())?.[1]?.split("."),

@@ -15,7 +15,7 @@ import { accessOf, frontWindow, writingEditors } from "../state/lookups.ts";
 import { refreshHostedDisplay } from "../surface/events.ts";
 import { exportRecoveryCopy } from "./export-copy.ts";
 
-/** Shows the deck to the user, wherever this program shows decks. */
+/** Opens the deck, wherever this program shows decks. */
 type OpenDeck = (path: string) => Promise<unknown>;
 
 type Answer = "return" | "export" | "remove" | "keep";
@@ -32,7 +32,7 @@ const DETAILS: Record<FileState, string> = {
 };
 
 async function stateOfFile({ preferences }: SlidesHost, { path, diskStamp }: AbandonedWork): Promise<FileState> {
-  // A drive that does not answer counts as gone.
+  // If the drive doesn't respond, the file counts as missing.
   const stamp = path === undefined ? undefined : await captureDiskStamp(path).catch(() => undefined);
   if (path === undefined || isDraftName(basename(path))) return stamp ? "never-saved" : "draft-missing";
   if (!stamp) return "missing";
@@ -110,7 +110,7 @@ async function offer(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Pro
   return "keep";
 }
 
-/** Ends when the store has the work again, under the deck that is open now. */
+/** Opens recovered work. Resolves when it is in the recovery store again, as changes of the newly opened deck. */
 async function returnToDeck(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Promise<void> {
   const path = await canonicalDeckPath(work.path ?? "");
   const origin = await grantAgain(host, path, work);
@@ -127,7 +127,7 @@ async function returnToDeck(host: SlidesHost, work: AbandonedWork, open: OpenDec
   await host.workspace.checkpointRecovery(access);
 }
 
-/** Changes go where they went before. Where that can't be had any more, a save asks for a place. */
+/** Gives a recovered document its earlier save origin. If that isn't valid any more, saving asks for a file. */
 async function grantAgain(
   { savePolicy }: SlidesHost,
   path: string,
@@ -137,7 +137,7 @@ async function grantAgain(
   const { threadId } = saveGrant;
   try {
     const workspacePath = await realpath(saveGrant.workspacePath);
-    // The first save has turned the input into an output.
+    // After the first save, the document's file is in the output folder.
     const sourceRole = liesInFolder(path, join(workspacePath, "output")) ? "output" : saveGrant.sourceRole;
     await savePolicy.registerSource(path, { ...saveGrant, workspacePath, sourceRole });
     return threadId === undefined ? undefined : { threadId, workspacePath };

@@ -1,4 +1,4 @@
-/** The window on the other display. It can read the presenter's document and nothing more. */
+/** Manages the audience's window on the other display. It can only read the presenter's document. */
 import type { Display } from "@quorvel/desktop";
 import { SLIDES_FIT_WIDTH_PX } from "../../../../pptx-runtime/contract/index.ts";
 import type { Actor, WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
@@ -44,13 +44,13 @@ export async function openAudience(host: SlidesHost, show: PresenterShow, { boun
   registry.bindView(entry, viewToken);
   await loadEditor(host, audience);
   await place(window, { bounds, state: "fullscreen" });
-  // The keys belong to the presenter's page, also after a click on the projection.
+  // The presenter's page handles the keys, even after a click on the audience's window.
   audience.page.on("focus", () => {
     if (show.audience === audience) void ended(presenter.window.focus().then(() => presenter.page.focus()));
   });
 }
 
-/** The window goes whatever becomes of its access. */
+/** Closes the audience's window, even if its access can't be closed. */
 export async function dismissAudience(host: SlidesHost, show: PresenterShow): Promise<void> {
   const { audience } = show;
   if (!audience) return;

@@ -9,7 +9,7 @@ const STOP_TIMEOUT_MS = 8000;
 export interface PresentationLease {
   readonly owner: number;
   readonly id: string;
-  /** Asks the page, which answers later by ending the lease. */
+  /** Asks the page to stop. The page then ends the lease. */
   stop(): void;
   cleanup(): Promise<void>;
 }
@@ -17,7 +17,7 @@ export interface PresentationLease {
 interface Held {
   readonly lease: PresentationLease;
   readonly starting: Promise<unknown>;
-  /** The page's show is over, though the clean-up may have failed. */
+  /** Whether the page has ended its show. Cleaning up may have failed. */
   isEnding?: true;
   release?: Promise<void> | undefined;
   successor?: Deferred<void> | undefined;

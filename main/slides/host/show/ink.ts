@@ -10,7 +10,7 @@ export class ShowInk {
   laser: Extract<ShowInkEvent, { type: "laser" }> | undefined;
   #pointCount = 0;
 
-  /** Returns what the audience needs to hear of it. */
+  /** Stores an event. Returns what has to be sent to the audience. */
   take(event: ShowInkEvent): "event" | "snapshot" | "nothing" {
     if (event.type === "laser") {
       this.laser = event;
@@ -23,7 +23,7 @@ export class ShowInk {
       return "snapshot";
     }
     if (event.type === "stroke-start") {
-      // No snapshot could carry such a stroke.
+      // The snapshot's format doesn't allow a stroke without a colour.
       if (!event.color) return "nothing";
       this.strokes.push({ color: event.color, points: [] });
     }

@@ -60,7 +60,7 @@ export const mirrorHandlers = {
   },
 } satisfies InternalHandlers;
 
-/** An audience reads the deck as its presenter has it, and only for as long as the show runs. */
+/** Returns the presenter's version of the deck to an audience, while the show is running. */
 export function readForAudience(
   { show, workspace }: SlidesHost,
   method: string,
@@ -85,7 +85,7 @@ function sendInkSnapshot(host: SlidesHost, show: PresenterShow): void {
   const name = { eventId: randomToken("ink-snapshot", 16), sequence: ++show.inkSnapshotSequence };
   const attempt = () => {
     dropPendingInk(show);
-    // The ink as it is now: a repeat of an older state would wipe out the moves that were forwarded since.
+    // The present ink is sent. Repeating an older snapshot would delete the strokes that were sent since then.
     const { strokes, laser } = show.ink;
     const snapshot = { ...name, strokes, ...(laser && { laser }) };
     if (!show.audience || !sendInternalEvent(host, show.audience, "replaceInkSnapshot", snapshot)) return;

@@ -1,4 +1,4 @@
-/** Moving windows for a show, and back. */
+/** Moves windows for a show, and back afterwards. */
 import type { DesktopWindow, Rectangle, WindowState } from "@quorvel/desktop";
 
 export interface Placement {

@@ -1,4 +1,4 @@
-/** A show with the presenter's view: its start, its displays and its end. */
+/** Runs a show with the presenter's view: starts it, chooses its displays and ends it. */
 import type { Display } from "@quorvel/desktop";
 import { CodedError, ended } from "../../../../shared/index.ts";
 import type { Caller } from "../messages/internal-handlers.ts";
@@ -36,7 +36,7 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
         show.audienceDisplay = undefined;
         void ended(Promise.all([dismissAudience(host, show), place(editor.window, show.ownerWindowState)]));
       }),
-      // A cable had come loose.
+      // The display's cable may have been disconnected for a moment.
       screen.on("display-added", (display) => {
         if (show.audienceDisplay) return;
         show.audienceDisplay = display;
@@ -54,7 +54,7 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
   }
 }
 
-/** The show may be over, or the display gone, before the window is there. */
+/** The show may have ended, or the display may have been disconnected, before the window is ready. */
 async function project(host: SlidesHost, show: PresenterShow, display: Display): Promise<void> {
   const { window, page } = show.presenter;
   await openAudience(host, show, display);

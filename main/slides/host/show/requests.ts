@@ -22,14 +22,14 @@ export const showHandlers = {
     let before: Placement | undefined;
     const stop = () => void sendInternalEvent(host, editor, "stopPresentation", { id });
     const cleanup = async () => {
-      // Where the host ends the show, as for a close or a quit, the page has yet to hear of it.
+      // If the host ends the show, as for a close or a quit, the page has to be told.
       stop();
       setPresenting(editor, false);
       await endPresenter(host, showPresentedBy(caller), true);
       if (mode === "show" && before && before.state !== editor.window.state) await ended(place(editor.window, before));
     };
     return host.presentations.start({ owner: editor.id, id, stop, cleanup }, async () => {
-      // A page that crashed while the previous show ended has no access of its own any more.
+      // If the page crashed while the previous show ended, it has no access any more.
       if (host.registry.getForHost(editor.id)?.accessToken !== access)
         throw new Error("The presenter owner View is unavailable");
       before = placementOf(editor.window);

@@ -1,4 +1,4 @@
-/** What its person has selected, as they see it. */
+/** Draws the person's selection as it appears in the editor. */
 import { collectNodeInfos, turnedAbout, unionRect } from "../../../../pptx-runtime/analysis/index.ts";
 import type { SelectionPicture } from "../../../../shared/surfaces/index.ts";
 import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
@@ -6,7 +6,7 @@ import type { SlidesHost } from "../state/host.ts";
 import { findHosted } from "../state/hosted.ts";
 import { requestSlideSnapshot } from "./slide-snapshot.ts";
 
-/** Nothing when nothing is selected there. */
+/** Draws the selection. Undefined if nothing is selected on that slide. */
 export async function drawSelection(
   host: SlidesHost,
   identity: HostedEditorIdentity,

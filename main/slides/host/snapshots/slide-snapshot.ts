@@ -1,4 +1,4 @@
-/** A slide as a picture, drawn by the page of an editor that shows its document. */
+/** Has a slide drawn as a picture, by the page of an editor that shows its document. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { SLIDES_CHANNELS, type SlideSnapshot } from "../../../../pptx-runtime/contract/index.ts";
@@ -23,7 +23,7 @@ export class SnapshotTimeoutError extends Error {
   }
 }
 
-/** An editor draws one at a time, and the time limit counts from when it is this one's turn. */
+/** Requests a picture. An editor draws one at a time, and the time limit begins when its turn comes. */
 export async function requestSlideSnapshot(
   host: SlidesHost,
   documentId: string,

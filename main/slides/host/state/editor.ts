@@ -5,11 +5,11 @@ import type { ScreenRecording } from "../../../base/index.ts";
 import type { RendererFlushHandshake } from "../flush/handshake.ts";
 import type { HostedEditor } from "./hosted.ts";
 
-/** The file behind an editor. That of an untitled deck is a draft, which is never saved in place. */
+/** The file of an editor. An untitled deck's file is a draft, which is never the target of a save. */
 export interface EditorFile {
   readonly path: string;
   readonly untitled: boolean;
-  /** The editor shows recovered work that its user hasn't saved yet. */
+  /** Whether the editor shows recovered work that its user hasn't saved yet. */
   readonly isRecovered?: boolean;
 }
 
@@ -18,7 +18,7 @@ export interface PathGrant {
   readonly expiresAt: number;
 }
 
-/** A page that shows the slides editor, with all that the host keeps for it. Its binding is in the registry. */
+/** A page that shows the slides editor, with everything that the host stores for it. Its binding is in the registry. */
 export interface Editor {
   /** The id of the editor's page. */
   readonly id: number;
@@ -28,31 +28,33 @@ export interface Editor {
   readonly role: "editor" | "audience";
   readonly actor: Actor;
   readonly viewEpoch: string;
-  /** Gives the page up for dead and keeps its document. Returns at once, and may be called repeatedly. */
+  /** Treats the page as crashed, and keeps its document. Returns at once, and may be called repeatedly. */
   readonly containCrash: () => void;
 
-  /** While it is the page of an editor that lies in a shell window. */
+  /** The hosted editor. Set if this is its present page. */
   hosted?: HostedEditor;
   file: EditorFile;
   hasSwitchedDocument: boolean;
   /** Settles when the page shows its present document, or when it is certain that it never will. */
   mounted: Deferred<void>;
-  /** Why the page's last attempt to open its document failed, until one succeeds. */
+  /** The reason why the page's last attempt to open its document failed. Undefined after a success. */
   openError?: Error;
-  /** A crash or a reload is being dealt with; no second one starts. */
+  /** Whether a crash or a reload is being handled. No second one is handled meanwhile. */
   crashHandling: boolean;
-  /** The access whose page has died. It has no entry in the registry any more. */
+  /** The access whose page has crashed. It isn't in the registry any more. */
   containedAccess?: string | undefined;
-  /** The close of its access that is under way. */
+  /** The running close of its access. */
   closing?: Promise<boolean> | undefined;
 
-  /** Begins anew with each document. */
+  /** The number of the last event. It starts again with each document. */
   publicApiEventSequence: number;
   internalEventSequence: number;
-  /** The last one-way message that was taken, by method. */
+  /** The number of the last accepted one-way message, by method. */
   readonly clientSequences: Map<string, number>;
 
-  /** The version of the autosave preference that the page was last given, and the last one that it was skipped for. */
+  /**
+   * The version of the autosave preference that the page has received last, and the last one for which it was skipped.
+   */
   autoSaveObservedVersion: number;
   autoSaveSkipLogged?: number;
 
@@ -60,13 +62,13 @@ export interface Editor {
   flush?: RendererFlushHandshake | undefined;
   readonly snapshotTurn: AsyncMutex;
 
-  /** The video of a screen or window that is being made, or is on its way to a slide. */
+  /** The recording of a screen or window that is being made or inserted. */
   recording?: ScreenRecording | undefined;
 
   readonly recentPathGrants: Map<string, PathGrant>;
   consumedPathAlias?: PathGrant | undefined;
   /** The paths that the user has picked for exports, with the time when each permission expires. */
   readonly exportGrants: Record<"folder" | "pdf", Map<string, number>>;
-  /** The files that it has exported, which its page may have opened. */
+  /** The files that the page has exported, and so may open. */
   readonly exportedFiles: Set<string>;
 }

@@ -47,7 +47,7 @@ import type { PresenterShow } from "./show.ts";
 export const SLIDES_PAGE = "slides";
 
 export interface SlidesHostOptions {
-  /** Started already. Every file of the host lies in its user-data folder. */
+  /** The running app. All files of the host are in its user-data folder. */
   readonly app: DesktopApp;
   readonly installation: Pick<Installation, "version" | "buildFolder">;
   readonly fontScale: FontScale;
@@ -57,7 +57,7 @@ export interface SlidesHostOptions {
   readonly modelLender?: ModelLender;
   readonly showWindow?: boolean;
   readonly dialogs?: HostDialogs;
-  /** No editor is left, and the host is not shutting down. */
+  /** Called when the last editor was closed while the host isn't shutting down. */
   readonly onLastEditorClosed?: () => void;
 }
 
@@ -90,7 +90,7 @@ export interface SlidesHost {
   readonly preferences: PptxUiPreferenceStore;
   readonly recentFiles: RecentFiles;
   readonly trustedInput: PptxTrustedInputBroker;
-  /** Inputs that led to the conversation. Each permits the text that was typed on the way. */
+  /** The inputs that have led to a request to the conversation. Each permits the text that was typed meanwhile. */
   readonly assistantPresses: PptxTrustedInputBroker;
   readonly clipboard: SlidesClipboard;
   readonly displayCapture: PptxDisplayCaptureBroker;
@@ -102,7 +102,7 @@ export interface SlidesHost {
 
   /** The editors by page id, oldest first. An editor is here until the host has destroyed it. */
   readonly editors: Map<number, Editor>;
-  /** Focused last, or last given a document by the user's choice. */
+  /** The editor that was focused last, or that the user has last opened a document in. */
   lastFocused?: Editor | undefined;
   theme: Theme;
 
@@ -110,7 +110,7 @@ export interface SlidesHost {
   readonly hosted: Map<string, HostedEditor>;
   readonly shellWindows: Map<string, DesktopWindow>;
   readonly openGrants: PptOpenGrantBroker;
-  /** The digests of the attestations that have opened a deck, and when each lapses anyway. */
+  /** The digests of used attestations, with the time when each expires. */
   readonly consumedAttestations: Map<string, number>;
 
   readonly ai: {
@@ -119,7 +119,7 @@ export interface SlidesHost {
     readonly conversations: PptxConversationStore;
     readonly generatedPages: PptxGeneratedPageBroker;
   };
-  /** Pages show it with their AI requests, so that none runs on settings that have changed since. */
+  /** The revision of the AI settings. Pages send it with their AI requests, so that none uses outdated settings. */
   aiSettingsRevision: number;
 
   agentServer?: LivePptxMcpServerHandle | undefined;
@@ -127,25 +127,29 @@ export interface SlidesHost {
   readonly copyOpenings: Map<string, Promise<OpenedCopyAccess>>;
   /** The save origins by the actor that owns a document's saves. */
   readonly saveOrigins: Map<string, SaveOrigin>;
-  /** The time in each thread's latest save receipt. */
+  /** The time of each thread's latest save receipt. */
   readonly threadSavedAt: Map<string, number>;
   /** The accesses whose documents agents are using. */
   readonly mcpRequestSources: Set<string>;
-  /** Shared with the backend. Empty until the agent server starts, and until then no token passes. */
+  /**
+   * The secret that is shared with the backend. Empty until the agent server starts; no token is accepted before that.
+   */
   processSecret: string;
 
   readonly generations: Generations;
-  /** The timers of autosave and checkpoints by document, for as long as it is dirty. */
+  /**
+   * The timers for autosave and checkpoints, by document. A document only has an entry while it has unsaved changes.
+   */
   readonly autoSaveStates: Map<string, AutoSaveState>;
   readonly recoveryCheckpointStates: Map<string, RecoveryCheckpointState>;
-  /** The earlier versions of documents' files, from autosave's first write on. */
+  /** The earlier versions of documents' files, which are kept from the first autosave on. */
   readonly earlierVersions: Map<string, EarlierVersion>;
   hasReportedProtectionLost?: boolean;
 
   phase: "active" | "shutting-down" | "disposed";
-  /** The workspace's latest word in the quit that is under way. */
+  /** The workspace's latest status in the running quit. */
   quiesce?: QuiesceStatus | undefined;
-  /** Held from the beginning of a quit until it is given back or done. */
+  /** Allows pages to be rebuilt again. Set from the beginning of a quit until it is cancelled or complete. */
   releaseReloads?: (() => void) | undefined;
   readonly shutdownSequence: ShutdownSequence;
   /** The services that the shutdown stops, in this order, between closing the workspace and releasing the locks. */

@@ -4,29 +4,29 @@ import type { HostedEditorIdentity, HostedRecord } from "../../../editor-surface
 import type { Editor } from "./editor.ts";
 import type { SlidesHost } from "./host.ts";
 
-/** An editor that lies as a view in a shell window. It outlasts its pages: a rebuild gives it another. */
+/** An editor in a view of a shell window. It is kept when its page is replaced. */
 export interface HostedEditor extends HostedRecord {
   readonly shellKey: string;
   editor: Editor;
   view: DesktopView;
 
-  /** During a slide show it fills the window, whatever the page wants. */
+  /** Whether a slide show is running. The view then fills the window, whatever slot the page has set. */
   presenting: boolean;
 
   reclaiming: boolean;
   lastActivityAt: number;
   aiEditingActive: boolean;
 
-  /** The containment of a crash that is under way. Never fails. */
+  /** The running crash recovery. It never fails. */
   containing?: Promise<void> | undefined;
   close?: HostedClose | undefined;
 }
 
-/** A close that is under way. No rebuild and no crash containment starts meanwhile. */
+/** A running close. Meanwhile, the page isn't rebuilt and no crash is handled. */
 export interface HostedClose {
   readonly ended: Promise<void>;
   end(): void;
-  /** The workspace's reservation, while it waits for a decision or for operations. */
+  /** The handle of the workspace's close, while that waits for a decision or for operations. */
   handle?: string;
   operations: readonly BlockingOperation[];
 }

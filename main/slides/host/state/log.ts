@@ -5,8 +5,8 @@ const writer =
   (message: string, level: LogLevel = "INFO") =>
     appendLog(`[${module}] ${message}`, level, module);
 
-/** Windows, documents and requests. */
+/** Logs events of windows, documents and requests. */
 export const logHost = writer("pptx-native");
 
-/** The quit, and the internal bridge. */
+/** Logs events of the quit and of the internal bridge. */
 export const logProtocol = writer("pptx");

@@ -25,7 +25,9 @@ export function accessOf({ registry }: SlidesHost, editor: Editor): string | und
   return registry.getForHost(editor.id)?.accessToken ?? editor.containedAccess;
 }
 
-/** An editor's document metrics. Undefined also if its access has just closed and the registry doesn't know yet. */
+/**
+ * An editor's document metrics. Also undefined if its access has just closed and the registry hasn't been updated yet.
+ */
 export function metricsOf(host: SlidesHost, editor: Editor) {
   const accessToken = accessOf(host, editor);
   try {
@@ -35,7 +37,7 @@ export function metricsOf(host: SlidesHost, editor: Editor) {
   }
 }
 
-/** The editors without the audiences of slide shows. */
+/** All editors except the audiences of slide shows. */
 export function writingEditors({ editors }: SlidesHost): Editor[] {
   return [...editors.values()].filter(({ role }) => role === "editor");
 }
@@ -44,7 +46,7 @@ export function editorsOfDocument(host: SlidesHost, documentId: string): Editor[
   return writingEditors(host).filter((editor) => metricsOf(host, editor)?.documentId === documentId);
 }
 
-/** Whether its changes can't be saved before the user has said where. */
+/** Whether the user must choose a file before the editor's changes can be saved. */
 export function needsPlace({ savePolicy }: SlidesHost, { file }: Editor): boolean {
   return file.untitled || savePolicy.lacksWorkspace(file.path);
 }
@@ -62,7 +64,10 @@ export function focusedPptxAccessToken(host: SlidesHost): string | undefined {
   return host.lastFocused && accessOf(host, host.lastFocused);
 }
 
-/** The window for a question that concerns no single editor. A crashed window has a dialog of its own. */
+/**
+ * The window for a question that doesn't concern a single editor. Crashed windows are left out, since they show a
+ * dialog of their own.
+ */
 export function frontWindow(host: SlidesHost): DesktopWindow | undefined {
   const editor = [host.lastFocused, ...writingEditors(host)].find((each) => each && !each.crashHandling);
   return editor?.window ?? [...host.shellWindows.values()].find((window) => !window.isDestroyed);

@@ -4,7 +4,7 @@ import type { ShowInk } from "../show/ink.ts";
 import type { Placement } from "../show/placement.ts";
 import type { Editor } from "./editor.ts";
 
-/** A show with the presenter's view. It runs under the one lease, so the host has one at most. */
+/** A show with the presenter's view. The host has at most one, since only one slide show can run at a time. */
 export interface PresenterShow {
   readonly presenter: Editor;
   readonly ownerAccessToken: string;
@@ -13,9 +13,9 @@ export interface PresenterShow {
   inkSnapshotSequence: number;
   lastSync?: ShowSyncState;
   audience?: Editor | undefined;
-  /** Where the audience's window belongs. A swap doesn't change it. */
+  /** The display for the audience's window. It doesn't change when the displays are swapped. */
   audienceDisplay?: Display | undefined;
-  /** Sent again until the audience acknowledges it. */
+  /** The last drawing event. It is sent again until the audience acknowledges it. */
   pendingInk?: { readonly eventId: string; readonly sequence: number; readonly timer: NodeJS.Timeout } | undefined;
   stopWatchingDisplays?: Unsubscribe;
 }

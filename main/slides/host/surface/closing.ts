@@ -1,4 +1,4 @@
-/** The workspace's close of a hosted editor's document, step by step, for a caller that asks the questions itself. */
+/** Closes a hosted editor's document step by step, for a caller that asks the questions itself. */
 import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import { deferred, ended, errorMessage } from "../../../../shared/index.ts";
 import {
@@ -57,7 +57,7 @@ export async function beginClose(host: SlidesHost, identity: HostedEditorIdentit
   try {
     await host.reloads.waitForRunning(editor.id);
     requireHosted(host, identity);
-    // An audience would keep the document open, and the user would not be asked about its changes.
+    // The audience's window would keep the document open, and the user wouldn't be asked about its changes.
     await ended(host.presentations.end(editor.id));
     const access = accessOf(host, editor);
     if (access === undefined) return toHostedClose(host, hosted);
@@ -87,11 +87,11 @@ export async function resolveClose(
   decision: CloseDecision | "cancel",
 ): Promise<HostedCloseResult> {
   const hosted = requireCloseOwner(host, handle);
-  // While it is reclaimed, nobody is there to answer.
+  // If the editor is being reclaimed, the user isn't there to answer.
   if (decision !== "save" || hosted.reclaiming || !(await needsAnswerToSave(host, hosted.editor))) {
     return toHostedClose(host, hosted, await host.workspace.resolveAccessClose(handle, decision));
   }
-  // A closing access takes no Save As.
+  // An access that is being closed can't be saved under another name, so the close is cancelled first.
   const cancelled = await host.workspace.cancelAccessClose(handle);
   const isSaved = await saveForClose(host, hosted.editor);
   return isSaved ? beginClose(host, hosted.identity) : toHostedClose(host, hosted, cancelled);
@@ -172,7 +172,7 @@ async function closeWithoutAsking({ workspace }: SlidesHost, access: string, ret
     if (!retainsRecovery) throw new Error("Dirty hosted editor destruction requires an explicit close decision");
     await workspace.retainCrashRecoveryAndCloseAccess(status.handle);
   } catch (error) {
-    // Left closing, a crashed editor could be neither rebuilt nor saved.
+    // If the close weren't cancelled, a crashed editor could be neither rebuilt nor saved.
     await ended(workspace.cancelAccessClose(status.handle));
     throw error;
   }
@@ -187,7 +187,7 @@ export async function recover(
   if (!hosted) return { kind: "failed", reason: "Unknown recovery handle" };
   if (action === "rebuild-view") return { kind: "rebuilt", snapshot: await rebuildHostedEditor(host, hosted) };
   if (action === "save-recovery-copy") {
-    // The page shows why it could not be saved.
+    // If this fails, the page shows the reason.
     const saving = saveRecoveryCopy(host, hosted.editor, `Recovered-${hosted.display.title}`).catch((cause) => {
       throw new Error(explain(cause), { cause });
     });

@@ -8,8 +8,8 @@ import type { HostedEditor } from "../state/hosted.ts";
 import { accessOf, metricsOf, titleOf } from "../state/lookups.ts";
 
 /**
- * A draft lies where only the program finds it, so it has no path to show. Recovered work is told from another copy of
- * the same deck, which may be open too.
+ * The editor's names for people. A draft has no path, since its folder is only for the program. Recovered work is
+ * marked, since another copy of the same deck may be open, too.
  */
 export function namesOf(file: EditorFile): Pick<HostedEditorDisplay, "title" | "path"> {
   return {
@@ -50,7 +50,7 @@ export function noteViewReady(host: SlidesHost, editor: Editor): void {
   emitHosted(editor.hosted, { kind: "renderer-ready" });
 }
 
-/** The page is of no use, and never had a document. */
+/** Reports that the page couldn't be started, and never had a document. */
 export function noteFailedStart({ hosted }: Editor): void {
   if (hosted?.rendererState !== "loading") return;
   hosted.rendererState = "failed-terminal";

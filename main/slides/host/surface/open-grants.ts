@@ -3,7 +3,7 @@ import { type PathGrant, randomToken } from "../../ipc/index.ts";
 const TTL_MS = 60_000;
 const MAX_OUTSTANDING = 1024;
 
-/** A path that the main process has checked becomes a token, good for one open within a minute. */
+/** Issues tokens for paths that the main process has checked. Each permits one open within a minute. */
 export class PptOpenGrantBroker {
   readonly #grants = new Map<string, Omit<PathGrant, "token">>();
 
@@ -15,7 +15,7 @@ export class PptOpenGrantBroker {
     return id;
   }
 
-  /** Returns the path. */
+  /** Uses up a token, and returns its path. */
   consume(id: string, now = Date.now()): string {
     const grant = this.#grants.get(id);
     this.#grants.delete(id);

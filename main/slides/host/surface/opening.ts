@@ -67,7 +67,7 @@ export async function createHostedEditor(
   }
 }
 
-/** The page would find it out too, but seconds later. */
+/** Refuses a broken file. The page would find the error, too, but only seconds later. */
 async function refuseBroken({ workspace }: SlidesHost, path: string): Promise<void> {
   try {
     await workspace.prepareOpen(path);
@@ -85,7 +85,7 @@ async function resolveSource(
   return { path: await canonicalDeckPath(await writeUntitledDraft(host)) };
 }
 
-/** Checks an attestation. If it names a thread, the editor's saves belong to that. */
+/** Checks an attestation. If it names a thread, the editor's saves belong to that thread. */
 async function resolveAttestedFile(
   { processSecret: secret, consumedAttestations: consumed, savePolicy }: SlidesHost,
   token: string,

@@ -1,7 +1,7 @@
 /**
- * Work that the user hands from an editor to the conversation beside it. A request must come from the binding that the
- * editor shows now and follow a real input; what it is about is read here, not taken from the page. Every refusal is
- * shown to the user.
+ * Passes the user's requests from an editor to the conversation beside it. A request must belong to the binding that
+ * the editor shows, and follow a real input. Its subject is determined here, and not taken from the page. Every refusal
+ * is shown to the user.
  */
 import { z } from "zod";
 import { attempt } from "../../../../machine/index.ts";
@@ -24,7 +24,7 @@ const binding = z.strictObject({
   requestId: z.uuidv4(),
 });
 const selectionEdit = binding.extend({ instruction: editInstruction });
-/** A request to the conversation, with the text that the person has typed on the way. */
+/** A request to the conversation, with the text that the user has typed meanwhile. */
 const assistant = binding.extend({ instruction: editInstruction.optional() });
 const preset = binding.extend(aiPresetRequestSchema.shape);
 
@@ -63,7 +63,7 @@ export function resolveSelectionEditSource(host: SlidesHost, sender: RouterEvent
 /** Finds the source of a request. Without a selection, the person means the whole deck. */
 export function resolveAssistantSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {
   const asked = assistant.safeParse(payload).data;
-  // The keys that follow the press are no input of the editor's own any more: it has lost the focus.
+  // After the click, the editor loses the focus, so the keys that follow aren't recorded as its inputs.
   const isMore = asked?.instruction !== undefined;
   const inputs = isMore ? host.assistantPresses : host.trustedInput;
   const { source, request, viewToken } = admit(host, sender, asked, FOR_ASSISTANT, inputs);

@@ -1,4 +1,4 @@
-/** A hosted editor as agents and the shell find it, and whether anybody is using it. */
+/** Finds hosted editors for agents and the shell, and determines whether they are in use. */
 import { realpath } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
 import { SLIDES_FIT_WIDTH_PX } from "../../../../pptx-runtime/contract/index.ts";
@@ -13,7 +13,7 @@ import type { SlidesHost } from "../state/host.ts";
 import { assertNotReclaiming, findHosted, requireHosted } from "../state/hosted.ts";
 import { accessOf, metricsOf, needsPlace } from "../state/lookups.ts";
 
-/** Whether an editor has this file. That is then shown to the person, who has opened the file again. */
+/** Shows the editor that has a file open, since the user has opened the file again. Returns whether there is one. */
 export async function showIfOpen(host: SlidesHost, filePath: string): Promise<HostedEditorIdentity | undefined> {
   const editor = findEditorOf(host, await canonicalDeckPath(filePath));
   if (editor) showOpenEditor(editor);

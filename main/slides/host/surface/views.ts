@@ -15,7 +15,10 @@ import { accessOf, isLive } from "../state/lookups.ts";
 import { noteFailedStart, raiseGeneration } from "./events.ts";
 import { placeView } from "./placement.ts";
 
-/** Hidden, and not loaded yet. It is as large as its window until it has a slot, so that it can lay itself out. */
+/**
+ * Creates a hidden view, whose page isn't loaded yet. Until it has a slot, it is as large as its window, so that the
+ * page can be laid out.
+ */
 export async function createHostedView(host: SlidesHost, shellKey: string, start: EditorStart) {
   const prepared = await prepareView(host, start);
   const window = host.shellWindows.get(shellKey);
@@ -25,7 +28,7 @@ export async function createHostedView(host: SlidesHost, shellKey: string, start
   view.drawAhead();
   const { page } = view;
   host.options.fontScale.registerFontScaleView(view);
-  // Ahead of the listener that the admission adds, which knows no reason.
+  // This listener is added before that of the admission, which doesn't know the reason.
   page.on("renderer-gone", ({ reason }) =>
     containCrash(host, editor, isOneOf(reason, ["oom", "killed", "crashed"]) ? reason : "unknown"),
   );
@@ -45,7 +48,7 @@ export async function createHostedView(host: SlidesHost, shellKey: string, start
   return { editor, view };
 }
 
-/** Called from the platform's events, where a failure that escaped would end the whole program. */
+/** Handles a crash. This is called by the platform's events, where an uncaught error would end the program. */
 function containCrash(host: SlidesHost, editor: Editor, reason: CrashReason): void {
   const { hosted } = editor;
   editor.flush?.fail(new Error("The renderer crashed during flush"));
@@ -61,9 +64,9 @@ function containCrash(host: SlidesHost, editor: Editor, reason: CrashReason): vo
 
 async function contain(host: SlidesHost, hosted: HostedEditor, reason: CrashReason): Promise<void> {
   const { editor } = hosted;
-  // A close that is waiting for the user goes first: a closing access cannot be contained.
+  // A close that is waiting for the user ends first, since an access that is being closed can't be recovered.
   await Promise.allSettled([editor.closing, hosted.close?.ended]);
-  // No loop checkpoints a contained access, and the user may come back to it hours later.
+  // The regular checkpoints leave out the access of a crashed page, and the user may only return to it hours later.
   const access = accessOf(host, editor);
   if (access) await ended(host.workspace.checkpointRecovery(access));
   if (!isLive(host, editor) || host.phase !== "active") return;
@@ -91,7 +94,10 @@ function handOverReload(host: SlidesHost, editor: Editor): void {
   });
 }
 
-/** Waits while a close, a document switch or a quit is under way. Callers that come at once share one rebuild. */
+/**
+ * Gives an editor a new page. This waits while a close, a document switch or a quit is running. Simultaneous calls
+ * share one rebuild.
+ */
 export async function rebuildHostedEditor(host: SlidesHost, hosted: HostedEditor): Promise<HostedEditorSnapshot> {
   assertNotReclaiming(hosted);
   await host.reloads.restore(hosted.editor.id, () => replacePage(host, hosted));
@@ -108,7 +114,7 @@ async function replacePage(host: SlidesHost, hosted: HostedEditor): Promise<void
     throw error;
   });
 
-  // This section is synchronous, so that all see either the old page or the new one.
+  // This part is synchronous, so that other code sees either the old page or the new one.
   emitHosted(hosted, { kind: "binding-will-change" });
   delete old.hosted;
   editor.hosted = Object.assign(hosted, { editor, view, recovery: undefined, visible: false, presenting: false });

@@ -1,6 +1,7 @@
 /**
- * A document, its history and its journal live in this process, so they outlast a page that dies, hangs or reloads.
- * The window is never used again: its document goes to a new one, to a copy, or is closed.
+ * Recovers from a page that has crashed, doesn't respond or wants to reload. Its document, history and journal are in
+ * this process, so they are still there. The window isn't used again: its document is opened in a new window, saved as
+ * a copy, or closed.
  */
 import { ended } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
@@ -17,7 +18,9 @@ import { accessOf, isLive } from "../state/lookups.ts";
 export interface WindowRecovery {
   readonly host: SlidesHost;
   readonly editor: Editor;
-  /** Shows the contained access, or else the file, in a new window: where the old one lies, or where new ones do. */
+  /**
+   * Opens the recovered access, or else the file, in a new window. With `inPlace`, this has the bounds of the old one.
+   */
   reopen(inPlace: boolean): Promise<unknown>;
 }
 
@@ -25,9 +28,10 @@ export function containRendererCrash(recovery: WindowRecovery): void {
   const { host, editor } = recovery;
   editor.flush?.fail(new Error("The renderer crashed during flush"));
   handleOnce(recovery, async () => {
-    // A close that is waiting for the user goes first: a closing access cannot be contained.
+    // A close that is waiting for the user ends first, since an access that is being closed can't be recovered.
     if (editor.closing) await ended(editor.closing);
-    // No loop checkpoints a contained access, and its question may stand for hours, or the browser be gone.
+    // The regular checkpoints leave out the access of a crashed page. The question may be open for hours, or the
+    // browser may crash, too.
     const access = accessOf(host, editor);
     if (access) await ended(host.workspace.checkpointRecovery(access));
     if (!isLive(host, editor) || host.phase !== "active") return;
@@ -36,7 +40,7 @@ export function containRendererCrash(recovery: WindowRecovery): void {
   });
 }
 
-/** A page that wants to load itself anew gets a new window instead, without a question. */
+/** Replaces the window of a page that wants to reload by a new one, without a question. */
 export function handOverReload(recovery: WindowRecovery): void {
   const { host, editor } = recovery;
   const rebuild = async () => {
@@ -55,7 +59,10 @@ export function handOverReload(recovery: WindowRecovery): void {
   });
 }
 
-/** Called from the platform's events, where a failure that escaped would end the whole program. */
+/**
+ * Handles a crash or a reload once. This is called by the platform's events, where an uncaught error would end the
+ * program.
+ */
 function handleOnce({ host, editor }: WindowRecovery, recover: () => Promise<void>): void {
   if (editor.crashHandling || !isLive(host, editor)) return;
   editor.crashHandling = true;
@@ -78,7 +85,7 @@ async function askWhatNext(recovery: WindowRecovery): Promise<void> {
   };
   for (;;) {
     const way = await ask(host, RENDERER_STOPPED, editor.window);
-    // The box is dismissed as well by a shutdown, and by the browser's death.
+    // The box is also closed by a shutdown or a crash of the browser.
     if (!isLive(host, editor) || host.phase !== "active") return;
     if (await ways[way]()) return destroyEditor(host, editor);
   }

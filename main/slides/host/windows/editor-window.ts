@@ -19,8 +19,8 @@ const WINDOW = { title: "Lumaro Slides", minimumSize: { width: 800, height: 600 
 const DEFAULT_BOUNDS = { width: 1280, height: 860 };
 
 /**
- * The window that shows the file already, or a new one. That answers when its page has loaded, which then opens the deck
- * itself, and shows it or says what is wrong with it.
+ * Opens a file in a new window, or shows the window that has it open already. Resolves when the window's page has
+ * loaded. The page then opens the deck itself, and shows it or an error.
  */
 export async function openWindow(host: SlidesHost, filePath: string, bounds?: Rectangle): Promise<DesktopWindow> {
   assertActive(host);
@@ -71,14 +71,14 @@ export const editorWindowHandlers = {
 
 async function reopen(host: SlidesHost, old: Editor, bounds?: Rectangle): Promise<unknown> {
   const access = old.containedAccess;
-  // A page whose file would not open has no access, and tries again with a new grant.
+  // If the page couldn't open its file, there is no access, and the new page opens the file again.
   return access === undefined ? openFile(host, old.file.path, bounds) : openReattached(host, old, access, bounds);
 }
 
 async function openReattached(host: SlidesHost, crashed: Editor, access: string, bounds?: Rectangle): Promise<void> {
   const { file, actor } = crashed;
   const editor = await createEditorWindow(host, { file, resumingAs: actor }, bounds);
-  // Until it has loaded, a failure of the new page is the old window's to tell of.
+  // Until the new page has loaded, its failures are reported in the old window.
   editor.crashHandling = true;
   try {
     await reattach(host, editor, access, actor.actorId);
@@ -114,7 +114,7 @@ async function createEditorWindow(
   window.on("close", (request) => {
     if (!isLive(host, editor)) return;
     request.preventDefault();
-    // The recovery dialog has its own way to close.
+    // The recovery dialog closes the window itself.
     if (!editor.crashHandling) void closeWindow(host, editor);
   });
   window.on("closed", editor.containCrash);

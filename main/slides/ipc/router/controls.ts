@@ -1,4 +1,7 @@
-/** The control messages: a view opens or resumes its document, reads it, says where it looks, and closes it. */
+/**
+ * Handles the control messages, by which a view opens or resumes its document, reads it, reports its visible area, and
+ * closes it.
+ */
 import {
   type AccessCloseResult,
   accepts,
@@ -29,10 +32,12 @@ import { type Router, releaseBinding } from "./state.ts";
 const MAX_QUERY_BYTES = 32 * MIB;
 const MAX_SLIDES = 10_000;
 
-/** A deck is read again after each of its changes, and most of its slides are those that were looked at before. */
+/**
+ * The sizes of slides in messages. A deck is read again after each change, but most of its slides are the same then.
+ */
 const wireBytes = new WeakMap<RenderSlide, number>();
 
-/** Infinite for a slide that breaks the contract. */
+/** The size of a slide in a message. Infinite if the slide is invalid. */
 function wireBytesOf(slide: RenderSlide): number {
   const measure = () => (accepts(renderSlideWireSchemaV1, slide) ? payloadByteLength(slide) : Number.POSITIVE_INFINITY);
   return getOrCreate(wireBytes, slide, measure);
@@ -89,7 +94,7 @@ async function open(router: Router, entry: WebContentsEntry, payload: unknown): 
       fitWidthPx,
       sink: (event) => router.sendEvent(webContentsId, event),
     }));
-    // A window that was closed while its file was read would leave the file locked for good.
+    // If the window was closed while its file was being read, the file must be closed, or it would stay locked.
     if (registry.getForHost(webContentsId) !== entry) throw new Error("The view went while its document opened");
     registry.bindAccess(entry, accessToken);
     registry.bindView(entry, viewToken);
@@ -108,12 +113,12 @@ async function closeProvisionalAccess({ workspace }: Router, accessToken: string
   if (status.status !== "closed") await workspace.cancelAccessClose(status.handle);
 }
 
-/** Connects a view that the host has bound itself: one rebuilt after a crash, or an audience. */
+/** Connects a view that the host has bound itself: a view that was rebuilt after a crash, or an audience. */
 async function resume(router: Router, entry: WebContentsEntry, payload: unknown): Promise<SlidesIpcResult> {
   requirePermission(entry, "read");
   router.registry.requireView(entry);
   if (!parseEmpty(payload)) return failure("IPC_PAYLOAD_INVALID", "The resume payload must be empty");
-  // Whatever was sent before the page had loaded never arrived.
+  // The page hasn't received anything that was sent before it had loaded.
   router.pictures.forget(entry.webContentsId);
   return opened(router, entry);
 }
@@ -155,7 +160,7 @@ async function updateView(router: Router, entry: WebContentsEntry, payload: unkn
   return { ok: true, value: { status: "updated" } };
 }
 
-/** A view whose access has closed can send nothing further. */
+/** Runs a step of a close. Once its access is closed, a view can't send anything else. */
 function closeStep<Request extends BindingIdentity>(
   parse: (payload: unknown) => Request | undefined,
   refusal: string,

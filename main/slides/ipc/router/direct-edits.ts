@@ -1,4 +1,4 @@
-/** The direct edits of a view are applied in their order, each on top of the one that it names, and each once. */
+/** Applies the direct edits of a view in order. Each edit names the one before it, and is applied only once. */
 
 import { sha256 } from "../../../../machine/index.ts";
 import {
@@ -118,7 +118,10 @@ async function execute(
   return succeed(method === "addElement" ? { sourceId: records[0]?.created?.[0] ?? "", ack } : ack);
 }
 
-/** The workspace asks it when the edit's turn has come. Until then the edit keeps its place before what others send. */
+/**
+ * Checks an edit. The workspace calls this when the edit's turn has come, which was reserved before the edits of
+ * others.
+ */
 function precondition(
   router: Router,
   entry: WebContentsEntry,
@@ -145,7 +148,9 @@ async function revisionLeftBy(predecessor: Promise<SlidesIpcResult> | undefined)
   return ack.revisionAfter;
 }
 
-/** While a frame is dragged its slide is rendered from a copy, so that the whole drag is one step of the history. */
+/**
+ * Renders a slide while a frame is being dragged. This uses a copy, so that the whole drag is one step in the history.
+ */
 async function preview({ workspace, registry, pictures }: Router, entry: WebContentsEntry, op: OpRecord) {
   const viewToken = registry.requireView(entry);
   await workspace.beginGesture(viewToken, workspace.documentMetrics(registry.requireAccess(entry)).revision, op);

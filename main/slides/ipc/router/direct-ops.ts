@@ -1,4 +1,4 @@
-/** The ops that the page's direct edits stand for. */
+/** Converts the page's direct edits to ops. */
 
 import { parseSlidesWireRequest, type SizeEmu } from "../../../../pptx-runtime/contract/index.ts";
 import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";

@@ -36,7 +36,7 @@ export function reportDiagnostic({ diagnostic }: Router, event: string, detail: 
   try {
     diagnostic?.(`[slides-router] ${JSON.stringify({ event, ...detail, error: describeError(error) })}`);
   } catch {
-    // A log that fails must not change an answer.
+    // A failure to log must not change the response.
   }
 }
 

@@ -5,7 +5,7 @@ import type { Permission } from "../../../../pptx-runtime/workspace/index.ts";
 
 const methods = (...names: SlidesMethod[]): ReadonlySet<SlidesMethod> => new Set(names);
 
-/** A page that starts gets the document as it is by then, whatever it has heard of it. */
+/** The method by which a page opens its document. It needs no revision, since the page gets the present document. */
 export const OPENS_PRESENT = "consumePendingOpen";
 
 export const AUDIENCE_SNAPSHOT_METHODS = methods("getRenderSlides", "getTransition", "getAnimations", "getShapeKeys");
@@ -73,7 +73,10 @@ const PUBLIC_API_VIEW_METHODS = methods(
   "audienceNav",
 );
 
-/** The methods with large payloads, since they carry pictures. `copySlide` has one of each slide, at twice its size. */
+/**
+ * The methods with large payloads, since these contain pictures. That of `copySlide` contains one of each slide, at
+ * twice its size.
+ */
 export const PUBLIC_API_LARGE_PAYLOAD_METHODS = methods(
   "addImageBytes",
   "replacePictureBytes",

@@ -1,4 +1,4 @@
-/** Checks the size and depth of messages. This comes before all other checks, even that of the sender. */
+/** Checks the size and the depth of messages. This comes before all other checks, even that of the sender. */
 import { failure, type SlidesIpcResult, type SlidesMethod } from "../../../../pptx-runtime/contract/index.ts";
 import { isPlainRecord, MIB } from "../../../../shared/index.ts";
 import { PUBLIC_API_LARGE_PAYLOAD_METHODS } from "./method-sets.ts";
@@ -10,7 +10,10 @@ const MAX_KEY_LENGTH = 256;
 
 const ORDINARY = { maxBytes: 4 * MIB, maxString: 1_000_000 };
 const LARGE = { maxBytes: 16 * MIB, maxString: 16 * MIB };
-/** A conversation goes whole with every turn, and may hold several pictures of 5 MiB in base64. */
+/**
+ * The limits for conversations. Each turn sends the whole conversation, which may contain several pictures of 5 MiB in
+ * base64.
+ */
 const CONVERSATION = { maxBytes: 64 * MIB, maxString: 16 * MIB };
 
 export function payloadRefusal(method: SlidesMethod | undefined, payload: unknown): SlidesIpcResult | undefined {
@@ -26,7 +29,7 @@ export function payloadRefusal(method: SlidesMethod | undefined, payload: unknow
     : failure("IPC_PAYLOAD_INVALID", "The IPC payload is malformed or too large");
 }
 
-/** Infinite for what has no JSON text. */
+/** The size of a value as JSON. Infinite if it can't be converted to JSON. */
 export function payloadByteLength(value: unknown): number {
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return value.byteLength;
   try {

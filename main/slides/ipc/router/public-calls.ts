@@ -1,4 +1,4 @@
-/** Runs one public method. A mutation that has changed the document is never answered as a plain failure. */
+/** Runs a public method. If it has changed the document before it failed, the response says so. */
 
 import {
   type DocumentBinding,
@@ -23,7 +23,7 @@ const COMMITTED_MESSAGE = "The mutation committed but its public API response wa
 
 export type PublicRequest = SlidesApiRequestEnvelope & { readonly method: SlidesMethod };
 
-/** The fields of every answer that identify its request and the document. */
+/** The fields of every response that identify its request and the document. */
 type Head = Partial<DocumentBinding> & { readonly requestId: string };
 
 export function errorEnvelope(
@@ -93,7 +93,7 @@ export async function invokePublicApi(
   } catch (error) {
     const { head, receipt } = outcome();
     const rawCode = errorCode(error) ?? "IPC_INTERNAL_ERROR";
-    // A stale revision was refused outright: what moved the document was somebody else's edit.
+    // After STALE_REVISION nothing was changed by this call, although somebody else's edit has changed the document.
     const committed = receipt !== undefined && rawCode !== "STALE_REVISION";
     const publicCode = committed ? COMMITTED : rawCode;
     const general = committed ? COMMITTED_MESSAGE : "The Slides public API request failed";
@@ -103,7 +103,7 @@ export async function invokePublicApi(
   }
 }
 
-/** The page may not have heard yet of what others have done to other slides. */
+/** The present revision, for a page that may not know yet of others' changes to other slides. */
 function presentRevision({ workspace }: Router, accessToken: string | undefined, request: PublicRequest) {
   const {
     args: [edit],
@@ -115,7 +115,7 @@ function presentRevision({ workspace }: Router, accessToken: string | undefined,
   return workspace.revisionForSlideEdit(accessToken, expectedRevision, edit.slideIndex, "content");
 }
 
-/** The head of an answer, as far as it can be read: the access may have closed meanwhile. */
+/** The identifying fields of a response. Some are missing if the access has closed meanwhile. */
 function headOf(router: Router, entry: WebContentsEntry, { requestId, method }: PublicRequest): Head {
   try {
     const { revision, stateId } = router.workspace.documentMetrics(router.registry.requireAccess(entry));

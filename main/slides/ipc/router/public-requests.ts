@@ -1,4 +1,7 @@
-/** A public method's message: its envelope is checked, and a document mutation runs once however often it is sent. */
+/**
+ * Handles the messages for public methods: validates them, and runs each change of the document only once, even if the
+ * message is repeated.
+ */
 
 import { sha256 } from "../../../../machine/index.ts";
 import {
@@ -50,7 +53,9 @@ function misfitOf({ method, expectedRevision, clientSequence }: PublicRequest): 
   return undefined;
 }
 
-/** A repeat is known before the binding is checked, for the first attempt may have switched the document. */
+/**
+ * A repeated message is recognised before the binding is checked, since the first one may have switched the document.
+ */
 async function mutateOnce(router: Router, entry: WebContentsEntry, request: PublicRequest) {
   const key = `${request.bindingGeneration}:${request.documentId}:${request.requestId}`;
   const fingerprint = publicApiFingerprint(request);

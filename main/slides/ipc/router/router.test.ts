@@ -13,7 +13,7 @@ import { person } from "../../../../pptx-runtime/workspace/testing/edits.ts";
 import { MIB } from "../../../../shared/index.ts";
 import { newPathGrant } from "../index.ts";
 
-/** Speaks to the router as a bridge would, or as one that has been tampered with. */
+/** Sends messages to the router like a bridge script, or like one that was manipulated. */
 async function rawView(options?: Parameters<typeof testView>[0]) {
   const view = await testView(options);
   const { documentId, bindingGeneration, stateId } = view.binding();

@@ -1,4 +1,7 @@
-/** The main process's end of every request of a slides view: its size, its sender, and where it goes. */
+/**
+ * Receives every request of a slides view in the main process, checks its size and its sender, and passes it on to its
+ * handler.
+ */
 import {
   DIRECT_MUTATION_METHODS,
   failure,
@@ -25,7 +28,7 @@ export class NativeSlidesIpcRouter {
     this.#router = { ...options, ledgers: new Map() };
   }
 
-  /** Returns a page's request. Never rejects. */
+  /** Handles a page's request. Never rejects. */
   async invoke(channel: string, event: RouterEvent, payload: unknown): Promise<SlidesIpcResult> {
     const router = this.#router;
     const method = PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.get(channel)?.method;
@@ -50,7 +53,10 @@ export class NativeSlidesIpcRouter {
     }
   }
 
-  /** Forgets the view's answers, sequences, pictures and batch. For a view that leaves its document, or goes. */
+  /**
+   * Deletes the view's responses, sequences, pictures and batch. Called when the view closes its document or is
+   * destroyed.
+   */
   releaseBinding(webContentsId: number, accessToken?: string): void {
     releaseBinding(this.#router, webContentsId, accessToken);
   }

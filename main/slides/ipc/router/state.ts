@@ -1,4 +1,4 @@
-/** The router's dependencies, and the little that it remembers of each view. */
+/** The router's dependencies, and the data that it stores for each view. */
 
 import type { SlidesApiResponseEnvelope, SlidesIpcResult } from "../../../../pptx-runtime/contract/index.ts";
 import type { SlidesApiHandlerRegistry, SlidesApiService } from "../../../../pptx-runtime/page-service/index.ts";
@@ -17,11 +17,13 @@ export interface RouterOptions {
   /** Returns an audience's reads of the deck from the snapshot of the running show. */
   readonly audiencePublicApi?: SlidesApiHandlerRegistry;
   sendEvent(webContentsId: number, event: WorkspaceEvent): void;
-  /** Gets the true cause of every failure that the page hears of only in general terms. */
+  /** Receives the real cause of a failure, of which the page only gets a general description. */
   diagnostic?(message: string): void;
 }
 
-/** A mutation's answer, kept so that a repeat of the request gets it again. The fingerprint tells a repeat. */
+/**
+ * The response to a change, which is kept for a repeated request. The fingerprint shows whether a request is the same.
+ */
 export interface Retained<Answer> {
   readonly fingerprint: string;
   answer: Promise<Answer>;
@@ -48,14 +50,19 @@ export function ledgerOf({ ledgers }: Router, { webContentsId }: Pick<WebContent
   }));
 }
 
-/** False, and nothing is noted, for a number that is not above the last one under this key. */
+/**
+ * Stores the last number under a key. False if the number isn't larger than the one before, in which case nothing is
+ * stored.
+ */
 export function advanceSequence({ sequences }: Ledger, key: string, sequence: number): boolean {
   if (sequence <= (sequences.get(key) ?? 0)) return false;
   sequences.set(key, sequence);
   return true;
 }
 
-/** The answer of the very call that is switching the document stays, for a repeat of that call. */
+/**
+ * Deletes a view's data. The response to the call that switches the document is kept, in case that call is repeated.
+ */
 export function releaseBinding(router: Router, webContentsId: number, accessToken?: string): void {
   const retained = router.ledgers.get(webContentsId)?.publicAnswers.entries() ?? [];
   router.ledgers.delete(webContentsId);

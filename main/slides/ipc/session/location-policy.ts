@@ -1,4 +1,4 @@
-/** Which addresses are the slides page, and what that page may load. */
+/** Determines which addresses belong to the slides page, and what that page may load. */
 import { realpathSync } from "node:fs";
 import { isAbsolute, posix, relative, sep } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -41,7 +41,9 @@ export class RendererLocationPolicy {
     return this.#location.mode === "development";
   }
 
-  /** Tells whether the main frame may load an address. Results aren't cached: a link is judged by where it points now. */
+  /**
+   * Whether the main frame may load an address. The results aren't cached, since a link may later lead to another file.
+   */
   allowsMainFrame(rawUrl: string): boolean {
     const location = this.#location;
     try {
@@ -74,7 +76,7 @@ export class RendererLocationPolicy {
   }
 
   contentSecurityPolicy(): string {
-    // The development server injects its start-up code inline, and talks to it over a socket.
+    // The development server adds inline scripts to the page, and connects to them by a socket.
     const server = this.#location.mode === "development" ? this.#location.entry : undefined;
     return [
       "default-src 'none'",
@@ -93,7 +95,7 @@ export class RendererLocationPolicy {
   }
 }
 
-/** Throws for a file that does not exist. */
+/** Whether an address is a file in this folder. Throws if the file doesn't exist. */
 function isFileWithin(rootPath: string, url: URL): boolean {
   if (url.protocol !== "file:") return false;
   const way = relative(rootPath, realpathSync.native(fileURLToPath(url)));

@@ -3,9 +3,11 @@ import type { RendererLocationPolicy } from "./location-policy.ts";
 
 const GRANTED: readonly Permission[] = ["fullscreen", "clipboard-write"];
 
-/** Confines the session that all slides views share to the slides page. Without a handler it refuses every download. */
+/**
+ * Restricts the session that all slides views share to the slides page. Without a handler, all downloads are refused.
+ */
 export function configureSlidesSession(session: ViewSession, policy: RendererLocationPolicy): void {
-  // The development server sends its changes over a socket.
+  // The development server sends its updates over a socket.
   const granted = policy.isDevelopment ? [...GRANTED, "loopback-network"] : GRANTED;
   session.setPermissionHandler((permission, url) => granted.includes(permission) && policy.allowsMainFrame(url));
   session.setDownloadHandler(undefined);

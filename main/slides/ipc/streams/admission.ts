@@ -1,4 +1,4 @@
-/** Whether there is room for another upload. Every refusal is an error whose message is its code. */
+/** Checks whether there is enough space for another upload. Each error's message is its code. */
 import { chmod, mkdir, statfs } from "node:fs/promises";
 import {
   INGRESS_KINDS,
@@ -16,7 +16,7 @@ const MAX_PROFILE_BYTES = 8 * GIB;
 const MAX_RESOURCES = 1000;
 const MAX_RECEIVING_PER_WORKSPACE = 2;
 const DISK_RESERVE_BYTES = 5 * GIB;
-/** A moment later the same disk gets as much again, in a file that the person has asked for. */
+/** The exports. They need the space twice, since the exported file is then written to the same disk. */
 const EXPORTS: readonly IngressKind[] = ["export-images", "export-pdf", "print"];
 
 export function isCountUpTo(value: unknown, max: number): value is number {

@@ -22,7 +22,7 @@ function setUp(freeBytes = 1000 * GIB) {
   return { broker, clock, open, spooled: () => readdir(spoolRoot) };
 }
 
-/** The broker's end of a port, and the page's hand on the other. */
+/** A port, with the broker at one end and the test in place of the page at the other. */
 function pagePort() {
   const heard: Record<string, unknown>[] = [];
   const closed = deferred();
@@ -79,7 +79,7 @@ test("quotas count finished jobs too, and the disk keeps its reserve", async () 
   await expect(tight.open(OWNER, 7)).rejects.toThrow("RESOURCE_STREAM_DISK_RESERVATION_FAILED");
   await tight.open(OWNER, 6);
 
-  // What is exported needs room for its pages and for the file, and nothing more.
+  // An export needs space for its pages and for the file.
   const pages = { kind: "export-pdf", resourceCount: 1, declaredBytes: 7 } as const;
   await setUp(14).broker.open(OWNER, pages, pagePort().port);
   await expect(setUp(13).broker.open(OWNER, pages, pagePort().port)).rejects.toThrow("DISK_RESERVATION_FAILED");

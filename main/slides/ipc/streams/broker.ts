@@ -1,6 +1,6 @@
 /**
- * Carries what is too large for a message. Uploads are spooled to disk and kept under a token, which a consumer in the
- * main process leases once. Every refusal is an error whose message is its code.
+ * Transfers data that is too large for a message. Uploads are stored on disk under a token, with which one consumer in
+ * the main process can read them. Each error's message is its code.
  */
 import { randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
@@ -59,7 +59,7 @@ export class PptxResourceStreamBroker {
     return job.token;
   }
 
-  /** Spools bytes that the main process holds, and answers the token of a job that is ready. */
+  /** Stores data of the main process as an upload, and returns its token. */
   async admitBytes(owner: ResourceStreamOwner, kind: IngressKind, bytes: Uint8Array): Promise<string> {
     if (!isCountUpTo(bytes.length, MAX_RESOURCE_BYTES)) throw new Error("RESOURCE_STREAM_RESOURCE_INVALID");
     const manifest = { kind, resourceCount: 1, declaredBytes: bytes.length };
@@ -143,7 +143,9 @@ export class PptxResourceStreamBroker {
     return this.#endAll(() => true, "RESOURCE_STREAM_DISPOSED");
   }
 
-  /** The job is entered before anything is awaited, so that the next admission counts it. */
+  /**
+   * Admits an upload. The job is registered before the first await, so that the next admission takes it into account.
+   */
   async #admit(
     asked: Pick<ResourceIngressJob, "owner" | "manifest" | "port" | "state">,
     fill?: (job: ResourceIngressJob) => Promise<void>,
@@ -180,7 +182,9 @@ export class PptxResourceStreamBroker {
     await Promise.all(this.#removals);
   }
 
-  /** The files go when the write under way has finished. One that can't be removed harms nobody. */
+  /**
+   * Ends a job. Its files are deleted when the running write has finished. A file that can't be deleted does no harm.
+   */
   async #end(job: ResourceIngressJob, code?: string): Promise<void> {
     if (!this.#ingress.delete(job.token)) return;
     job.state = "ended";

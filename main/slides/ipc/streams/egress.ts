@@ -1,4 +1,4 @@
-/** Streams one document to a view, a chunk at a time. */
+/** Sends a document to a view in chunks. */
 import { createHash } from "node:crypto";
 import type { BridgePort } from "@quorvel/desktop";
 import { MAX_CHUNK_BYTES } from "../../../../pptx-runtime/contract/index.ts";
@@ -21,7 +21,7 @@ export class ResourceEgressJob {
     port.onClose(() => this.abort("RESOURCE_EGRESS_PORT_CLOSED"));
   }
 
-  /** `description` goes into the "ready" record. */
+  /** Sends the document. `description` becomes a part of the "ready" record. */
   async stream(bytes: Uint8Array, description: object): Promise<void> {
     const { token } = this;
     const sha256 = createHash("sha256").update(bytes).digest("hex");
@@ -36,7 +36,7 @@ export class ResourceEgressJob {
     this.#port.close();
   }
 
-  /** False for an acknowledgement that comes too early, too late or twice. */
+  /** Handles an acknowledgement. False if it came too early, too late or twice. */
   acknowledge(sequence: number): boolean {
     if (this.#awaited?.sequence !== sequence) return false;
     this.#awaited.end();

@@ -1,4 +1,4 @@
-/** An upload's records become files in its directory. Nothing of it stays in memory. */
+/** Writes an upload's records to files. None of its data is kept in memory. */
 import { createHash } from "node:crypto";
 import { open } from "node:fs/promises";
 import { join } from "node:path";
@@ -30,7 +30,7 @@ type Fields = Record<string, unknown>;
 
 export function receive(job: ResourceIngressJob, port: BridgePort, abort: (code: string) => void): void {
   let pendingChunks = 0;
-  /** A step that fails aborts the job at once, so those behind it find that it no longer receives. */
+  /** A step that fails aborts the job at once. The steps after it then do nothing. */
   const queue = (step: () => Promise<void>) =>
     void inTurn(job, async () => {
       if (job.state === "receiving")
@@ -55,7 +55,7 @@ export function receive(job: ResourceIngressJob, port: BridgePort, abort: (code:
   port.postMessage({ type: "ready", token: job.token, ...limits } satisfies IngressAnswer);
 }
 
-/** Stores bytes of the main process itself as an upload. */
+/** Stores data of the main process itself as an upload. */
 export async function spool(job: ResourceIngressJob, bytes: Uint8Array): Promise<void> {
   await startResource(job, { index: 0, byteLength: bytes.length });
   for (let sequence = 0; sequence * MAX_CHUNK_BYTES < bytes.length; sequence++) {

@@ -1,4 +1,4 @@
-/** The broker's record of each upload. */
+/** The broker's records of uploads. */
 import type { Hash } from "node:crypto";
 import type { FileHandle } from "node:fs/promises";
 import type { BridgePort } from "@quorvel/desktop";
@@ -18,7 +18,7 @@ export interface ResourceStreamLease {
   readonly paths: readonly string[];
   readonly sizes: readonly number[];
   readonly hashes: readonly string[];
-  /** Removes the files. */
+  /** Deletes the files. */
   release(): Promise<void>;
 }
 
@@ -36,15 +36,17 @@ export interface ResourceIngressJob {
   readonly owner: ResourceStreamOwner;
   readonly manifest: ResourceStreamManifest;
   readonly expiresAt: number;
-  /** Absent for bytes that the main process holds itself. */
+  /** The port from which the data comes. Absent for data of the main process itself. */
   readonly port?: BridgePort;
   readonly resources: { readonly path: string; readonly size: number; readonly hash: string }[];
-  /** A job counts against the quotas from its admission; its directory is made afterwards. */
+  /**
+   * The directory for the files. It is created after the admission, from which on the job counts towards the limits.
+   */
   readonly directory: string;
   state: "receiving" | "admitting" | "ready" | "leased" | "ended";
   totalWritten: number;
   active?: ActiveResource;
-  /** Work on the job's files, one step after the other. Never rejects. */
+  /** The operations on the job's files, which run one after another. Never rejects. */
   chain: Promise<unknown>;
 }
 

@@ -1,4 +1,7 @@
-/** Takes the ports that views open: checks who asks, and hands them to the broker. It answers only on the port. */
+/**
+ * Accepts the ports that views open: checks their requests, and passes them on to the broker. Responses are only sent
+ * by the port.
+ */
 import type { BridgePort } from "@quorvel/desktop";
 import {
   checkInternalCall,
@@ -19,9 +22,9 @@ export interface ResourcePortOptions {
   readonly registry: WebContentsRegistry;
   readonly pictures: ViewPictures;
   readonly broker: PptxResourceStreamBroker;
-  /** Whether the view is a live editor or audience. */
+  /** Whether the view is an open editor or an audience. */
   isEditor(webContentsId: number): boolean;
-  /** Has the page hand over what is being typed. */
+  /** Makes the page send the text that is being typed. */
   flushForExport(webContentsId: number): Promise<unknown>;
 }
 
@@ -37,7 +40,7 @@ export function createResourcePorts(options: ResourcePortOptions): { ingress: Po
   return { ingress: serving(openIngress), egress: serving(openEgress) };
 }
 
-/** Whom a stream of this view belongs to. Throws for a view that is bound to no document. */
+/** The owner of a view's streams. Throws if the view isn't bound to a document. */
 export function streamOwner(
   { workspace, registry }: Pick<ResourcePortOptions, "workspace" | "registry">,
   entry: WebContentsEntry,

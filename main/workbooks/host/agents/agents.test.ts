@@ -140,7 +140,7 @@ test("a page takes part once it echoes the present handshake", () => {
   expect([echo(), hosted.agentEpochInvalidated]).toEqual(["ready", false]);
 });
 
-/** Answers each request as a page would that is always at this revision. */
+/** Answers each request like a page that always has this revision. */
 function answerAll(host: WorkbookHost, { hosted, sent }: TestWorkbook, endRevision: number): Promise<void>[] {
   return sent.splice(0).flatMap(([name, request]) => {
     if (name !== "agentRequest" || !isRecord(request)) return [];

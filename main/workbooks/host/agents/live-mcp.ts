@@ -10,7 +10,7 @@ const USUAL_PORT = "27203";
 /** The calls that need a main window with surfaces. A workbook in a window of its own has none. */
 export type XlsxAgentHooks = Pick<XlsxMcpHost, "openWorkbook" | "updateTaskUsage">;
 
-/** Starts the server, or answers the one that is running. It ends with the host. */
+/** Starts the server, or returns the one that is running. It ends with the host. */
 export async function startLiveMcp(
   host: WorkbookHost,
   hooks: XlsxAgentHooks = {},

@@ -38,7 +38,7 @@ export class XlsxOpenGrantBroker {
     return id;
   }
 
-  /** Uses up a grant, and answers the file's real path. The grant is used even if this fails. */
+  /** Uses up a grant, and returns the file's real path. The grant is used up even if this fails. */
   async consume(id: string): Promise<string> {
     const grant = this.#grants.get(id);
     this.#grants.delete(id);

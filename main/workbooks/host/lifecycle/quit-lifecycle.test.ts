@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { CommittedShutdownError } from "../../../base/index.ts";
 import { XlsxQuitLifecycle } from "./quit-lifecycle.ts";
 
-/** `failures` are what the host's stops end with, in turn. */
+/** `failures` are the results of the host's stops, in turn. */
 function rig(...failures: (Error | undefined)[]) {
   const told: string[] = [];
   const tell = (what: string) => () => void told.push(what);

@@ -68,7 +68,7 @@ export function start(host: WorkbookHost): void {
   logHost(`host started (host=${XLSX_HOST_VERSION})`);
 }
 
-/** Answers the requests that the engine leaves to the host. */
+/** Handles the requests that the engine leaves to the host. */
 function serveViews(host: WorkbookHost): Unsubscribe[] {
   const { messages } = host.options.app;
   const { clipboard } = host;

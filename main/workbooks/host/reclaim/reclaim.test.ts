@@ -25,7 +25,7 @@ function rig(change: Partial<ResidentPage> = {}) {
   };
 }
 
-/** As far as the decision of a changed workbook. */
+/** Runs an attempt until the decision about a changed workbook. */
 async function prepared(change: Partial<ResidentPage> = {}) {
   const all = rig({ dirty: true, ...change });
   all.reclaim();

@@ -56,7 +56,7 @@ export type RecoveryWrite = RecoveryJournal["writes"][number];
 export type SavedTargetObservation = z.infer<typeof savedTarget>;
 export type SaveRecoveryBundle = z.infer<typeof bundle>;
 
-/** Writes a record, and answers the new file's handle. */
+/** Writes a record, and returns the new file's handle. */
 export async function persistSaveRecoveryBundle(root: string, journal: RecoveryJournal): Promise<string> {
   if (!recoveryJournal.safeParse(journal).success) throw new Error("XLSX_RECOVERY_STATE_UNSAFE");
   const { snapshotSha, sidecarSessionId } = journal;

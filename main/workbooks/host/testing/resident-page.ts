@@ -1,4 +1,6 @@
-/** The engine's end of a close without a question, over a page that prepares, saves and verifies as a test says. */
+/**
+ * The engine's part in a close without a question, with a page that prepares, saves and verifies as the test specifies.
+ */
 import type {
   PersistedReceipt,
   ResidentCloseReply,

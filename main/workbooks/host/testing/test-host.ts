@@ -1,4 +1,4 @@
-/** A host without a browser: its workbooks have pages that write down what they are sent. */
+/** A host without a browser, whose workbooks have pages that record all messages to them. */
 import { mkdtempSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -11,7 +11,7 @@ import type { WorkbookHost, XlsxHostOptions } from "../state/host.ts";
 import type { XlsxHostedWorkbook } from "../state/hosted.ts";
 import type { Sheets } from "../state/sheets.ts";
 
-/** Only these members are there. Whatever else a test makes the host use of them fails. */
+/** An object that only has these members. If the host uses another one, the test fails. */
 export function partly<Whole>(members: Partial<Whole>): Whole {
   return members as Whole;
 }
@@ -31,13 +31,13 @@ export function createTestHost(options: Partial<XlsxHostOptions> = {}, sheets: P
 export interface TestWorkbook {
   readonly hosted: XlsxHostedWorkbook;
   readonly page: { isDestroyed: boolean };
-  /** By the name of their event, in the order sent. */
+  /** The name and payload of each event, in the order in which they were sent. */
   readonly sent: [name: string, payload: unknown][];
 }
 
 let lastPageId = 0;
 
-/** One whose page takes part already. */
+/** Adds a workbook whose page is ready. */
 export function addTestWorkbook(host: WorkbookHost, more: Partial<XlsxHostedWorkbook> = {}): TestWorkbook {
   const id = ++lastPageId;
   const sent: TestWorkbook["sent"] = [];

@@ -1,4 +1,4 @@
-/** Writes a block of data anew into a sheet that holds more than that, and lets the worksheet table around it follow. */
+/** Rewrites a block of data in a sheet that has other content, too, and updates the worksheet table around it. */
 import { escapeXmlText, removeAttr, sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
 import { cellAddress } from "../text/formula-cell.ts";
 import type { SpanPatch } from "../text/span-patches.ts";
@@ -20,7 +20,7 @@ interface Writing {
   readonly cell: XmlSpanNode | undefined;
 }
 
-/** Cells whose content is the same `before` and `after` keep what they have, also a formula. */
+/** Writes the cells. Those with the same content `before` and `after` stay unchanged, including their formulas. */
 export function rewriteCells(
   workbook: Uint8Array,
   sheetName: string,
@@ -53,7 +53,7 @@ export function rewriteCells(
   };
   const typedOver = writings.flatMap(({ cell }) => cell ?? []);
   parts.patch(path, sheet, [
-    // First, since one may begin where the next cell does.
+    // These come first, since one can begin where the next cell does.
     ...missingCells(sheet, writings, styleOf),
     ...writings.flatMap(({ cell, content }) => (cell ? [{ ...spanOf(cell), text: cellXml(cell, content) }] : [])),
     ...sharedFormulaPatches(sheet, typedOver),
@@ -105,7 +105,7 @@ function missingCells(
       const start = rows.find((candidate) => Number(candidate.attr("r")) > number)?.start ?? data.closeStart;
       return [{ start, end: start, text: xmlTag(`${prefix}row`, { r: number }, added.map(newCell).join("")) }];
     }
-    // The columns that a row spans are a hint, which no longer holds.
+    // The range of columns in a row is only a hint, and no longer valid.
     const opening = removeAttr(sliceSpan(row.xml, { start: row.start, end: row.openEnd }), "spans");
     if (row.closeStart === row.end) {
       const text = `${opening.replace(/\/>$/, ">")}${added.map(newCell).join("")}</${row.element.name}>`;

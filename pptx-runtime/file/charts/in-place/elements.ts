@@ -1,4 +1,4 @@
-/** Adding, changing and taking away elements of a chart part, in the order that its schema wants. */
+/** Adds, changes and removes elements of a chart part, in the order of its schema. */
 
 import type { SpanPatch } from "../text/span-patches.ts";
 import type { XmlSpanNode } from "../text/span-tree.ts";
@@ -12,13 +12,13 @@ export const removing = (node: XmlSpanNode | undefined): SpanPatch[] => (node ? 
 
 export const replacing = (node: XmlSpanNode, text: string): SpanPatch[] => [{ ...spanOf(node), text }];
 
-/** A new child, before the first of those that come `later`. */
+/** Adds a child in front of the first one that is listed in `later`. */
 export function adding(parent: XmlSpanNode, text: string, later: readonly string[]): SpanPatch[] {
   const start = parent.children.find(({ name }) => later.includes(name.slice(2)))?.start ?? parent.closeStart;
   return [{ start, end: start, text }];
 }
 
-/** Sets a child that holds one `val`, or adds it. */
+/** Sets a child that has only a `val`, or adds it. */
 export function setting(
   parent: XmlSpanNode,
   name: string,

@@ -5,9 +5,9 @@
  * texts and numbers can't express.
  */
 interface ChartLine {
-  /** The line's earlier position; absent for a new one. */
+  /** The line's earlier position. Undefined for a new one. */
   readonly from?: number;
-  /** Absent where it keeps its text. */
+  /** The new text. Undefined to keep it. */
   readonly text?: string;
 }
 

@@ -13,7 +13,7 @@ const BEFORE_LETTERS = ["c:idx", "c:layout", "c:tx", "c:numFmt", "c:spPr"];
 /** The elements that a single label doesn't take over unchanged from its group. */
 const OF_GROUPS = ["c:dLbl", "c:txPr", "c:dLblPos", "c:showLeaderLines", "c:leaderLines", "c:extLst"];
 
-/** Patches that give all of a chart's texts one colour: the default, and those that name their own. */
+/** Patches that give all texts of a chart one colour, including those with a colour of their own. */
 export function textColorPatches(chartSpace: XmlSpanNode, color: string): SpanPatch[] {
   const own = ["c:txPr", "c:rich"].flatMap((name) => chartSpace.descendants(name));
   return [
@@ -22,7 +22,7 @@ export function textColorPatches(chartSpace: XmlSpanNode, color: string): SpanPa
   ];
 }
 
-/** Patches for the labels of each series, or of each point of a pie; labels without a new colour stay. */
+/** Patches for the labels of each series, or of each point of a pie. Labels without a new colour stay unchanged. */
 export function labelColorPatches(
   plots: readonly XmlSpanNode[],
   colors: readonly (string | undefined)[] = [],
@@ -50,7 +50,7 @@ function pointLabel(labels: XmlSpanNode, at: number, color: string, plot: XmlSpa
       .map((child) => sliceSpan(child.xml, child))
       .join("");
   const place = labels.child("c:dLblPos")?.attr("val") ?? "bestFit";
-  // An application might move it off its slice. A doughnut's labels know no other place.
+  // Without a position, an application might move the label off its slice. A doughnut's labels have only one position.
   const dLblPos = plot.name === "c:doughnutChart" ? undefined : place === "bestFit" ? "ctr" : place;
   const [start, end] = [settingsXml({ idx: at }) + shared(true), settingsXml({ dLblPos }) + shared(false)];
   const text = chartTag("dLbl", start, lettersXml(labels, color), end);
@@ -65,7 +65,7 @@ function lettersIn(label: XmlSpanNode, color: string): SpanPatch[] {
   return [{ start: start ?? label.openEnd, end: start ?? label.openEnd, text }];
 }
 
-/** A label's text properties in another colour. */
+/** The text properties of a label in another colour. */
 function lettersXml(label: XmlSpanNode, color: string): string {
   const letters = label.child("c:txPr");
   return letters ? recolouredXml(letters, color) : textDefaultsXml(colorFillXml(color));

@@ -1,4 +1,4 @@
-/** Changes a chart's legend, titles, labels, lines and colours where they stand, and leaves its other looks alone. */
+/** Changes a chart's legend, titles, labels, lines and colours in place, and leaves its other formats unchanged. */
 import { sliceSpan } from "../../../../ooxml/index.ts";
 import { patchXml, type SpanPatch, textPatches } from "../text/span-patches.ts";
 import { spans, type XmlSpanNode } from "../text/span-tree.ts";
@@ -10,7 +10,7 @@ import { adding, removing, replacing, setting } from "./elements.ts";
 import { AFTER_LABELS, labelColorPatches, textColorPatches } from "./label-colors.ts";
 import { refused } from "./sources.ts";
 
-/** The looks to change; absent ones stay. An empty title removes it. */
+/** The formats to change. Missing ones stay as they are, and an empty title removes it. */
 export interface ChartLooks {
   readonly title?: string;
   readonly catAxisTitle?: string;
@@ -31,14 +31,14 @@ export interface ChartLooks {
 
 const AFTER_TITLE = ["autoTitleDeleted", "pivotFmts", "view3D", "floor", "sideWall", "backWall", "plotArea"];
 const AFTER_AXIS_TITLE = ["numFmt", "majorTickMark", "minorTickMark", "tickLblPos", "spPr", "txPr", "crossAx"];
-/** A new legend has the letters of the first that names its own. */
+/** The axes whose text format is used for a new legend, the first one with a format of its own. */
 const AXES = ["c:catAx", "c:dateAx", "c:valAx"];
 const AFTER_POINTS = ["dLbls", ...AFTER_LABELS];
 const SHOWN = ["showLegendKey", "showVal", "showCatName", "showSerName", "showPercent", "showBubbleSize"];
 
 /**
- * The room of a legend by its side: the direction in which it takes room, how much in shares of the chart, and how much
- * more if the axis is between it and the plot.
+ * The space of a legend by its side: the direction in which it needs space, how much relative to the chart, and how
+ * much more if the axis is between it and the plot.
  */
 const LEGEND_ROOM = {
   b: { at: "y", extent: "h", legend: 0.08, axis: 0.06 },
@@ -47,10 +47,10 @@ const LEGEND_ROOM = {
   l: { at: "x", extent: "w", legend: 0.2, axis: 0.08 },
 } as const;
 
-/** Gives a chart's XML these looks. Throws where it can't have them. */
+/** Returns a chart's XML with these formats. Throws if the chart doesn't support them. */
 export function withChartLooks(xml: string, { textColor, ...looks }: ChartLooks): string {
   const chartSpace = spans(xml).child("c:chartSpace");
-  // The labels on its marks may have colours of their own then.
+  // With a new text colour, the labels on marks may need colours of their own.
   if (chartSpace && textColor) return withChartLooks(patchXml(xml, textColorPatches(chartSpace, textColor)), looks);
   const chart = chartSpace?.child("c:chart");
   const plotArea = chart?.child("c:plotArea");
@@ -127,17 +127,17 @@ function legendPatches(chart: XmlSpanNode, plotArea: XmlSpanNode, place: ChartLo
   if (place === "none") return removing(legend);
   if (legend && legend.closeStart < legend.end) {
     const later = ["legendEntry", "layout", "overlay", "spPr", "txPr", "extLst"];
-    // A layout is the place where it was dragged to.
+    // A manual layout is the position to which the legend was dragged.
     return [...setting(legend, "legendPos", place, later), ...removing(legend.child("c:layout"))];
   }
   const letters = AXES.flatMap((axis) => plotArea.child(axis)?.child("c:txPr") ?? [])[0];
-  // An axis may have turned its words.
+  // The labels of an axis can be rotated, which doesn't apply to a legend.
   const look = letters ? sliceSpan(letters.xml, letters).replace(/<a:bodyPr[^>]*?(\/?)>/, "<a:bodyPr$1>") : "";
   const text = chartTag("legend", settingsXml({ legendPos: place, overlay: 0 }) + look);
   return legend ? replacing(legend, text) : [{ start: plotArea.end, end: plotArea.end, text }];
 }
 
-/** A plot area that was laid out by hand doesn't make way for a new legend by itself. */
+/** Makes room for a new legend if the plot area has a manual layout, since it would overlap the legend otherwise. */
 function roomForLegend(chart: XmlSpanNode, plotArea: XmlSpanNode, place: ChartLooks["legendPos"]): SpanPatch[] {
   const layout = plotArea.child("c:layout")?.child("c:manualLayout");
   const present = chart.child("c:legend")?.child("c:legendPos")?.attr("val");
@@ -160,7 +160,7 @@ function gapPatches(plot: XmlSpanNode, gapWidthPct: number | undefined): SpanPat
   return setting(plot, "gapWidth", gapWidthPct, ["overlap", "serLines", "gapDepth", "shape", "axId"]);
 }
 
-/** Labels that are switched off keep their format for the next time. */
+/** Switches labels on or off. Those that are switched off keep their format. */
 function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined): SpanPatch[] {
   if (isOn === undefined) return [];
   const series = plots.flatMap((plot) => plot.all("c:ser"));

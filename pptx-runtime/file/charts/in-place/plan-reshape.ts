@@ -1,6 +1,6 @@
 /**
- * Adds and removes a chart's categories and series where they stand: in its part, whose looks stay, and in the cells
- * behind it. What is new takes the looks of what it stands beside.
+ * Adds and removes a chart's categories and series in place: in its part, whose formats stay, and in the cells behind
+ * it. New ones get the format of their neighbours.
  */
 import { parseDate, parseValue } from "numfmt";
 import { escapeXmlText, xmlTag } from "../../../../ooxml/index.ts";
@@ -16,7 +16,7 @@ import { removing, spanOf } from "./elements.ts";
 import type { ChartReshape } from "./grid.ts";
 import { type Content, type DataSource, readSources, refused, type SeriesSources } from "./sources.ts";
 
-/** A series as it will be, written after the looks of an old one. */
+/** A series after the change, which is based on the format of an old one. */
 interface PlannedSeries {
   readonly model: SeriesSources;
   readonly isNew: boolean;
@@ -28,7 +28,7 @@ interface PlannedSeries {
 
 const OF_ONE_SERIES = ["c:trendline", "c:extLst"];
 
-/** Throws, with nothing stored, for a chart whose data can't be changed so. */
+/** Plans the change without storing anything. Throws if the chart's data can't be changed in place. */
 export function planChartReshape(archive: PackageArchive, chartPath: string, change: ChartReshape): ChartPartPlan {
   const xml = archive.readText(chartPath);
   if (!xml) throw refused(ONLY_CLASSIC_CHARTS);
@@ -61,7 +61,7 @@ function unchanged(model: SeriesSources): PlannedSeries {
   return { model, isNew: false, name: model.name?.points[0], values: model.values.points, shift: 0 };
 }
 
-/** A single value tells no direction, but its name stands before it. */
+/** Tells whether the series are in rows. A single value has no direction, but its name is in the cell before it. */
 function directionOf(series: readonly SeriesSources[]): boolean {
   const lines = series.flatMap(({ values, categories }) => [values.cells, categories?.cells]);
   const [known] = lines.flatMap((line) => line?.isAcross ?? []);
@@ -98,7 +98,7 @@ function planSeries(old: readonly SeriesSources[], change: ChartReshape, isAcros
   });
 }
 
-/** The data is one block: a series' cells follow those of the one before. */
+/** Checks that the data is one block: each series' cells must follow those of the previous one. */
 function requireBlock(series: readonly SeriesSources[], isAcross: boolean): void {
   const [first] = series;
   const follows = (line: CellLine | undefined, start: CellLine | undefined, by: number) =>
@@ -181,7 +181,7 @@ function sourcePatches(
     { start, end: places.at(-1)?.end ?? start, text: contents.map(pointXml).join("") },
   ];
   if (!formula || !cells) return rewritten;
-  // The sheet's name stays as it is written: one such as Q1 is in quotes, for it could be a cell.
+  // The sheet's name is kept as written. Some names need quotes, such as Q1, which could be a cell.
   const sheet = formula.content.slice(0, formula.content.lastIndexOf("!") + 1);
   const range = rangeOf({ ...shifted(cells, shift, isAcross), length: contents.length }, isAcross);
   const text = escapeXmlText(sheet + range);
@@ -202,8 +202,8 @@ function namePatches({ model, name, isNew, shift }: PlannedSeries, isAcross: boo
 }
 
 /**
- * The formats and labels of single points stay with them. A new slice has those of the one before, and so has a new bar
- * where all look alike: some programs write the looks of a series at each of its points.
+ * Patches for single points, which keep their formats and labels. A new slice gets those of the previous one. So does a
+ * new bar if all bars look alike, since some programs write the format of a series at each of its points.
  */
 function pointPatches({ node, plot, values }: SeriesSources, { categories }: ChartReshape): SpanPatch[] {
   const points = node.all("c:dPt");
@@ -257,7 +257,7 @@ function without(owner: XmlSpanNode, names: readonly string[]): SpanPatch[] {
   return owner.children.filter(({ name }) => names.includes(name)).flatMap(removing);
 }
 
-/** Entries of the legend that are hidden or have a format go by position: of the series, or of a pie's slices. */
+/** Patches for the legend. Its hidden or formatted entries refer to series, or to the slices of a pie, by position. */
 function legendPatches(root: XmlSpanNode, old: readonly SeriesSources[], change: ChartReshape): SpanPatch[] {
   const isRound = old.some(({ plot }) => isRoundPlot(plot));
   return root.descendants("c:legendEntry").flatMap((entry) => {
@@ -300,7 +300,7 @@ function contentsOf(series: readonly PlannedSeries[], categories: readonly Conte
   return contents;
 }
 
-/** A cell with an error has none. */
+/** The number in a cell. Undefined for an error. */
 function numberOf(text: Content): number | undefined {
   const value = text ? Number(text) : Number.NaN;
   return Number.isFinite(value) ? value : undefined;

@@ -31,7 +31,7 @@ export interface SeriesSources {
   readonly values: DataSource;
 }
 
-/** The elements that refer to single points by position, each in its own way. */
+/** The elements that refer to single points by position, each in a different way. */
 const TIED_TO_POINTS = ["c:bubbleSize", "c15:datalabelsRange", "c:errBars"];
 
 export function readSources(root: XmlSpanNode): SeriesSources[] {
@@ -68,9 +68,9 @@ function dataSource(owner: XmlSpanNode | undefined): DataSource {
   if (!cache || !held || another || held.all("c:pt").length === 0)
     throw refused("The data of a chart series can't be found.");
   const formula = reference?.child("c:f");
-  // Programs that embed no workbook write a word of their own there.
+  // Programs that embed no workbook write some text instead of a formula.
   const cells = formula?.content.includes("!") ? formulaCells(formula.content) : undefined;
-  // A chart leaves out the cells of hidden rows, and then its points don't tell their places.
+  // A chart omits the cells of hidden rows, and then the positions of its points don't match the cells.
   if (cells && cells.length !== pointCount(cache)) throw refused(`Some cells of ${formula?.content} are hidden.`);
   const points = held.all("c:pt").map((point) => [Number(point.attr("idx")), point.child("c:v")?.content] as const);
   return {

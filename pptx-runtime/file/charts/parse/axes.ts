@@ -79,13 +79,13 @@ function timeUnit(axis: MaybeElement, name: string): ChartAxisModel["baseTimeUni
   return TIME_UNITS.find((unit) => unit === val(axis, name));
 }
 
-/** The one that shows, if any does. */
+/** The visible category axis, or else the first one. */
 export function categoryAxisOf(plotArea: XmlElement): MaybeElement {
   const axes = [...plotArea.all("c:catAx"), ...plotArea.all("c:dateAx")];
   return axes.find((axis) => !isOn(axis, "c:delete")) ?? axes[0];
 }
 
-/** Absent when the axis sets nothing that the model holds. */
+/** Reads an axis. Undefined if it has no settings that are part of the model. */
 function parseAxis(axis: MaybeElement, theme: MaybeTheme): ChartAxisModel | undefined {
   if (!axis) return undefined;
   const scaling = axis.child("c:scaling");
@@ -121,7 +121,7 @@ function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
     tickLblHidden: flag(val(axis, "c:tickLblPos") === "none"),
     tickLblLow: flag(val(axis, "c:tickLblPos") === "low"),
     tickLblHigh: flag(val(axis, "c:tickLblPos") === "high"),
-    // Labels without a size are there, but can't be seen.
+    // A size of zero makes the labels invisible, but they still exist.
     ...lookFields(AXIS_TEXTS.labels, text?.int("sz") === 0 ? { ...look, sizePt: 0 } : look),
     tickLblGarbage: flag(isHiddenText(text)),
     labelRotDeg: (turn !== "stacked" && turn) || undefined,

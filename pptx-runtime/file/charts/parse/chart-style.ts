@@ -1,4 +1,4 @@
-/** Reads the looks that a chart takes from its theme by its style, wherever it names none itself. */
+/** Reads the default formats of a chart, which depend on its style and its theme. */
 import { ACCENTS, mixLight, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/portable.ts";
 import { compact, EMU_PER_PT, getOrCreate, maxOf } from "../../../../shared/index.ts";
@@ -13,7 +13,10 @@ const DEFAULT_STYLE = 2;
 /** Newer programs write their style beside the older one, from which it differs by this. */
 const NEWER_STYLES_OFFSET = 100;
 
-/** Row by row, how many times as thick as the theme's thin line a series is drawn, and whether its marks are shaded. */
+/**
+ * The formats of each row of styles: the line width of a series relative to the theme's thin line, and whether its
+ * marks are shaded.
+ */
 const ROWS: readonly { lineScale: number; shaded?: true }[] = [
   { lineScale: 3 },
   { lineScale: 5 },
@@ -54,7 +57,7 @@ export function applyStyle(
   const counts = series.map((one, index) => (varies(one) ? pointCount(one) : (one.paletteIdx ?? index) + 1));
   const count = Math.min(maxOf(counts, 1), MAX_COLORS);
   const themePalette = accents && variants(baseColors(accents, style % STYLE_COLUMNS), count);
-  // Edits change models in place, so each chart has records of its own.
+  // Edits change models in place, so each chart needs records of its own.
   const ownFills = new Map<string | undefined, { fill?: ChartMarkFill }>();
   const fillAt = (index: number) => {
     const color = themePalette?.[index % themePalette.length];
@@ -107,7 +110,7 @@ function baseColors(accents: readonly string[], column: number): readonly string
   return column === 0 ? GREYS.map((share) => mixLight("#000000", share, "#FFFFFF")) : accents;
 }
 
-/** Colours that run out come again, from dark variants in the first round to light ones in the last. */
+/** Extends a list of colours with variants, from dark ones at first to light ones at the end. */
 function variants(colors: readonly string[], count: number): string[] {
   const rounds = Math.max(Math.ceil(count / colors.length), 1);
   return Array.from({ length: rounds }, (_, round) => (2 * (round + 1)) / (rounds + 1) - 1).flatMap((lightness) =>

@@ -1,4 +1,4 @@
-/** A classic chart part (`c:chartSpace`) becomes a chart model. */
+/** Reads a classic chart part (`c:chartSpace`) into a chart model. */
 
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
@@ -37,7 +37,7 @@ const GAPS = ["zero", "span"] as const;
 /** Reads the fill of a `c:spPr`; the caller binds it to the chart part's pictures. */
 type ChartFillResolver = (shapeProperties: XmlElement) => FillModel | undefined;
 
-/** Absent for a part that is not well-formed, has no plot of a known kind, or has no values. */
+/** Reads a chart part. Undefined if it isn't well-formed, has no plot of a known kind, or has no values. */
 export function parseChartXml(
   xml: string,
   theme?: ThemeModel,
@@ -47,7 +47,7 @@ export function parseChartXml(
   return space && readChartSpace(space, theme, resolveFill);
 }
 
-/** Whether a part is a chart that nobody has given any values, rather than one that keeps no copy of them. */
+/** Whether a part is a chart that never had any values, as opposed to one that only has no copy of them. */
 export function isEmptyChart(xml: string): boolean {
   const plotArea = tryParseXml(xml)?.at("c:chartSpace", "c:chart", "c:plotArea");
   const series = plotArea?.children.flatMap((plot) => plot.all("c:ser"));
@@ -123,7 +123,7 @@ function readBarsApart(plots: Plots, theme: MaybeTheme): ChartModel["barsApart"]
   return compact({ grouping, gapWidthPct, overlapPct, seriesLines });
 }
 
-/** The format by which an axis shows its categories otherwise than their cells do. */
+/** The format of an axis whose categories aren't shown in the format of their cells. */
 function unlinkedFormat(axis: MaybeElement): string | undefined {
   return axis?.child("c:numFmt")?.flag("sourceLinked") ? undefined : formatCodeOf(axis);
 }

@@ -1,4 +1,4 @@
-/** Data labels are set on a plot, on a series or on a point. */
+/** Reads data labels, which can be set for a plot, a series or a point. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -60,7 +60,7 @@ export function readDataLabels(plots: Plots, theme: MaybeTheme): Pick<ChartModel
   };
 }
 
-/** A series without labels of its own has those of its plot. */
+/** Reads the labels of a series. Without any of its own, it has those of its plot. */
 export function readSeriesLabels(
   ser: XmlElement,
   plot: XmlElement,
@@ -113,7 +113,7 @@ function movedBy(label: XmlElement): ChartLabelPoint["movedBy"] {
   return (x === 0 && y === 0) || xMode === "edge" || yMode === "edge" ? undefined : { x, y };
 }
 
-/** The words of a field are a mere name for what it stands for. */
+/** The text of a label. The text of a field is only a placeholder for its value. */
 function ownText(label: XmlElement): ChartLabelPoint["text"] {
   const paragraphs = richParagraphs(label).map(({ children }) =>
     children.flatMap((piece) => {
@@ -127,7 +127,7 @@ function ownText(label: XmlElement): ChartLabelPoint["text"] {
   return pieces.some((piece) => typeof piece !== "string" || piece.trim()) ? pieces : undefined;
 }
 
-/** The looks of `label`, with those that it doesn't name taken from its `group`. */
+/** The format of `label`. What it doesn't specify is taken from its `group`. */
 function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, source: MaybeElement): ChartLabelLook {
   const shows = (name: string) => isOn(label.given(name) ? label : group, name);
   return {
@@ -151,7 +151,7 @@ function labelPlace(labels: XmlElement): ChartLabelPlace | undefined {
   return PLACES.find((place) => place === val(labels, "c:dLblPos"));
 }
 
-/** Labels that state no format, or are linked to their source, show values as their cells do. */
+/** The number format of labels. If they have none, or are linked to their source, it is that of the cells. */
 function labelFormat(labels: XmlElement, source: MaybeElement): string | undefined {
   const [own, cells] = [formatCodeOf(labels), unlessGeneral(readCacheFormat(source))];
   return labels.child("c:numFmt")?.flag("sourceLinked") ? (cells ?? unlessGeneral(own)) : (own ?? cells);

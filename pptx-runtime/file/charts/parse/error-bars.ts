@@ -6,7 +6,9 @@ import { decimalVal, flag, isOn, type MaybeTheme, strokeOf, val } from "./settin
 
 type Values = ChartSeriesModel["values"];
 
-/** Absent where their line is switched off. Only a scatter chart has values `across`. */
+/**
+ * Reads the error bars of a series. Undefined if their line is switched off. Only a scatter chart has values `across`.
+ */
 export function readErrorBars(
   bars: XmlElement,
   values: Values,
@@ -32,13 +34,13 @@ function errorAmounts(bars: XmlElement, side: "plus" | "minus", values: Values):
   switch (val(bars, "c:errValType")) {
     case "cust": {
       const amounts = readNumPoints(bars.child(`c:${side}`));
-      // A single amount goes for all points.
+      // A single amount applies to all points.
       return values.map((_, at) => amounts[amounts.length === 1 ? 0 : at]);
     }
     case "percentage":
       return values.map((value) => value && (Math.abs(value) * amount) / 100);
     case "stdDev": {
-      // These bars span the same range at every point, about the mean of all.
+      // These bars have the same range at every point, around the mean of all values.
       const { mean, deviation } = spreadOf(values);
       const toMean = (value: number) => (side === "plus" ? mean - value : value - mean);
       return values.map((value) => (value === undefined ? undefined : toMean(value) + amount * deviation));

@@ -1,4 +1,4 @@
-/** An extended chart part (`cx:chartSpace`) becomes a chart model, if it is a funnel or a sunburst. */
+/** Reads an extended chart part (`cx:chartSpace`) into a chart model, if it is a funnel or a sunburst. */
 
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
@@ -69,7 +69,7 @@ function leadingNumber(text: string | undefined): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
-/** Rich text, or the plain text of a title that was only typed. */
+/** The text of a title, which is either rich text or plain. */
 function titleText(text: MaybeElement): string | undefined {
   return collectAT(text).join("") || text?.at("cx:txData", "cx:v")?.text;
 }

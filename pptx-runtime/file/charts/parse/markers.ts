@@ -5,10 +5,10 @@ import type { ChartMarkerLook } from "../../model/index.ts";
 import { isStockPlot, type Plot } from "./plots.ts";
 import { above, borderOf, intVal, isOn, type MaybeTheme, solidColor, TRANSPARENT, val } from "./settings.ts";
 
-/** Series that leave their mark open get these in turn. */
+/** The symbols that series without one of their own get in turn. */
 const AUTOMATIC_SYMBOLS = ["diamond", "square", "triangle", "x", "star", "circle", "plus", "dot", "dash"] as const;
 
-/** Absent where it is left to the chart's style. */
+/** Whether a series has markers. Undefined if that depends on the chart's style. */
 export function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean, isCombined: boolean): boolean | undefined {
   const shown = statesMarker(ser);
   if (plot.kind === "line") return shown ?? (isOn(plot.element, "c:marker") || noLine || isStockPlot(plot));
@@ -26,7 +26,7 @@ export function readMarker(owner: XmlElement, theme: MaybeTheme): ChartMarkerLoo
   const marker = owner.child("c:marker");
   if (!marker) return {};
   const symbol = val(marker, "c:symbol");
-  // A hollow mark shows the slide, and is known by its edge.
+  // The slide is visible through a hollow marker, so its outline determines the colour.
   const isHollow = marker.at("c:spPr", "a:noFill") !== undefined;
   return compact<ChartMarkerLook>({
     marker: statesMarker(owner),

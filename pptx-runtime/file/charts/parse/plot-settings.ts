@@ -63,12 +63,12 @@ export function readPlotSettings({ kind, element: plot }: Plot, theme: MaybeThem
   }
 }
 
-/** The look of a line that a plot has while it holds an element of this name. */
+/** The format of a line that a plot has if it contains an element of this name. */
 export function lineIn(plot: XmlElement, name: string, theme: MaybeTheme): ChartStroke | undefined {
   return plot.child(name) && strokeOf(plot.child(name), theme);
 }
 
-/** Absent only without the element. */
+/** The number in an element, or zero if that has no number. Undefined without the element. */
 function intOrZero(plot: XmlElement, name: string): number | undefined {
   return plot.child(name) && (intVal(plot, name) ?? 0);
 }

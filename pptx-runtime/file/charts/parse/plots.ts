@@ -1,4 +1,4 @@
-/** Which plots of a plot area are read, and so what kind of chart it is. */
+/** Selects the plots of a plot area to read, which determine the kind of chart. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { CartesianPlotKind } from "../../model/index.ts";
@@ -10,17 +10,20 @@ export interface Plot {
 }
 
 export interface Plots {
-  /** Decides the chart's kind and settings. */
+  /** The plot that determines the chart's kind and settings. */
   readonly chosen: Plot;
-  /** Several only in a combination of cartesian plots, or of pies and rings. */
+  /** All plots. There are several only in a combination of cartesian plots, or of pies and rings. */
   readonly all: readonly Plot[];
   /** The primary value axis. */
   readonly primaryAxis?: MaybeElement;
-  /** Absent when it is deleted: its series then go by the primary one. */
+  /** The secondary value axis. Undefined if it was deleted: its series then use the primary one. */
   readonly secondaryAxis?: MaybeElement;
 }
 
-/** In drawing order, whatever the document's; a 3D plot counts only where there is no flat one of its kind. */
+/**
+ * The cartesian plots in drawing order, which may differ from the document's. A 3D plot is only used if there is no
+ * flat one of its kind.
+ */
 const CARTESIAN_PLOTS: readonly (readonly [CartesianPlotKind, ...names: string[]])[] = [
   ["bar", "c:barChart", "c:bar3DChart"],
   ["area", "c:areaChart", "c:area3DChart"],
@@ -31,7 +34,7 @@ const CARTESIAN_PLOTS: readonly (readonly [CartesianPlotKind, ...names: string[]
 /** The plots of which several can overlap, such as the needle of a gauge over its ring. */
 const FLAT_PIES = new Set(["c:pieChart", "c:doughnutChart"]);
 
-/** The plots that can't be combined: the first one present is the chart. */
+/** The plots that can't be combined. The first one that the chart has is used. */
 const SOLE_PLOTS: readonly (readonly [Plot["kind"], name: string])[] = [
   ["pie", "c:pie3DChart"],
   ["pie", "c:ofPieChart"],
@@ -92,7 +95,7 @@ export function isStockPlot(plot: Plot): boolean {
 
 const JOINING = ["c:hiLowLines", "c:upDownBars", "c:dropLines"];
 
-/** The plot whose points are joined, category by category: that of a stock chart, or one that asks for it. */
+/** The plot whose points are connected within each category: that of a stock chart, or one with such lines. */
 export function joinedPlot({ all }: Plots): Plot | undefined {
   return all.find(isStockPlot) ?? all.find(({ element }) => JOINING.some((name) => element.child(name)));
 }
@@ -101,7 +104,10 @@ export function isOnSecondaryAxis(plot: Plot, { secondaryAxis }: Plots): boolean
   return isOnAxis(plot, secondaryAxis);
 }
 
-/** Bars of the secondary axes keep to themselves, even when the value axis among these is deleted. */
+/**
+ * Whether bars are drawn separately from the others. Those of the secondary axes are, even if their value axis was
+ * deleted.
+ */
 export function isApart(plot: Plot, { all, primaryAxis }: Plots): boolean {
   const hasAxes = plot.element.child("c:axId") !== undefined;
   return plot.kind === "bar" && all.length > 1 && hasAxes && primaryAxis !== undefined && !isOnAxis(plot, primaryAxis);

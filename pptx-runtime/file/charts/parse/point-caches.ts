@@ -3,10 +3,14 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { dateText } from "./date-serial.ts";
 import { decimal, decimalVal, type MaybeElement } from "./settings.ts";
 
-/** A few bytes can declare billions of points, so a list outgrows what the part really holds by this much at most. */
+/**
+ * The maximum number of points without a value beyond the existing ones. A few bytes can declare billions of points.
+ */
 export const MAX_EMPTY_POINTS = 10_000;
 
-/** Entries put at their indexes, later ones over earlier ones, in a list of at least `length`. */
+/**
+ * Creates a list of at least `length` with each entry at its index. If two have the same index, the later one is used.
+ */
 export function placePoints<T>(
   entries: readonly (readonly [index: number, value: T | undefined])[],
   length = 0,
@@ -72,7 +76,9 @@ function numberCache(source: MaybeElement): MaybeElement {
   return source?.at("c:numRef", "c:numCache") ?? source?.child("c:numLit") ?? source?.child("c:numCache");
 }
 
-/** A data source as texts: its strings, the innermost of its levels, or its numbers with dates spelled out. */
+/**
+ * Reads a data source as texts: its strings, the innermost of its levels, or its numbers, with dates in their format.
+ */
 export function readStrPoints(source: MaybeElement): string[] {
   const typedName = source?.child("c:v");
   if (typedName) return [typedName.text];

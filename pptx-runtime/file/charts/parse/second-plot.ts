@@ -1,11 +1,11 @@
-/** A pie can hand some of its slices to a second plot beside it. */
+/** Reads the second plot beside a pie, which shows some of its slices. */
 import { compact, sumOf } from "../../../../shared/index.ts";
 import type { ChartSecondPlot, ChartSeriesModel } from "../../model/index.ts";
 import { lineIn } from "./plot-settings.ts";
 import type { Plot } from "./plots.ts";
 import { above, decimalVal, intVal, type MaybeElement, type MaybeTheme, val } from "./settings.ts";
 
-/** Absent for any other plot, and where no slice is handed on. */
+/** Reads the second plot. Undefined for other plots, and if it has no slices. */
 export function readSecondPlot(
   { element }: Plot,
   [series]: readonly ChartSeriesModel[],
@@ -22,7 +22,7 @@ export function readSecondPlot(
   });
 }
 
-/** Unless the chart says otherwise, the last third. */
+/** The points of the second plot. By default, they are the last third. */
 function secondPoints(plot: MaybeElement, values: ChartSeriesModel["values"]): number[] {
   const all = values.map((value = 0, at) => ({ at, value: Math.max(value, 0) }));
   const total = sumOf(all.map(({ value }) => value));

@@ -41,7 +41,10 @@ type ChartData = Pick<ChartModel, "series" | "categories" | "categoryDates" | "c
 
 const BODY_SHAPES = ["cone", "coneToMax", "cylinder", "pyramid", "pyramidToMax"] as const;
 
-/** The limit of gaps. Every series is drawn over all categories, and a few bytes can claim thousands of either. */
+/**
+ * The maximum number of gaps. Every series is drawn over all categories, and a few bytes can declare thousands of
+ * either.
+ */
 const MAX_GAPS = 500_000;
 /** The greatest number of outer levels. More would leave no room for the plot. */
 const MAX_OUTER_LEVELS = 5;
@@ -50,7 +53,7 @@ const MAX_TRENDLINES = 20;
 /** The greatest number of error bars: one along each axis. */
 const MAX_ERROR_BARS = 2;
 
-/** Absent when no series has values, or when the chart is nothing but gaps. */
+/** Reads the data of a chart. Undefined if no series has values, or if there are almost only gaps. */
 export function readChartData(plots: Plots, theme: MaybeTheme, readFill: MarkFillReader): ChartData | undefined {
   const series: ChartSeriesModel[] = [];
   let categories: string[] | undefined;
@@ -103,7 +106,7 @@ function readSeries(
   const noLine = isDrawnAsLine && outline?.child("a:noFill") !== undefined;
   const unfilled = (plot.kind === "bar" || plot.kind === "area") && ser.at("c:spPr", "a:noFill") !== undefined;
   const fill = isDrawnAsLine ? undefined : readFill(ser);
-  // Without its line a series is known by the colour of its markers.
+  // Without a line, the colour of a series is that of its markers.
   const markerColor = solidColor(ser.at("c:marker", "c:spPr"), theme);
   const color = (noLine ? markerColor : undefined) ?? toneOf(fill) ?? serColor(ser, theme, isDrawnAsLine);
   const marker = hasMarker(ser, plot, noLine, plots.all.length > 1);
@@ -190,7 +193,7 @@ function variesPoints({ element }: Plot): boolean {
   return ["1", "true"].includes(val(element, "c:varyColors") ?? "") && element.all("c:ser").length === 1;
 }
 
-/** The one colour that stands for a fill of several. */
+/** A single colour that represents a gradient or a pattern. */
 function toneOf(fill: ChartMarkFill | undefined): string | undefined {
   if (fill?.type === "pattern") return fill.fg;
   return fill?.type === "gradient" ? fill.stops[Math.floor(fill.stops.length / 2)]?.color : undefined;

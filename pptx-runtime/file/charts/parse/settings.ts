@@ -1,4 +1,4 @@
-/** Chart XML states nearly everything as a child with a `val` attribute; these read such settings and plain styles. */
+/** Reads the settings and simple formats in chart XML, where nearly everything is a child with a `val` attribute. */
 
 import { resolveColorNode, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { leadingInt, type XmlElement } from "../../../../ooxml/portable.ts";
@@ -17,7 +17,7 @@ export type MaybeTheme = ThemeModel | undefined;
 
 const DECIMAL = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
 
-/** A text that is a finite decimal number as a whole. */
+/** Parses a text that is a finite decimal number. */
 export function decimal(text: string | undefined): number | undefined {
   const value = text !== undefined && DECIMAL.test(text) ? Number(text) : undefined;
   return Number.isFinite(value) ? value : undefined;
@@ -39,7 +39,7 @@ export function isOn(parent: MaybeElement, name: string): boolean {
   return val(parent, name) === "1";
 }
 
-/** The model's switches are true or absent. */
+/** Converts a switch to the model's form, which is true or undefined. */
 export function flag(on: boolean | undefined): true | undefined {
   return on || undefined;
 }
@@ -52,7 +52,7 @@ export function nonEmpty<T>(list: T[]): T[] | undefined {
   return list.length > 0 ? list : undefined;
 }
 
-/** The colour of the `a:solidFill` among an element's children. */
+/** The colour of the `a:solidFill` among the children of an element. */
 export function solidColor(parent: MaybeElement, theme: MaybeTheme): string | undefined {
   return resolveColorNode(parent?.child("a:solidFill"), theme);
 }
@@ -66,7 +66,7 @@ export function outlineOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:spPr", "a:ln");
 }
 
-/** The one colour that stands for a line; a gradient's is that of its middle. */
+/** A single colour that represents a line. For a gradient, it is that of the middle. */
 export function lineColor(outline: MaybeElement, theme: MaybeTheme): string | undefined {
   const stops = outline?.at("a:gradFill", "a:gsLst")?.all("a:gs") ?? [];
   return solidColor(outline, theme) ?? resolveColorNode(stops[Math.floor(stops.length / 2)], theme);
@@ -76,7 +76,7 @@ export function isSwitchedOff(outline: MaybeElement): boolean {
   return outline?.child("a:noFill") !== undefined;
 }
 
-/** Absent without a colour of its own. */
+/** The border of an element. Undefined if it has no colour of its own. */
 export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
   const outline = outlineOf(owner);
   const color = lineColor(outline, theme);
@@ -93,7 +93,7 @@ export function statedBorderOf(owner: XmlElement, theme: MaybeTheme): ChartBorde
   return isSwitchedOff(outlineOf(owner)) ? NO_BORDER : borderOf(owner, theme);
 }
 
-/** The look of a line that is one by itself; absent where it is switched off. */
+/** The format of a line that isn't the border of something. Undefined if it is switched off. */
 export function strokeOf(owner: MaybeElement, theme: MaybeTheme): ChartStroke | undefined {
   const outline = outlineOf(owner);
   if (isSwitchedOff(outline)) return undefined;
@@ -107,7 +107,7 @@ export function dashOf(outline: MaybeElement): string | undefined {
   return dash === "solid" ? undefined : dash;
 }
 
-/** An element's number format, be it "General". */
+/** The number format of an element, even if it is "General". */
 export function formatCodeOf(owner: MaybeElement): string | undefined {
   return owner?.child("c:numFmt")?.attr("formatCode") || undefined;
 }
@@ -121,7 +121,7 @@ export function textDefaultsOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:txPr", "a:p", "a:pPr")?.given("a:defRPr");
 }
 
-/** Writers mark "rotate as needed" by an angle beyond a quarter turn. */
+/** The limit for rotations. A larger angle means that the text is only rotated if necessary. */
 const MAX_TURN = 90 * ANGLE_UNITS_PER_DEGREE;
 const TURNS: Readonly<Record<string, ChartTextTurn>> = {
   vert: 90,
@@ -132,7 +132,7 @@ const TURNS: Readonly<Record<string, ChartTextTurn>> = {
   wordArtVertRtl: "stacked",
 };
 
-/** Absent where it is left to the kind of text. */
+/** The rotation of a text. Undefined if it depends on the kind of text. */
 export function turnOf(body: MaybeElement): ChartTextTurn | undefined {
   const rotation = body?.int("rot");
   const turned = rotation !== undefined && Math.abs(rotation) <= MAX_TURN;

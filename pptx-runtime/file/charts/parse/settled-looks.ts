@@ -1,7 +1,7 @@
 /**
- * The last step of reading a chart: its looks leave out what goes without saying. Programs like to write at every text
- * that it isn't bold and is in the theme's font, which matters only where the chart's own text isn't so, and to repeat
- * a look at the labels of each series.
+ * Removes the default values from the formats of a chart after it was read. Programs often write for every text that it
+ * isn't bold and has the theme's font, which only matters if the chart's own text differs, and repeat a format at the
+ * labels of each series.
  */
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartLabelLook, ChartModel, ChartTextLook } from "../../model/index.ts";

@@ -31,7 +31,7 @@ export function textLook(owner: MaybeElement, theme: MaybeTheme): ChartTextLook 
     color: stated((properties) => solidColor(properties, theme)),
     font: typeface("a:latin"),
     eaFont: typeface("a:ea"),
-    // The language of labels stands at the end of the paragraph that holds their defaults.
+    // The language of labels is at the end of the paragraph with their defaults.
     script:
       stated((properties) => scriptHint(properties, properties.child("a:ea"))) ??
       scriptHint(defaults?.child("a:endParaRPr"), undefined),

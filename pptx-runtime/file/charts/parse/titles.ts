@@ -8,7 +8,7 @@ import { readStrPoints } from "./point-caches.ts";
 import { flag, isOn, type MaybeElement, type MaybeTheme, placeOf, turnOf, val } from "./settings.ts";
 import { textLook } from "./text-look.ts";
 
-/** The text of a title that nobody has written yet. */
+/** The text of a title that nobody has changed yet. */
 export const AUTOMATIC_TITLE = "Chart Title";
 
 export function readChartTitle(
@@ -45,7 +45,7 @@ export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAx
   };
 }
 
-/** A text beside an axis, on one line; `automatic` is what it says until someone writes it. */
+/** The text beside an axis, as a single line. `automatic` is the text until somebody changes it. */
 export function readCaption(element: XmlElement, theme: MaybeTheme, automatic = ""): ChartCaption | undefined {
   const text = richLines(element).join(" ") || automatic;
   const body = element.at("c:tx", "c:rich", "a:bodyPr") ?? element.at("c:txPr", "a:bodyPr");
@@ -57,7 +57,9 @@ function automaticTitle(chart: XmlElement, series: readonly ChartSeriesModel[]):
   return (series.length === 1 && series[0]?.name) || AUTOMATIC_TITLE;
 }
 
-/** A chart of one series bears its name until the title is deleted, which leaves a mark in place of the title. */
+/**
+ * The title of a chart without one. With a single series, that is the name of the series, unless the title was deleted.
+ */
 function untitledChartTitle(chart: XmlElement, series: readonly ChartSeriesModel[]): string | undefined {
   return val(chart, "c:autoTitleDeleted") === "0" && series.length === 1 ? series[0]?.name || undefined : undefined;
 }
@@ -69,7 +71,7 @@ function collectText(title: MaybeElement): string | undefined {
   return text.trim() ? text : undefined;
 }
 
-/** The lines of an element's rich text that are not blank; a paragraph or a break ends one. */
+/** The lines of an element's rich text without blank ones. Paragraphs and line breaks end a line. */
 export function richLines(title: XmlElement): string[] {
   return richParagraphs(title)
     .flatMap((paragraph) => paragraph.children.map(textOfPiece).join("").split("\n"))

@@ -18,7 +18,7 @@ import { richLines } from "./titles.ts";
 
 const FITS = ["exp", "linear", "log", "movingAvg", "poly", "power"] as const;
 
-/** Absent where its line is switched off. */
+/** Reads a trendline. Undefined if its line is switched off. */
 export function readTrendline(line: XmlElement, theme: MaybeTheme): ChartTrendline | undefined {
   const stroke = strokeOf(line, theme);
   const fit = FITS.find((name) => name === (val(line, "c:trendlineType") ?? "linear"));

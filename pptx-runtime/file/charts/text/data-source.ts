@@ -9,9 +9,9 @@ export const CACHED_TEXT_ONLY =
 
 export interface ExternalData {
   readonly element: XmlSpanNode;
-  /** Absent when the chart part has no relationship of the id that it names. */
+  /** The relationship to the workbook. Undefined if the chart part has none with the id that it uses. */
   readonly rel: PackageRelationship | undefined;
-  /** The application refreshes the caches from the source, and would undo an edit of them. */
+  /** Whether the application refreshes the cached values from the source, which would undo an edit of them. */
   readonly autoUpdates: boolean;
 }
 

@@ -13,13 +13,13 @@ export interface CellLine {
   readonly column: number;
   readonly row: number;
   readonly length: number;
-  /** Along a row; absent for a single cell, which tells no direction. */
+  /** Whether the cells are in a row. Undefined for a single cell, which has no direction. */
   readonly isAcross?: boolean;
 }
 
 const REFERENCE = /^(?:'((?:[^']|'')+)'|([^'![\]]+))!\$?([a-z]+)\$?(\d+)(?::\$?([a-z]+)\$?(\d+))?$/i;
 
-/** The cells that a chart's formula names. */
+/** Parses the cells to which a chart's formula refers. */
 export function formulaCells(formula: string): CellLine {
   const [, quoted, plain, firstColumn, firstRow, lastColumn = firstColumn, lastRow] = REFERENCE.exec(formula) ?? [];
   const sheet = quoted?.replaceAll("''", "'") ?? plain;
@@ -38,7 +38,7 @@ export function formulaCells(formula: string): CellLine {
   return { sheet, column: left, row: top, length, ...(length > 1 && { isAcross: across > 0 }) };
 }
 
-/** The cell at a position of the one row or one column that a chart's formula names. */
+/** The cell at a position within the row or column to which a chart's formula refers. */
 export function formulaCell(formula: string, index: number): WorkbookCellRef {
   const { sheet, column, row, length, isAcross } = formulaCells(formula);
   if (index >= length) {

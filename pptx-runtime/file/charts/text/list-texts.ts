@@ -1,4 +1,4 @@
-/** The texts of a chart as items that say whether they can be edited. */
+/** Lists the texts of a chart, and whether they can be edited. */
 
 import { isExternal } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -12,7 +12,7 @@ import { type ChartTextItem, ONLY_CLASSIC_CHARTS } from "./targets.ts";
 
 type Restriction = Pick<ChartTextItem, "reason" | "warning">;
 
-/** The texts of a classic chart part; absent without the part. Throws when it is malformed. */
+/** The texts of a classic chart part. Undefined without the part. Throws if it isn't well-formed. */
 export function chartPartTexts(archive: PackageArchive, chartPath: string): ChartTextItem[] | undefined {
   const xml = archive.readText(chartPath);
   if (!xml) return undefined;
@@ -30,7 +30,7 @@ function restrictionOf(data: ExternalData | undefined): Restriction {
   return { reason: "Chart text uses an unsupported or automatically refreshed external data source." };
 }
 
-/** The texts of a chart without a classic part; none of them can be edited. */
+/** The texts of a chart without a classic part. None of them can be edited. */
 export function chartModelTexts({ title = "", categories, series }: ChartModel): ChartTextItem[] {
   const texts = [
     { field: "title" as const, text: title },

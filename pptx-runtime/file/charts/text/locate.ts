@@ -10,7 +10,7 @@ export interface LocatedChartText {
   /** The elements that hold each line of the text; only a rich text has more than one line. */
   readonly lines: readonly (readonly XmlSpanNode[])[];
   readonly isRich?: true;
-  /** The worksheet cell that the text is a cached copy of: a position in the range that a formula names. */
+  /** The worksheet cell from which the text was copied: a position in the range to which a formula refers. */
   readonly cell?: { readonly formula: string; readonly index: number };
   readonly readOnlyReason?: string;
 }
@@ -19,7 +19,7 @@ const AXES = new Set(["c:catAx", "c:valAx", "c:dateAx", "c:serAx"]);
 const UNSUPPORTED_RICH_TEXT = "Chart rich text with explicit soft breaks or CDATA is not yet supported.";
 const AMBIGUOUS = "Ambiguous chart field indexes; preserve this item and report it.";
 
-/** The title, the axis titles, each series' texts, then the labels that belong to whole plots. */
+/** Finds the title, the axis titles, the texts of each series, and then the labels that belong to whole plots. */
 export function locate(root: XmlSpanNode): LocatedChartText[] {
   const chart = root.child("c:chartSpace")?.child("c:chart");
   const plotArea = chart?.child("c:plotArea");

@@ -1,4 +1,4 @@
-/** Finds the values of a chart's series in its part, and changes them there. */
+/** Finds the values of a chart's series in its part, and changes them. */
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import type { SpanPatch } from "./span-patches.ts";
@@ -13,7 +13,7 @@ export interface ChartNumberEdit {
   readonly value: number | null;
 }
 
-/** Plans the changes of numbers in the chart part, and in the cells of which its values are copies. */
+/** Plans the changes of numbers in the chart part, and in the cells from which its values were copied. */
 export function planNumbers(
   root: XmlSpanNode,
   edits: readonly ChartNumberEdit[],

@@ -1,4 +1,7 @@
-/** Works out what editing a chart's texts changes in its part and its workbook. Every check is here; nothing is stored. */
+/**
+ * Plans the changes that an edit of a chart's texts makes in its part and its workbook. All checks are made here, and
+ * nothing is stored.
+ */
 import { isExternal, resolveTarget } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { isWorkbookRel } from "../chart-parts.ts";
@@ -27,8 +30,8 @@ interface Replacement {
 const UNSUPPORTED_SOURCE = "Chart text references an unsupported or automatically refreshed external data source.";
 
 /**
- * Absent when the edits change nothing. Throws when one of them can't be made. With `numbers`, perhaps none, the edits
- * are data that replace those of the source, so a linked workbook no longer refreshes the chart by itself.
+ * Plans an edit. Undefined if it changes nothing. Throws if it isn't possible. With `numbers`, which can be empty, the
+ * edit replaces the data of the source, so a linked workbook no longer refreshes the chart automatically.
  */
 export function planChartTextEdit(
   archive: PackageArchive,
@@ -55,7 +58,7 @@ export function planChartTextEdit(
   };
 }
 
-/** The patched chart part, and its workbook as `update` leaves it. Data that replaces that of a linked one ends the link. */
+/** Returns the patched chart part with its workbook after `update`. New data for a linked workbook ends the link. */
 export function planData(
   archive: PackageArchive,
   chartPath: string,
@@ -71,7 +74,7 @@ export function planData(
   return { chartXml, ...planWorkbook(archive, chartPath, data, update) };
 }
 
-/** An edit of a cached text is an edit of its cell, and so of every other copy of that cell. */
+/** Adds the other copies of the edited cells. Editing a cached text changes its cell, and so all of its copies. */
 function expandEdits(texts: readonly LocatedChartText[], edits: readonly ChartTextEdit[]): Replacement[] {
   const cellKey = ({ cell }: LocatedChartText) => JSON.stringify(cell ?? null);
   const byKey = groupTexts(texts, ({ target }) => chartTextKey(target));

@@ -1,4 +1,7 @@
-/** Changing a text that is spread over several elements in as few of them as possible, so that runs keep their style. */
+/**
+ * Changes a text that is spread over several elements. As few of them as possible are changed, so that runs keep their
+ * format.
+ */
 import { escapeXmlText, type Span, setAttr } from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
@@ -23,7 +26,10 @@ export function patchXml(
   return result + xml.slice(done, within.end);
 }
 
-/** Turns the joined content of the nodes into `replacement`. What is new goes into the node where the change begins. */
+/**
+ * Patches that change the joined content of the nodes to `replacement`. New text is added to the node where the change
+ * begins.
+ */
 export function textPatches(nodes: readonly XmlSpanNode[], replacement: string): SpanPatch[] {
   const source = joinedContent(nodes);
   const [prefix, suffix] = commonEnds(source, replacement);
@@ -41,7 +47,7 @@ export function textPatches(nodes: readonly XmlSpanNode[], replacement: string):
   });
 }
 
-/** The lengths of the common beginning and of the common ending of what remains; neither splits a surrogate pair. */
+/** The lengths of the common prefix and of the common suffix of the rest. Neither splits a surrogate pair. */
 function commonEnds(a: string, b: string): [prefix: number, suffix: number] {
   const shorter = Math.min(a.length, b.length);
   let prefix = 0;
@@ -59,7 +65,7 @@ function isLowSurrogate(unit = ""): boolean {
 
 function contentPatch(node: XmlSpanNode, content: string): SpanPatch {
   const opening = node.xml.slice(node.start, node.openEnd).replace(/\/>$/, ">");
-  // Spreadsheet applications trim a string unless it asks to keep its white space.
+  // Spreadsheet applications remove white space at the ends of a string unless this attribute is set.
   const needsItsSpace = node.name === "s:t" && content !== content.trim();
   const startTag = needsItsSpace ? setAttr(opening, "xml:space", "preserve") : opening;
   const endTag = node.xml.slice(node.closeStart, node.end) || `</${node.element.name}>`;

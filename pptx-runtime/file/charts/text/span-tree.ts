@@ -1,6 +1,6 @@
 /**
- * XML as a tree of spans whose names don't depend on the prefixes that a part happens to use. Chart parts and
- * workbooks come from many writers, and their texts are edited without touching any other character.
+ * Parses XML into a tree of positions, with names that don't depend on the prefixes in the file. Chart parts and
+ * workbooks come from many programs, and their texts are edited without changing any other character.
  */
 import {
   CHART_NS,
@@ -19,16 +19,16 @@ const CANONICAL_PREFIXES: ReadonlyMap<string | undefined, string> = new Map([
   [SPREADSHEET_NS, "s"],
 ]);
 
-/** Namespaces by the attribute that declared them: "xmlns" or "xmlns:" and a prefix. */
+/** The namespaces by the attributes that declare them: "xmlns", or "xmlns:" and a prefix. */
 type Bindings = ReadonlyMap<string, string>;
 
 export class XmlSpanNode {
-  /** The name with the canonical prefix of its namespace, if that has one; else as written. */
+  /** The name with the usual prefix of its namespace. If there is no usual one, the name is as written. */
   readonly name: string;
   readonly children: readonly XmlSpanNode[];
 
   constructor(
-    /** The whole text that the offsets count in. */
+    /** The whole text, to which the offsets refer. */
     readonly xml: string,
     readonly element: XmlElement,
     inherited: Bindings,
@@ -58,7 +58,7 @@ export class XmlSpanNode {
     return this.element.end;
   }
 
-  /** Just past the start tag; the end of a self-closing element. */
+  /** The offset after the start tag, or the end of a self-closing element. */
   get openEnd(): number {
     return nextTag(this.xml, this.start)?.end ?? this.end;
   }
@@ -89,7 +89,7 @@ export class XmlSpanNode {
     return this.children.filter((child) => child.name === name);
   }
 
-  /** In document order. */
+  /** All descendants of this name in document order. */
   descendants(name: string, found: XmlSpanNode[] = []): XmlSpanNode[] {
     for (const child of this.children) {
       if (child.name === name) found.push(child);
@@ -99,7 +99,7 @@ export class XmlSpanNode {
   }
 }
 
-/** A nameless root whose children are the text's top-level elements. */
+/** Parses a text. The root has no name, and its children are the top-level elements. */
 export function spans(xml: string): XmlSpanNode {
   const top = tryParseXml(xml);
   if (!top) throw new ChartError("CHART_MALFORMED", "Malformed chart XML.");

@@ -1,4 +1,4 @@
-/** The names by which agents and views list and edit the texts of a chart. */
+/** The names that agents and views use to refer to the texts of a chart. */
 
 export const CHART_TEXT_FIELDS = ["title", "axisTitle", "seriesName", "category", "dataLabel", "pointLabel"] as const;
 
@@ -13,9 +13,9 @@ export interface ChartTextTarget {
 export interface ChartTextItem extends ChartTextTarget {
   readonly text: string;
   readonly editable: boolean;
-  /** Why it is not editable. */
+  /** Why the text can't be edited. */
   readonly reason?: string;
-  /** An edit is allowed but has a limited effect. */
+  /** A warning if an edit only has a limited effect. */
   readonly warning?: string;
 }
 

@@ -32,12 +32,12 @@ export class WorkbookParts {
     return spans(this.text(path));
   }
 
-  /** The patches count in the text that `node` was read from. */
+  /** Patches a part. The offsets refer to the text from which `node` was read. */
   patch(path: string, node: XmlSpanNode, patches: readonly SpanPatch[]): void {
     if (patches.length > 0) this.entries.set(path, new TextEncoder().encode(patchXml(node.xml, patches)));
   }
 
-  /** Has the formulas worked out again when the workbook is next opened. */
+  /** Makes applications recalculate all formulas when they open the workbook. */
   recalculate(): void {
     const workbook = this.read(WORKBOOK_PATH);
     const [settings] = workbook.descendants("s:calcPr");
@@ -45,7 +45,8 @@ export class WorkbookParts {
       const text = setAttr(sliceSpan(workbook.xml, settings), "fullCalcOnLoad", 1);
       this.patch(WORKBOOK_PATH, workbook, [{ start: settings.start, end: settings.end, text }]);
     }
-    // A chain that names a cell without a formula counts as damage. Without one, applications make their own.
+    // A calculation chain that refers to a cell without a formula counts as damage. Applications create a new one if it
+    // is missing.
     if (!this.entries.delete(CALC_CHAIN_PATH)) return;
     this.dropElements("[Content_Types].xml", "PartName", `/${CALC_CHAIN_PATH}`);
     this.dropElements(relsPathFor(WORKBOOK_PATH), "Target", "calcChain.xml", `/${CALC_CHAIN_PATH}`);

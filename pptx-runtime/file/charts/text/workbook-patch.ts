@@ -1,4 +1,7 @@
-/** Writes texts and numbers into the cells of an embedded workbook, whoever made it. Only their sheets and tables change. */
+/**
+ * Writes texts and numbers into the cells of an embedded workbook, whichever program created it. Only the cells' sheets
+ * and tables change.
+ */
 import {
   attributesXml,
   escapeXmlText,
@@ -27,7 +30,10 @@ export interface WorkbookTextEdit {
 export interface WorkbookNumberEdit extends Pick<WorkbookTextEdit, "formula" | "index"> {
   /** Null empties the cell. */
   readonly value: number | null;
-  /** A chart leaves out the cells of hidden rows, and then a position in it is no position in the range. */
+  /**
+   * The number of points in the chart. It omits the cells of hidden rows, and then the positions differ from those in
+   * the range.
+   */
   readonly pointCount: number;
 }
 
@@ -50,7 +56,7 @@ export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookEdit[])
   const sharedStrings = parts.has(SHARED_STRINGS_PATH) ? parts.read(SHARED_STRINGS_PATH).children[0] : undefined;
   for (const [path, byCell] of bySheet) {
     const sheet = parts.read(path);
-    // Reversed, so that of two cells with one address the first holds.
+    // The order is reversed, so that the first of two cells with the same address is used.
     const cells = new Map(
       sheet
         .descendants("s:c")
@@ -158,7 +164,10 @@ function numberPatches(
   return [{ start, end: start, text: xmlTag(`${prefix}c`, { r: address }, xmlTag(`${prefix}v`, {}, String(value))) }];
 }
 
-/** Cells that share a formula with one that has spelled it out for them keep their values, as it is gone. */
+/**
+ * Patches for cells that share a formula with an overwritten one. If that cell had the formula's text, the others keep
+ * only their values.
+ */
 export function sharedFormulaPatches(sheet: XmlSpanNode, typedOver: readonly XmlSpanNode[]): SpanPatch[] {
   const lost = new Set(
     typedOver.flatMap((cell) => {

@@ -1,6 +1,6 @@
 /**
- * Office applications keep a chart's data in a worksheet table, whose part repeats the texts of its header row and its
- * totals row. A workbook in which the two differ counts as damaged, so a table follows the edits of those cells.
+ * Updates worksheet tables. Office applications keep a chart's data in such a table, whose part repeats the texts of
+ * its header row and its totals row. A workbook in which the two differ counts as damaged.
  */
 import {
   decodeCharRefs,
@@ -23,7 +23,7 @@ type CellTexts = ReadonlyMap<string, { readonly text: string }>;
 interface TableColumn {
   readonly node: XmlSpanNode;
   readonly name: string;
-  /** Addresses; absent where the table has no such row. */
+  /** The addresses of these cells. Undefined if the table has no such row. */
   readonly headerCell: string | undefined;
   readonly totalsCell: string | undefined;
 }
@@ -52,7 +52,7 @@ interface Block {
   readonly bottom: number;
 }
 
-/** A table that ends where a chart's data ended ends where that does now. Its columns are named by `updateTables`. */
+/** Resizes a table that ended where the chart's data ended. `updateTables` then names its columns. */
 export function resizeTables(parts: WorkbookParts, sheetPath: string, before: Block, after: Block): void {
   for (const path of tablePaths(parts, sheetPath)) {
     const table = parts.read(path).child("s:table");
@@ -129,7 +129,10 @@ function checkRenames(parts: WorkbookParts, columns: readonly TableColumn[], tex
   }
 }
 
-/** A formula names a column in brackets, with a quote before each character that has a meaning there. */
+/**
+ * Tells whether a formula uses a column's name. There, the name is in brackets, with a quote in front of each special
+ * character.
+ */
 function isNamedInFormula(parts: WorkbookParts, columnName: string): boolean {
   const reference = `[${columnName.replace(/['#@[\]]/g, "'$&")}]`.toLowerCase();
   return parts.paths
@@ -143,7 +146,7 @@ function columnPatch({ node, headerCell, totalsCell }: TableColumn, texts: CellT
   let text = startTag;
   for (const [attribute, cell] of Object.entries({ name: headerCell, totalsRowLabel: totalsCell })) {
     const value = newText(cell, texts);
-    // An attribute would read a tab as a space.
+    // In an attribute, a tab would be read as a space.
     if (value !== undefined) text = setAttr(text, attribute, value.replaceAll("\t", "_x0009_"));
   }
   return text === startTag ? [] : [{ start: node.start, end: node.openEnd, text }];

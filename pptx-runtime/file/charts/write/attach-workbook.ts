@@ -1,4 +1,4 @@
-/** Gives a chart part a fresh embedded workbook in place of the one it had. */
+/** Replaces the embedded workbook of a chart part. */
 import {
   appendChild,
   CONTENT_TYPES_PATH,
@@ -31,8 +31,8 @@ const OWN_WORKBOOK = /^ppt\/embeddings\/quorvel-chart-data\d+\.xlsx$/;
 const AFTER_EXTERNAL_DATA = /<c:(?:printSettings|userShapes|extLst)[\s/>]/;
 
 /**
- * Stores the workbook and the chart's relationships, and gives the chart part's text with the link to it, which the
- * caller stores. When it throws, the package is as it was.
+ * Stores the workbook and the chart's relationships. Returns the text of the chart part with the link to the workbook,
+ * which the caller stores. If it throws, the package is unchanged.
  */
 export function attachChartWorkbook(
   archive: PackageArchive,
@@ -57,7 +57,7 @@ export function attachChartWorkbook(
   return insertExternalData(unlinked, xmlTag("c:externalData", { "r:id": id }, settingsXml({ autoUpdate: 0 })));
 }
 
-/** Replaces the chart's workbook relationships by one, which takes the lowest free id. */
+/** Replaces the chart's relationships to workbooks by a single one with the lowest free id. */
 function relink(archive: PackageArchive, chartPath: string, oldIds: ReadonlySet<string>, workbookPath: string): string {
   const relsPath = relsPathFor(chartPath);
   const empty = xmlTag("Relationships", { xmlns: PACKAGE_RELATIONSHIPS_NS });
@@ -70,14 +70,14 @@ function relink(archive: PackageArchive, chartPath: string, oldIds: ReadonlySet<
   return id;
 }
 
-/** A workbook that someone else put into the presentation is only ever unlinked. */
+/** Deletes a workbook that is no longer used, if this program has created it. Others are only unlinked. */
 function deleteIfOwnAndUnused(archive: PackageArchive, path: string): void {
   if (!OWN_WORKBOOK.test(path) || chartsUsingWorkbook(archive, path).length > 0) return;
   archive.entries.delete(path);
   removeContentTypeOverrides(archive, new Set([path]));
 }
 
-/** Puts a `c:externalData` where the schema wants it among the children of the chart space. */
+/** Inserts a `c:externalData` at its place in the schema's order. */
 function insertExternalData(chartXml: string, externalData: string): string {
   const tailStart = Math.max(0, chartXml.lastIndexOf("</c:chart>"));
   const inTail = chartXml.slice(tailStart).search(AFTER_EXTERNAL_DATA);

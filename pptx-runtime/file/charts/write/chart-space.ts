@@ -1,4 +1,4 @@
-/** The whole text of a new chart part. */
+/** Builds the XML of a new chart part. */
 
 import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { familySlots, slotsXml } from "../../patch/index.ts";
@@ -14,7 +14,10 @@ const VIEWS_3D: Partial<Record<NewChartKind, Record<string, number>>> = {
   bar3D: { rotX: 15, rotY: 20, rAngAx: 1, perspective: 30 },
 };
 
-/** Throws for an unknown kind or an invalid colour. The part is complete once `attachChartWorkbook` has linked it. */
+/**
+ * Builds the XML. Throws for an unknown kind or an invalid colour. The part is only complete once `attachChartWorkbook`
+ * has linked it.
+ */
 export function buildChartSpaceXml(chart: NewChartContent): string {
   if (!NEW_CHART_KINDS.includes(chart.kind)) {
     throw new ChartError(

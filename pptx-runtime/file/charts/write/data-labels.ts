@@ -12,7 +12,10 @@ const VALUES_ONLY = settingsXml({
   showBubbleSize: 0,
 });
 
-/** An application may move a pie's label off its slice unless told where it goes. A doughnut's must not be told. */
+/**
+ * The position of pie labels. Without one, an application may move them off their slices. A doughnut's labels must not
+ * have any.
+ */
 const ON_THE_SLICE: Partial<Record<NewChartKind, string>> = {
   pie: settingsXml({ dLblPos: "ctr" }),
   pie3D: settingsXml({ dLblPos: "ctr" }),
@@ -21,12 +24,12 @@ const ON_THE_SLICE: Partial<Record<NewChartKind, string>> = {
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
 const READABLE_CONTRAST = 4.5;
 
-/** The labels of a plot. Without a position, an application puts them where that kind of mark usually has them. */
+/** The labels of a plot. Without a position, an application uses the default for the kind of plot. */
 export function plotLabelsXml({ dataLabels, dataLabelFmt }: NewChartContent, dLblPos?: "t"): string {
   return dataLabels ? chartTag("dLbls", numFmtXml(dataLabelFmt), settingsXml({ dLblPos }), VALUES_ONLY) : "";
 }
 
-/** A line's own labels, where some stand below their points. */
+/** The labels of a line if some of them are below their points. */
 export function lineLabelsXml({ dataLabels, labelsBelow, dataLabelFmt }: NewChartContent, series: number): string {
   const below = labelsBelow?.[series] ?? [];
   if (!dataLabels || below.length === 0) return "";
@@ -37,7 +40,7 @@ export function lineLabelsXml({ dataLabels, labelsBelow, dataLabelFmt }: NewChar
   return chartTag("dLbls", ...labels, format, settingsXml({ dLblPos: "t" }), VALUES_ONLY);
 }
 
-/** A label takes a colour of its own where the chart's text couldn't be read on its slice. */
+/** The labels of slices. Those on which the chart's text colour wouldn't be readable get a colour of their own. */
 export function sliceLabelsXml(chart: NewChartContent, series: number): string {
   const { kind, dataLabels, pointColors, textColor } = chart;
   const format = numFmtXml(chart.dataLabelFmt);

@@ -1,10 +1,10 @@
-/** The small elements that all of a chart part is made of. */
+/** Builds the small elements that all chart parts have in common. */
 
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import { srgbClrXml } from "../../patch/index.ts";
 
-/** Elements that each hold one `val`, in the order given; an `undefined` one is left out. */
+/** Elements with a single `val` each, in the given order. Undefined ones are left out. */
 export function settingsXml(settings: XmlAttributes): string {
   return Object.entries(settings)
     .map(([name, val]) => (val === undefined ? "" : xmlTag(`c:${name}`, { val })))
@@ -27,14 +27,14 @@ export function numFmtXml(formatCode: string | undefined): string {
   return formatCode ? xmlTag("c:numFmt", { formatCode, sourceLinked: 0 }) : "";
 }
 
-/** `style` holds the children of a run's properties, and `size` is in points. */
+/** The default text properties. `style` has the children of a run's properties, and `size` is in points. */
 export function textDefaultsXml(style: string, size?: number): string {
   const sz = size === undefined ? "" : ` sz="${Math.round(size * 100)}"`;
   const paragraph = `<a:p><a:pPr><a:defRPr${sz}>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
   return chartTag("txPr", "<a:bodyPr/><a:lstStyle/>", paragraph);
 }
 
-/** The title of a chart or an axis; nothing without a text. */
+/** The title of a chart or an axis. Empty without a text. */
 export function titleXml(text: string | undefined, vertical = false): string {
   if (!text) return "";
   const body = xmlTag("a:bodyPr", vertical ? { rot: -90 * ANGLE_UNITS_PER_DEGREE, vert: "horz" } : {});
@@ -51,10 +51,10 @@ export interface AxisLayout {
   readonly min?: number;
   readonly max?: number;
   readonly gridlines?: boolean;
-  /** A finished `c:title` and `c:numFmt`. */
+  /** The XML of the axis's `c:title` and `c:numFmt`. */
   readonly captionXml?: string;
   readonly crosses?: "max";
-  /** The axis's labels are at the edge, away from bars below zero. */
+  /** Whether the labels are at the edge of the plot, away from bars below zero. */
   readonly labelsAtEdge?: boolean;
 }
 

@@ -18,12 +18,12 @@ export const NEW_CHART_KINDS = [
 
 export type NewChartKind = (typeof NEW_CHART_KINDS)[number];
 
-/** The description (`descr`) of a chart frame whose part may be written anew from its model. */
+/** The description (`descr`) of a chart frame whose part can be written anew from its model. */
 export const EDITABLE_CHART_MARKER = "vontra-chart";
 
 export interface NewChartSeries {
   readonly name?: string;
-  /** The values by category; further ones aren't written. A gap is null if the list came as JSON. */
+  /** The values by category. Additional ones aren't written. In a list from JSON, a gap is null. */
   readonly values: readonly (number | null | undefined)[];
 }
 
@@ -39,7 +39,7 @@ export interface NewChartData {
 /** The content of a chart part. Colours are "#RRGGBB" or "#RRGGBBAA", the "#" optional. */
 export interface NewChartContent extends NewChartData {
   readonly title?: string;
-  /** "b" unless given; "none" for no legend. */
+  /** The side of the legend, or "none". "b" by default. */
   readonly legendPos?: string;
   readonly dataLabels?: boolean;
   /** The labels' number format, such as "0.0%". */
@@ -51,9 +51,12 @@ export interface NewChartContent extends NewChartData {
   readonly catAxisTitle?: string;
   readonly valAxisTitle?: string;
   readonly gapWidthPct?: number;
-  /** "bar" lays the bars of a plain, stacked or 3D bar chart on their side. */
+  /** "bar" makes the bars of a plain, stacked or 3D bar chart horizontal. */
   readonly barDir?: "bar" | "col";
-  /** The colours by series. A gap takes a default colour, and an empty string leaves the colour to the application. */
+  /**
+   * The colours by series. Undefined ones get a default colour, and an empty string leaves the choice to the
+   * application.
+   */
   readonly seriesColors?: readonly (string | undefined)[];
   /** The colours of points, by series and point. */
   readonly pointColors?: readonly (readonly (string | undefined)[] | undefined)[];
@@ -69,7 +72,7 @@ export interface NewChartSpec extends NewChartContent {
   readonly offset: EmuRect;
 }
 
-/** The X values of a scatter chart: a category's number, or else its position counted from 1. */
+/** The X values of a scatter chart: the category as a number, or else its position counted from 1. */
 export function scatterCoordinates(categories: readonly string[]): number[] {
   return categories.map((text, index) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : index + 1));
 }

@@ -1,4 +1,7 @@
-/** The plots and axes of each kind of new chart. The order of children is the schema's, and applications insist on it. */
+/**
+ * Builds the plots and axes of each kind of new chart. The children are in the schema's order, which applications
+ * require.
+ */
 import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
 import { plotLabelsXml } from "./data-labels.ts";
 import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
@@ -55,7 +58,7 @@ function plotBodyXml(chart: NewChartContent, series: readonly string[], varyColo
   return settingsXml({ varyColors }) + series.join("") + plotLabelsXml(chart);
 }
 
-/** The widest gap that the format takes, in percent of a bar. */
+/** The largest gap in the format, in percent of a bar. */
 const MAX_GAP_WIDTH = 500;
 
 export function gapWidthOf({ gapWidthPct }: Pick<NewChartContent, "gapWidthPct">): number | undefined {
@@ -85,7 +88,7 @@ function bar3DXml(chart: NewChartContent, series: readonly string[], barDir: "ba
   return plot + mainAxesXml(chart, barDir) + axisXml("serAx", { id: THIRD_AXIS, crossing: VALUE_AXIS, side: "b" });
 }
 
-/** The last of several series is a line with a value axis of its own, on the right. */
+/** A combined chart. The last of several series is a line, with its own value axis on the right. */
 function comboXml(chart: NewChartContent, series: readonly string[]): string {
   if (series.length < 2) return barPlotXml(chart, series, "col", "clustered") + mainAxesXml(chart);
   return (
@@ -103,10 +106,13 @@ const VALUE_SCALE =
   settingsXml({ axId: VALUE_AXIS }) + chartTag("scaling", settingsXml({ orientation: "minMax" }), FLOOR);
 const BELOW_ZERO = /<c:numCache>(?:(?!<\/c:numCache>).)*<c:v>-/s;
 
-/** Values that differ by no more than this share of the largest. */
+/** The maximum difference between values that count as close, relative to the largest. */
 const CLOSE = 1 / 6;
 
-/** Left alone, programs begin the axis of such values near the smallest, and 780 looks like half of 845. */
+/**
+ * The minimum of the value axis. By default, programs begin it near the smallest of close values, and 780 looks like
+ * half of 845.
+ */
 function valueFloor({ kind, series }: NewChartContent): 0 | undefined {
   const bars = kind === "comboBarLine" && series.length > 1 ? series.slice(0, -1) : series;
   const values = bars.flatMap((one) => one.values.flatMap((value) => value ?? []));
@@ -114,7 +120,7 @@ function valueFloor({ kind, series }: NewChartContent): 0 | undefined {
   return BARS.includes(kind) && highest > 0 && minOf(values, highest) >= (1 - CLOSE) * highest ? 0 : undefined;
 }
 
-/** A bar below zero would be cut off by the floor that `plotsXml` gives. */
+/** Removes the minimum that `plotsXml` has set, since bars below zero would be cut off. */
 export function withRoomBelowZero(chartXml: string): string {
   return BELOW_ZERO.test(chartXml) ? chartXml.replace(VALUE_SCALE, VALUE_SCALE.replace(FLOOR, "")) : chartXml;
 }

@@ -1,6 +1,6 @@
 /**
- * Fragments for a chart that stands in a workbook: its series name ranges and cache nothing. Colours are ARGB, the
- * alpha pair first, and are drawn opaque.
+ * Builds parts of a chart in a workbook: its series refer to ranges and have no cached values. Colours are ARGB, and
+ * drawn without transparency.
  */
 
 import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
@@ -10,7 +10,7 @@ import { axisChildren, chartTag, numFmtXml, settingsXml, textTag } from "./fragm
 
 interface RangeSeriesStyle {
   readonly fillType?: "solid" | "gradient";
-  /** Positions are percentages. */
+  /** The stops of a gradient, with their positions in percent. */
   readonly gradientStops?: readonly { readonly position: number; readonly color: string }[];
   /** The line width in points. */
   readonly lineWidth?: number;
@@ -18,7 +18,7 @@ interface RangeSeriesStyle {
 
 interface RangeSeries extends RangeSeriesStyle {
   readonly name?: string;
-  /** A reference to a range, as is `values`. */
+  /** A reference to a range, like `values`. */
   readonly categories?: string;
   readonly values: string;
   readonly color?: string;

@@ -1,4 +1,4 @@
-/** The series of a new chart. Their formulas name the cells that `workbookBytes` writes. */
+/** Builds the series of a new chart. Their formulas refer to the cells that `workbookBytes` writes. */
 
 import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
@@ -10,7 +10,7 @@ import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
 const LINE_SERIES: ReadonlySet<NewChartKind> = new Set(["line", "scatter", "radar"]);
 const LINE_WIDTH_EMU = 28575;
-/** Office applications draw a line as a curve unless its series says otherwise. */
+/** Without this setting, office applications draw a line as a curve. */
 const STRAIGHT = settingsXml({ smooth: 0 });
 
 /** One `c:ser` for each series. */
@@ -51,7 +51,7 @@ function numCacheXml(numbers: NewChartSeries["values"], formula: string): string
   return chartTag("numRef", textTag("c:f", formula), chartTag("numCache", textTag("c:formatCode", "General"), points));
 }
 
-/** An empty text counts but gets no point. */
+/** The points of a list. An empty text counts, but has no point. */
 function pointsXml(texts: readonly string[]): string {
   const points = texts.map((text, idx) => (text ? xmlTag("c:pt", { idx }, textTag("c:v", text)) : ""));
   return settingsXml({ ptCount: texts.length }) + points.join("");

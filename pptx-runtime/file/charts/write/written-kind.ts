@@ -1,7 +1,7 @@
 import type { ChartModel } from "../../model/index.ts";
 import type { NewChartKind } from "./new-chart.ts";
 
-/** The kind as which a chart that was read would be written anew; absent for one that can't be written. */
+/** The kind with which a chart that was read can be written anew. Undefined if that isn't possible. */
 export function writtenKind({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): NewChartKind | undefined {
   switch (kind) {
     case "bar":

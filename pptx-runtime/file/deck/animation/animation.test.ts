@@ -19,7 +19,7 @@ const anim = (fields: Partial<SlideAnimation> = {}): SlideAnimation => ({
   ...fields,
 });
 
-/** Sets the lists one after the other, and gives the slide as saved and opened again. */
+/** Sets the lists one after another. Returns the slide after it was saved and opened again. */
 async function animated(after: string, ...lists: SlideAnimation[][]): Promise<SlideModel> {
   const { reopened } = await editDeck({ slides: [{ shapes: shapeXml(), after }] }, (opened) => {
     for (const list of lists) setSlideAnimations(slideAt(opened), list);

@@ -1,4 +1,4 @@
-/** A slide's animations as a list in playing order, in a fixed vocabulary of effects and triggers. */
+/** Reads and writes a slide's animations as a list in playing order, with a fixed set of effects and triggers. */
 
 export interface SlideAnimation {
   /** The `p:cNvPr` id of the animated element. */
@@ -6,17 +6,17 @@ export interface SlideAnimation {
   effect: AnimationEffect;
   trigger: AnimationTrigger;
   durationMs: number;
-  /** The wait after the trigger. */
+  /** The delay after the trigger. */
   delayMs: number;
   /** The path of the effect "motionPath", in the format's syntax, without the closing "E". */
   motionPath?: string;
-  /** The paragraph's index; absent for the whole element. */
+  /** The paragraph's index. Undefined for the whole element. */
   paragraph?: number;
   /** The command for a video or sound, if the effect has no other action. */
   media?: MediaCall;
 }
 
-/** "pause" also plays on. */
+/** The commands for videos and sounds. "pause" also continues a paused one. */
 export type MediaCall = "play" | "pause" | "stop";
 export type AnimationEffect = keyof typeof PRESET;
 export type AnimationTrigger = keyof typeof NODE_TYPE;
@@ -60,7 +60,7 @@ export function isAnimationTrigger(name: string): name is AnimationTrigger {
 export const ANIMATION_EFFECTS: readonly AnimationEffect[] = Object.keys(PRESET).filter(isAnimationEffect);
 export const ANIMATION_TRIGGERS: readonly AnimationTrigger[] = Object.keys(NODE_TYPE).filter(isAnimationTrigger);
 
-/** A preset outside the vocabulary reads as the plainest effect of its class. */
+/** The effect for a preset. Unknown presets are read as the simplest effect of their class. */
 export function effectFromPreset(presetClass: string, id: number, subtype: number): AnimationEffect {
   if (presetClass === "path") return "motionPath";
   const variants = ANIMATION_EFFECTS.filter((effect) => PRESET[effect][0] === presetClass && PRESET[effect][1] === id);
@@ -80,7 +80,7 @@ export function mediaCallFromPreset(presetClass: string, id: number): MediaCall 
 
 const EFFECT_FIELDS = ["spid", "effect", "durationMs", "motionPath", "paragraph"] as const;
 
-/** Whether two records do the same to the same target, whenever they start. */
+/** Whether two records have the same effect on the same target, even if they start at different times. */
 export function sameEffect(a: SlideAnimation, b: SlideAnimation): boolean {
   return EFFECT_FIELDS.every((field) => a[field] === b[field]);
 }

@@ -1,11 +1,11 @@
-/** The behaviours of each effect, as the nodes that a player runs. */
+/** Builds the behaviours of each effect, which are the nodes that a player runs. */
 
 import { type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import { type AnimationEffect, DEFAULT_MOTION_PATH, type SlideAnimation } from "./animation.ts";
 import { playingTime } from "./placement.ts";
 
-/** Hands out the ids of new `p:cTn` nodes. */
+/** Returns the id for a new `p:cTn` node. */
 export type NextNodeId = () => number;
 
 interface Subject {
@@ -58,7 +58,9 @@ const show: Behavior = (subject) => visibilityXml(subject, "visible", 0);
 const hideAtOnce: Behavior = (subject) => visibilityXml(subject, "hidden", 0);
 const hide: Behavior = (subject) => visibilityXml(subject, "hidden", subject.dur - 1);
 
-/** `values` is keyed by time; whole-number keys come out in rising order. */
+/**
+ * Animates a property. `values` has the values by time, and its keys are in ascending order if they are whole numbers.
+ */
 function keyframes(property: string, values: Readonly<Record<number, string>>): Behavior {
   const frames = Object.entries(values).map(([tm, val]) =>
     xmlTag("p:tav", { tm }, xmlTag("p:val", {}, xmlTag("p:strVal", { val }))),

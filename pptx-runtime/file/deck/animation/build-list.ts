@@ -1,4 +1,6 @@
-/** The timing's build list, which says for each animated shape whether it is built whole or by paragraph. */
+/**
+ * Updates the timing's build list, which tells for each animated shape whether it appears as a whole or by paragraph.
+ */
 import {
   findElements,
   getAttr,
@@ -14,7 +16,7 @@ import type { PlacedAnimation } from "./placement.ts";
 
 const BY_PARAGRAPH = "p";
 
-/** An entry is known by its shape and its `grpId`, and, when it builds by paragraph, by its shape and that. */
+/** The key of an entry: its shape and `grpId`, or only the shape if it appears by paragraph. */
 function entryKey(spid: number | string | undefined, build: number | string | undefined): string {
   return `${spid}/${build}`;
 }
@@ -23,7 +25,10 @@ function entryKeysOf(entry: string): string[] {
   return ["grpId", "build"].map((name) => entryKey(getAttr(entry, "spid"), getAttr(entry, name)));
 }
 
-/** The entries that `list` lacks. A shape with any paragraph animation has one for all of them; any other, one for each. */
+/**
+ * The entries that are missing in `list`. A shape with any animated paragraph has one entry for all of its animations,
+ * and any other shape one for each.
+ */
 export function bldPsXml(placed: readonly PlacedAnimation[], list = ""): string {
   const present = new Set(findElements(list, "p:bldP").flatMap((span) => entryKeysOf(sliceSpan(list, span))));
   const animations = placed.map(({ animation }) => animation);
@@ -39,7 +44,9 @@ export function bldPsXml(placed: readonly PlacedAnimation[], list = ""): string 
   return entries;
 }
 
-/** The entries of kept effects stay behind the new ones, as do entries of other kinds, for charts and diagrams. */
+/**
+ * Rebuilds the list. The entries of kept effects come after the new ones, together with those for charts and diagrams.
+ */
 export function rebuildBldLst(timing: string, placed: readonly PlacedAnimation[]): string {
   const kept = placed.filter(({ keptNode }) => keptNode);
   const added = placed.filter(({ keptNode }) => !keptNode);
@@ -59,7 +66,7 @@ export function appendBldPs(timing: string, placed: readonly PlacedAnimation[]):
   return rewriteBuildList(timing, (list) => insertChildBefore(list, [], bldPsXml(placed, list)));
 }
 
-/** A missing list is made, and an empty one, which the format forbids, is removed. */
+/** Changes the build list. A missing one is created, and an empty one is removed, since the format doesn't allow it. */
 function rewriteBuildList(timing: string, rewrite: (list: string) => string): string {
   const rewriteOrDrop = (list: string) => {
     const rewritten = rewrite(list);

@@ -1,4 +1,4 @@
-/** Animations that reveal a text line by line name its lines by number, which an edit of the text changes. */
+/** Updates animations that reveal a text line by line after the text was edited. They refer to lines by number. */
 import { getAttr, patchAttrs, replaceElements, setAttr, sliceSpan } from "../../../../ooxml/index.ts";
 import type { SlideModel } from "../../model/index.ts";
 import { removeShapeTimingXml } from "../../patch/index.ts";
@@ -11,15 +11,15 @@ import { findEffectNodes, findTimeNode, wholeNumber } from "./timing-scan.ts";
 export interface EditedLines {
   /** The new numbers by old line; undefined if the line has gone. */
   readonly numbers: readonly (number | undefined)[];
-  /** The lines that are new, each with the one, by its number now, after whose manner it appears. */
+  /** The new lines, each with the present number of the line whose animation it copies. */
   readonly added: ReadonlyMap<number, number>;
 }
 
-/** Stands for a shape that is no more. */
+/** Marks the animations of lines that no longer exist, which are then removed. */
 const GONE = "gone";
 const RANGES = ["p:pRg", "p:pgRg"];
 
-/** Keeps each animation with its line, and deletes it with that. */
+/** Keeps each animation with its line, and deletes those of deleted lines. */
 export function followEditedLines(slide: SlideModel, spid: number, lines: EditedLines): void {
   const followed = replaceElements(slide.bodySuffix, "p:timing", (timing) => {
     const renumbered = rewriteTargets(timing, spid, (first, last) => {
@@ -60,7 +60,7 @@ function rewriteTargets(
   return isFound ? rewritten : undefined;
 }
 
-/** An added line gets a copy of the effects of another. A sequence with effects that aren't read is left as it is. */
+/** Gives an added line copies of another line's effects. A sequence that has unsupported effects isn't changed. */
 function withAdded(timing: string, spid: number, added: EditedLines["added"]): string {
   const effects = readEffects(timing);
   const isOf = (line: number | undefined) => (effect: TimedEffect) =>

@@ -12,12 +12,12 @@ export interface PlacedAnimation {
   readonly startMs: number;
   /** The animation's number among those of its shape, which connects it to an entry of the build list. */
   readonly grpId: number;
-  /** The `p:cTn` that the slide already has for this effect, to be written in place of a new one. */
+  /** The existing `p:cTn` of this effect, which is written instead of a new one. */
   readonly keptNode?: string;
 }
 
 export interface ClickGroup {
-  /** Starts with the slide instead of a click; only the first group can. */
+  /** Whether the group starts with the slide instead of a click, which is only possible for the first one. */
   readonly auto: boolean;
   readonly items: PlacedAnimation[];
 }
@@ -29,7 +29,7 @@ export function triggerPoint(trigger: AnimationTrigger, previous: Interval): num
   return { onClick: 0, withPrev: previous.start, afterPrev: previous.end }[trigger];
 }
 
-/** Whole milliseconds, and never none. */
+/** The duration in whole milliseconds, which is at least 1. */
 export function playingTime(durationMs: number): number {
   return Math.max(1, Math.round(durationMs));
 }

@@ -23,7 +23,7 @@ export function getSlideAnimations({ bodySuffix }: SlideModel): SlideAnimation[]
   return timing ? readEffects(sliceSpan(bodySuffix, timing)).map(({ animation }) => animation) : [];
 }
 
-/** An effect on anything but a shape, ink or a sound for one, is passed over. */
+/** Reads all effects. Those for anything but a shape are left out, such as ink or a sound. */
 export function readEffects(timing: string): TimedEffect[] {
   const effects: TimedEffect[] = [];
   let previous = GROUP_START;
@@ -31,7 +31,7 @@ export function readEffects(timing: string): TimedEffect[] {
     const node = sliceSpan(timing, found.node);
     const effect = readEffect(node);
     if (!effect) continue;
-    // A step begins when the one before it has ended, so what has played until then is not part of a start in it.
+    // A step begins when the previous one has ended, so the start of its effects doesn't include that time.
     if (found.stepStart !== effects.at(-1)?.stepStart) previous = GROUP_START;
     const start = wholeNumber(attrOfFirst(ownChildXml(node, ["p:stCondLst"]) ?? "", "p:cond", "delay")) ?? 0;
     const delayMs = Math.max(0, start - triggerPoint(effect.trigger, previous));
@@ -53,7 +53,7 @@ function readEffect(node: string): Omit<SlideAnimation, "delayMs"> | undefined {
     trigger: triggerOf(getAttr(node, "nodeType")),
     durationMs: effect === "appear" || effect === "disappear" ? 0 : durationOf(node),
     motionPath: effect === "motionPath" ? motionPathOf(node) : undefined,
-    // The format has no `p:pgRg`, but some files spell the range so.
+    // The format has no `p:pgRg`, but some files use it for the range.
     paragraph: wholeNumber(attrOfFirst(node, "p:pRg", "st") ?? attrOfFirst(node, "p:pgRg", "st")),
     media: mediaCallFromPreset(presetClass, number("presetID")),
   });
@@ -64,7 +64,7 @@ function triggerOf(nodeType: string | undefined): AnimationTrigger {
   return nodeType === NODE_TYPE.afterPrev ? "afterPrev" : "onClick";
 }
 
-/** The longest behaviour, twice over when one plays back again. */
+/** The duration of the longest behaviour, which is doubled if it also plays backwards. */
 function durationOf(node: string): number {
   const behaviours = node.slice(nextTag(node, 0)?.end);
   const longest = maxOf(wholeAttrValues(behaviours, "dur"), 0);

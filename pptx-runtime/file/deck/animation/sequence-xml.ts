@@ -1,4 +1,6 @@
-/** New nodes of the timing tree: root, main sequence, click group, step and effect, each inside the one before. */
+/**
+ * Builds new nodes of the timing tree: root, main sequence, click group, step and effect, each within the previous one.
+ */
 
 import { insertChildAfter, removeChildren, setAttr, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
@@ -8,7 +10,7 @@ import { bldPsXml } from "./build-list.ts";
 import { type ClickGroup, clickGroups, type PlacedAnimation } from "./placement.ts";
 import { wholeAttrValues } from "./timing-scan.ts";
 
-/** Counts on from the highest id in the timing. */
+/** Returns ids that follow the highest one in the timing. */
 export function nodeIdsAfter(timing: string): NextNodeId {
   let last = maxOf(wholeAttrValues(timing, "id"), 0);
   return () => ++last;

@@ -1,4 +1,7 @@
-/** Ways to put a new animation list into an existing `p:timing`. Each gives its new text, or nothing where it can't. */
+/**
+ * Puts a new list of animations into an existing `p:timing`. The functions return its new text, or undefined if that
+ * isn't possible.
+ */
 import {
   appendChild,
   type ElementSpan,
@@ -71,7 +74,10 @@ function replaceEffect(
   return replacement && replaceSpan(timing, par, effectParXml(replacement, nodeIdsAfter(timing)));
 }
 
-/** Groups the main sequence anew and keeps the rest, interactive sequences for one; "" when nothing is left. */
+/**
+ * Rebuilds the click groups of the main sequence, and keeps everything else, such as interactive sequences. Empty if
+ * nothing remains.
+ */
 export function rebuildMainSequence(timing: string, animations: readonly SlideAnimation[]): string | undefined {
   if (animations.length === 0) return removeMainSequence(timing);
   const placed = withKeptNodes(timing, readEffects(timing), placeAnimations(animations));
@@ -111,9 +117,9 @@ export function rewriteChildNodes(
 }
 
 /**
- * A record says little about an effect from elsewhere: a clip's "play" reads as a fade, a fly from the left as one from
- * below. So an effect that a new list only moves or starts otherwise keeps the node that it has. Gives each item the
- * node of the old effect that it continues, if any. No node goes to two items.
+ * Returns the node of the old effect that each item continues, if there is one. Each node is used only once. Records
+ * describe the effects of other programs only roughly: a clip's "play" is read as a fade, and a fly-in from the left as
+ * one from below. Therefore, an effect that is only moved or started differently keeps its node.
  */
 function withKeptNodes(
   timing: string,
@@ -135,7 +141,10 @@ function withKeptNodes(
   return withFreeGroupIds(continued);
 }
 
-/** A kept node holds on to its `grpId`, and with it to its build entry, so the new effects of its shape make way. */
+/**
+ * Changes the `grpId` of new effects if it belongs to a kept node of the same shape, which needs it for its build
+ * entry.
+ */
 function withFreeGroupIds(placed: readonly PlacedAnimation[]): PlacedAnimation[] {
   const taken = new Set(
     placed.flatMap(({ animation, grpId, keptNode }) => (keptNode ? `${animation.spid}/${grpId}` : [])),

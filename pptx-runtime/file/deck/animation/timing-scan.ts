@@ -1,4 +1,4 @@
-/** Finding nodes in the text of a `p:timing`. */
+/** Finds nodes in the text of a `p:timing`. */
 import { type ElementSpan, findElement, findStartTags, getAttr, nextTag } from "../../../../ooxml/index.ts";
 
 /** A `p:cTn` of the main sequence that has a preset. */
@@ -17,7 +17,7 @@ export function findTimeNode(timing: string, nodeType: "tmRoot" | "mainSeq"): El
   return undefined;
 }
 
-/** In playing order. What is nested in an effect is part of it. */
+/** Finds the effects in playing order. Nodes within an effect are a part of it. */
 export function findEffectNodes(timing: string): EffectNode[] {
   const sequence = findTimeNode(timing, "mainSeq");
   if (!sequence) return [];
@@ -35,7 +35,7 @@ export function findEffectNodes(timing: string): EffectNode[] {
   return effects;
 }
 
-/** The values of an attribute, on whatever element, that are whole numbers. */
+/** All values of an attribute that are whole numbers, whichever element has it. */
 export function wholeAttrValues(xml: string, name: string): number[] {
   const values: number[] = [];
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
@@ -45,7 +45,7 @@ export function wholeAttrValues(xml: string, name: string): number[] {
   return values;
 }
 
-/** Absent for "indefinite", which any time in the format may be. */
+/** Parses a time. Undefined for "indefinite", which the format allows for all times. */
 export function wholeNumber(value: string | undefined): number | undefined {
   return value !== undefined && /^\d+$/.test(value) ? Number(value) : undefined;
 }

@@ -9,7 +9,7 @@ import { patchTimingIncrementally, rebuildMainSequence } from "./timing-patches.
 
 const END_OF_CONTENT = "</p:cSld>";
 
-/** Takes the complete list. Throws, with the slide as it was, on a record outside the vocabulary. */
+/** Replaces the whole list. Throws for an unsupported record, in which case the slide is unchanged. */
 export function setSlideAnimations(slide: SlideModel, animations: readonly SlideAnimation[]): void {
   animations.forEach(validateAnimation);
   slide.bodySuffix = patchSlideTimingXml(slide.bodySuffix, animations);
@@ -30,7 +30,7 @@ function validateAnimation(animation: SlideAnimation, index: number): void {
 function patchSlideTimingXml(suffix: string, animations: readonly SlideAnimation[]): string {
   const fresh = () => buildTimingXml(placeAnimations(animations));
   if (!findStartTag(suffix, "p:timing")) return insertTiming(suffix, fresh());
-  // A timing that uses extensions is followed by a plainer copy for older readers, and the two must agree.
+  // If a timing uses extensions, it is followed by a simpler copy for older programs, which must be the same.
   return replaceElements(
     suffix,
     "p:timing",
@@ -38,7 +38,7 @@ function patchSlideTimingXml(suffix: string, animations: readonly SlideAnimation
   );
 }
 
-/** The timing is the slide's last child but for its own extension list. */
+/** Inserts the timing as the slide's last child, except for its extension list. */
 function insertTiming(suffix: string, timing: string): string {
   const afterContent = suffix.indexOf(END_OF_CONTENT) + END_OF_CONTENT.length;
   const extensions = topLevelChildren(suffix, afterContent, suffix.length).find(({ name }) => name === "p:extLst");

@@ -1,4 +1,6 @@
-/** A layout of another deck under a master of this one: what it arranges stays, and this deck says how it looks. */
+/**
+ * Adds a layout of another deck to a master of this one. Its arrangement is kept, and the master determines its looks.
+ */
 import {
   attrOfFirst,
   findElements,
@@ -20,7 +22,7 @@ import { layoutPartXml } from "../new-parts.ts";
 import { relatedParts } from "../part-relations.ts";
 import { type LayoutChain, partText } from "./bundle.ts";
 
-/** Colours, fonts and pictures were chosen for the other deck's background. */
+/** The elements and attributes that were chosen for the other deck's background: colours, fonts and pictures. */
 const LOOKS = [
   "a:solidFill",
   "a:gradFill",
@@ -34,7 +36,7 @@ const LOOKS = [
   "a:buBlip",
 ];
 
-/** The layout's path, which is the same the next time; absent when it could not be added. */
+/** Adds the layout and returns its path, which is the same for later calls. Undefined if it can't be added. */
 export function adoptLayout(archive: PackageArchive, chain: LayoutChain, masterPath: string): string | undefined {
   const source = partText(chain, chain.layoutPath);
   if (!source) return undefined;
@@ -46,7 +48,7 @@ export function adoptLayout(archive: PackageArchive, chain: LayoutChain, masterP
   const siblings = relatedParts(archive, masterPath, "slideLayout");
   const name = cSldName(source)?.replace(/^\d+_/, "") || "Layout";
   const type = attrOfFirst(source, "p:sldLayout", "type");
-  // Always numbered: under its plain name it would pass for one of this deck's own.
+  // The name always gets a number. Without one, it could be taken for one of this deck's own layouts.
   for (let number = 1; ; number++) {
     const ownName = `${number}_${name}`;
     const xml = layoutPartXml(ownName, shapes.join(""), { matchingName: name, type, preserve: 1 });

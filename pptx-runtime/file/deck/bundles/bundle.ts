@@ -1,24 +1,24 @@
-/** A self-contained copy of one slide: plain data, so that a clipboard can hold it and an op can carry it. */
+/** A self-contained copy of a slide. It is plain data, so that it can be kept in a clipboard and sent in an op. */
 import type { SlideSize } from "../../package/index.ts";
 import type { CommentAuthor } from "../comments/authors.ts";
 import type { SlidePlace } from "../links/slide-place.ts";
 import type { TableStyleDefinitions } from "../table-styles.ts";
 
-/** Parts on their way from one package to another, under the paths they have in the source. */
+/** Parts that are copied between two packages, with their paths in the source. */
 export interface CarriedParts {
   /** The source, by its archive's `openingId`. */
   readonly openingId?: string;
   /** Path to bytes in base64, relationships parts included. */
   readonly parts: Readonly<Record<string, string>>;
-  /** A key that holds a "/" is a part's path; any other is a lower-case extension. */
+  /** The content types. A key with a "/" is the path of a part, and any other a lower-case extension. */
   readonly contentTypes: Readonly<Record<string, string>>;
 }
 
 export interface BundleRelationship {
-  /** The relationship's id. A paste keeps it, so that the slide's XML needs no change. */
+  /** The relationship's id. It is kept when the slide is pasted, so that its XML needs no change. */
   readonly id: string;
   readonly type: string;
-  /** The part's path in the source; as written when `external`. */
+  /** The path of the part in the source. If `external` is set, the target is as written. */
   readonly target: string;
   readonly external?: true;
   readonly layout?: true;
@@ -31,19 +31,19 @@ export interface LayoutChain extends CarriedParts {
   readonly themePath?: string;
 }
 
-/** A copied slide. Its parts are all that the slide reaches, except its layout, its notes and the slides it links to. */
+/** A copied slide with all parts that it refers to, except its layout, its notes and other slides. */
 export interface SlideBundle extends CarriedParts {
   readonly slideXml: string;
   readonly rels: readonly BundleRelationship[];
   readonly layoutName?: string;
   readonly slideSize?: SlideSize;
   readonly chain?: LayoutChain;
-  /** The source's authors by id, when the slide has comments. */
+  /** The source's authors by id, if the slide has comments. */
   readonly commentAuthors?: Readonly<Record<string, CommentAuthor>>;
   readonly tableStyles?: TableStyleDefinitions;
-  /** The source's, by which its text boxes are set. */
+  /** The source's text defaults, which apply to the slide's text boxes. */
   readonly textDefaults?: string;
-  /** The text body of its speaker notes, when the slide was cut. Copies have none. */
+  /** The text body of the speaker notes, if the slide was cut. Copies have none. */
   readonly notes?: string;
   readonly place?: SlidePlace;
 }
@@ -53,7 +53,7 @@ export function partText({ parts }: CarriedParts, path: string): string | undefi
   return base64 === undefined ? undefined : Buffer.from(base64, "base64").toString();
 }
 
-/** A link to a slide names a page of the deck, not something that belongs to the part that links. */
+/** Whether a relationship is a link to a slide. Linked slides aren't a part of the linking one. */
 export function isSlideLink(relationshipType: string): boolean {
   return relationshipType.endsWith("/slide");
 }

@@ -1,4 +1,4 @@
-/** Copying a slide out of its package. */
+/** Copies a slide from its package. */
 
 import {
   bufferView,
@@ -84,7 +84,7 @@ function collectLayoutChain(archive: PackageArchive, slidePath: string): LayoutC
   return compact({ layoutPath, masterPath, themePath, ...collectParts(archive, [layoutPath]) });
 }
 
-/** The parts at `roots` and all that they reach, depth first. What the package lacks is left out. */
+/** Collects the parts at `roots` and all parts that they refer to, depth first. Missing ones are left out. */
 export function collectParts(archive: PackageArchive, roots: readonly string[]): CarriedParts {
   const parts = new Map<string, string>();
   const contentTypes = new Map<string, string>();

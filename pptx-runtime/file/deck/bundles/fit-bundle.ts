@@ -1,10 +1,10 @@
-/** A copied slide, and the layout that it brings, for a deck of another size. */
+/** Fits a copied slide and its layout to a deck of another size. */
 import { compact, mapValues } from "../../../../shared/index.ts";
 import { LAYOUT_PART_RE, MASTER_PART_RE, type SlideSize } from "../../package/index.ts";
 import type { SlideBundle } from "./bundle.ts";
 import { fitBetween, fitPage } from "./fit-page.ts";
 
-/** Placeholders that take their place from a layout of the deck they are pasted into go on doing so. */
+/** Fits the slide. Placeholders that inherit their position from a layout of the target deck still do so. */
 export function fitSlideBundle(bundle: SlideBundle, size: SlideSize): SlideBundle {
   const { slideSize: from, chain } = bundle;
   if (!from || (from.cx === size.cx && from.cy === size.cy)) return bundle;

@@ -9,7 +9,7 @@ export interface Fit {
 
 export const SHAPES = ["p:sp", "p:pic", "p:cxnSp", "p:grpSp", "p:graphicFrame"];
 
-/** A group's children lie in its child space, and so follow it. */
+/** Fits a frame. The children of a group have their own coordinates, and so are scaled with it. */
 export function fitFrame(shape: string, { scale, dx, dy }: Fit): string {
   const scaled = (tag: string, attribute: string, shift = 0) =>
     Math.round(intOr(getAttr(tag, attribute), 0) * scale + shift);

@@ -1,10 +1,10 @@
-/** A page's XML for a deck of another size: as large as fits, and in the middle, as if the page were a picture. */
+/** Fits a page's XML to another size: as large as possible and centred, like a picture. */
 import { rewriteChildren, rewriteElement } from "../../../../ooxml/index.ts";
 import type { SlideSize } from "../../package/index.ts";
 import { type Fit, fitFrame, SHAPES } from "./fit-frame.ts";
 import { spreadPage } from "./spread-page.ts";
 
-/** The lengths that don't scale with a frame: attributes by their elements, and the step to which each is rounded. */
+/** The lengths that aren't scaled with a frame: attributes by their elements, and the step to which each is rounded. */
 const LENGTHS: readonly (readonly [elements: string, attribute: string, step: number])[] = [
   ["a:(?:rPr|endParaRPr|defRPr)", "sz", 50],
   ["a:spcPts", "val", 1],
@@ -29,7 +29,10 @@ export function fitPage(xml: string, fit: Fit): string {
   return fit.scale === 1 ? placed : LENGTHS.reduce((text, length) => scaleLengths(text, length, fit.scale), placed);
 }
 
-/** A page that stands by itself is spread over the whole of the other where the proportions differ. */
+/**
+ * Fits a page that doesn't share its design with others. If the proportions differ, it is spread over the whole new
+ * size.
+ */
 export function fitDesignedPage(xml: string, from: SlideSize, to: SlideSize): string {
   if (from.cx === to.cx && from.cy === to.cy) return xml;
   const { scale } = fitBetween(from, to);

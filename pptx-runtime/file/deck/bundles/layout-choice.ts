@@ -1,4 +1,4 @@
-/** The layout that a pasted slide lands on: one of the destination's, or its own, brought along with its family. */
+/** Chooses the layout of a pasted slide: one of the destination's, or its own, which is then copied with its master. */
 import {
   attrOfFirst,
   findElements,
@@ -45,13 +45,14 @@ function placesAll(archive: PackageArchive, layoutPath: string, slideXml: string
   const shapes = findElements(slideXml, "p:sp").map((shape) => sliceSpan(slideXml, shape));
   const inherited = shapes.filter((shape) => !hasOwnPlace(shape)).map((shape) => inheritedPlace(shape, layout, master));
   const places = inherited.flatMap((place) => (place ? JSON.stringify(place.offset) : []));
-  // A second text that the layout doesn't know would lie on the first.
+  // If the layout doesn't have both texts, they would overlap.
   return places.length === inherited.length && new Set(places).size === places.length;
 }
 
 /**
- * The bundle's own layout where its neighbour has the same master. Else that master's first layout of its name, or for the
- * same kind of slide, or the neighbour's own: another master's would give the slide another look than its neighbour's.
+ * Chooses a layout. It is the bundle's own one if the neighbouring slide has the same master. Otherwise it is the first
+ * layout of the neighbour's master with the same name, or for the same kind of slide, or else the neighbour's own.
+ * Another master would make the slide look different from its neighbour.
  */
 export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neighbourPath?: string): string | null {
   const { layoutName, chain } = bundle;
@@ -62,12 +63,12 @@ export function chooseLayout(archive: PackageArchive, bundle: SlideBundle, neigh
   const besideNeighbour = all.filter((path) => archive.relatedPath(path, "/slideMaster") === neighbour?.masterPath);
   const candidates = besideNeighbour.length > 0 ? besideNeighbour : all;
   const layouts = candidates.filter((path) => !isAdoptedLayout(archive, path));
-  // Names are in the language of whoever made the deck; types are the same everywhere.
+  // Names are in the author's language, but types are the same everywhere.
   const type = chain && layoutType(partText(chain, chain.layoutPath) ?? "");
   return (
     (layoutName ? layouts.find((path) => archive.derive(path, cSldName) === layoutName) : undefined) ??
     (type ? layouts.find((path) => archive.derive(path, layoutType) === type) : undefined) ??
-    // A neighbour from another deck may have brought its own, which is made for that page alone.
+    // The neighbour's layout may have come from another deck, and is then only meant for that slide.
     layouts.find((path) => path === neighbour?.layoutPath) ??
     layouts[0] ??
     neighbour?.layoutPath ??
@@ -80,7 +81,7 @@ function layoutType(layoutXml: string): string | undefined {
   return attrOfFirst(layoutXml, "p:sldLayout", "type");
 }
 
-/** The path of the bundle's own layout in this package, whose family is written unless it is there already. */
+/** The path of the bundle's own layout in this package. If it isn't there yet, it is added with its master. */
 export function importSourceLayout(archive: PackageArchive, { chain }: Pick<SlideBundle, "chain">): string | null {
   if (!chain) return null;
   const layoutXml = partText(chain, chain.layoutPath);
@@ -98,7 +99,7 @@ export function importSourceLayout(archive: PackageArchive, { chain }: Pick<Slid
   return written.get(chain.layoutPath) ?? null;
 }
 
-/** An identical layout that is in this package already. */
+/** The path of an identical layout that this package already has. */
 function identicalLayout(archive: PackageArchive, chain: NonNullable<SlideBundle["chain"]>): string | undefined {
   const [layoutXml, masterXml] = [partText(chain, chain.layoutPath), partText(chain, chain.masterPath)];
   if (!layoutXml || !masterXml) return undefined;
@@ -112,7 +113,9 @@ function identicalLayout(archive: PackageArchive, chain: NonNullable<SlideBundle
     .find(({ path }) => archive.readText(path) === layoutXml)?.path;
 }
 
-/** An import renumbers a master's layouts, and the master must still be recognised by the next. */
+/**
+ * A master's XML without the ids of its layouts. An import changes these, and the next one has to recognise the master.
+ */
 function withoutLayoutIds(masterXml: string): string {
   return replaceElements(masterXml, "p:sldLayoutId", (entry) => removeAttr(entry, "id"));
 }

@@ -1,4 +1,4 @@
-/** Writing a bundle's parts into a package. Each becomes a new part: nothing there is reused or overwritten. */
+/** Writes the parts of a bundle into a package. All of them are new parts, so nothing is reused or overwritten. */
 import {
   addContentTypeOverride,
   ensureDefaultContentType,
@@ -25,7 +25,7 @@ type PathMap = ReadonlyMap<string, string>;
 
 const URI_SCHEME = /^[a-z]+:/i;
 
-/** Writes the bundle's parts and gives the text of the new slide's relationships part, which the caller stores. */
+/** Writes the parts. Returns the text of the new slide's relationships part, which the caller stores. */
 export function materializeSlideBundle(
   archive: PackageArchive,
   bundle: SlideBundle,

@@ -1,4 +1,4 @@
-/** A page gets room that it wasn't designed for, in one direction: it is spread over it, and nothing changes its size. */
+/** Spreads a page over a larger area in one direction, without resizing its elements. */
 import { fractionSides, type Sides } from "../../../../ooxml/drawing/portable.ts";
 import {
   ownChildrenXml,
@@ -24,11 +24,11 @@ interface Frame {
   readonly y: Extent;
 }
 
-/** A pixel short of an edge still reaches it. */
+/** The tolerance for elements that are meant to reach an edge. */
 const TOLERANCE = EMU_PER_PX;
 const NO_CROP: Sides = { l: 0, t: 0, r: 0, b: 0 };
 
-/** Widens elements that reached from edge to edge, if they are plain rectangles or pictures. */
+/** Spreads a page. Elements from edge to edge are widened, if they are plain rectangles or pictures. */
 export function spreadPage(slideXml: string, page: SlideSize, room: SlideSize): string {
   const [spareX, spareY] = [room.cx - page.cx, room.cy - page.cy];
   return rewriteElement(slideXml, "p:spTree", (tree) => {
@@ -68,7 +68,10 @@ function spans({ start, end }: Extent, length: number): boolean {
   return start <= TOLERANCE && end >= length - TOLERANCE;
 }
 
-/** Elements that overlap move as one row. The room goes to the gaps between the rows, in proportion to their widths. */
+/**
+ * The distances by which elements are moved. Those that overlap move together as a row. The additional room is divided
+ * between the gaps of the rows, in proportion to their widths.
+ */
 function shiftsOf(extents: readonly (Extent | undefined)[], length: number, spare: number): number[] {
   const rows: Extent[] = [];
   const moving = extents.filter((extent) => extent !== undefined).filter((extent) => !spans(extent, length));
@@ -89,7 +92,7 @@ function shiftsOf(extents: readonly (Extent | undefined)[], length: number, spar
   });
 }
 
-/** Tells whether a shape is an upright rectangle. Any other would change its look. */
+/** Tells whether a shape is an unrotated rectangle. Other shapes would look different if widened. */
 function isUprightRectangle(shape: XmlElement): boolean {
   const properties = shape.child("p:spPr");
   return properties?.child("a:prstGeom")?.attr("prst") === "rect" && !properties.child("a:xfrm")?.int("rot");
@@ -110,7 +113,7 @@ function grown(xml: string, shape: XmlElement, { x, y }: Frame, wider: number, h
   );
 }
 
-/** The image keeps its proportions, and so loses some more across the direction in which its frame grows. */
+/** The cropping of a widened picture. It keeps its proportions, so more of it is cropped in the other direction. */
 function cropFor({ l, t, r, b }: Sides, wider: number, higher: number): Sides {
   const cutX = ((1 - l - r) * Math.max(0, 1 - wider / higher)) / 2;
   const cutY = ((1 - t - b) * Math.max(0, 1 - higher / wider)) / 2;

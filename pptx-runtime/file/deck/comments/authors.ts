@@ -47,7 +47,7 @@ export function readAuthors(archive: PackageArchive): Map<number, CommentAuthor>
   return new Map(entries.flatMap(({ id, name, initials }) => (id === undefined ? [] : [[id, { name, initials }]])));
 }
 
-/** Lists the author, unless one has exactly that name, and takes the author's next comment number. */
+/** Returns the author's next comment number. An author whose name isn't in the list yet is added. */
 export function ensureAuthor(archive: PackageArchive, { name, initials }: CommentAuthor): CommentRef {
   if (!archive.has(AUTHORS_PATH)) {
     addContentTypeOverride(archive, AUTHORS_PATH, presentationContentType("commentAuthors"));

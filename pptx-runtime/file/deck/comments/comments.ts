@@ -1,4 +1,6 @@
-/** Reviewers' comments: one list for each slide that has any. They live in the package alone, not in the model. */
+/**
+ * Reviewers' comments. There is a list for each slide that has any. They are only in the package and not in the model.
+ */
 
 import {
   addContentTypeOverride,
@@ -37,7 +39,7 @@ export interface SlideComment extends CommentRef {
 export interface NewComment {
   readonly author: string;
   readonly text: string;
-  /** Taken from the name when absent. */
+  /** The author's initials. By default, they are taken from the name. */
   readonly initials?: string;
 }
 
@@ -80,7 +82,9 @@ function sameRef(a: CommentRef, b: CommentRef): boolean {
   return a.authorId === b.authorId && a.idx === b.idx;
 }
 
-/** Null, with nothing written, when there is no such slide or its comment list can't be read. */
+/**
+ * Adds a comment. Returns null, without writing anything, if the slide doesn't exist or its comment list can't be read.
+ */
 export function addSlideComment(
   { deck, archive }: OpenedPptx,
   slideIndex: number,
@@ -95,7 +99,7 @@ export function addSlideComment(
 
   const { authorId, idx } = ensureAuthor(archive, { name: author, initials });
   const dt = new Date().toISOString();
-  // Markers step down a diagonal, so that one doesn't hide the next.
+  // The markers are placed along a diagonal, so that they don't cover each other.
   const offset = 10 + 6 * (findElements(xml, "p:cm").length % 8);
   const content = `<p:pos x="${offset}" y="${offset}"/><p:text>${escapeXmlText(text)}</p:text>`;
   archive.writeText(path, appendChild(xml, list, xmlTag("p:cm", { authorId, dt, idx }, content)));
@@ -114,7 +118,7 @@ function writeCommentList(archive: PackageArchive, xml: string): string {
   return path;
 }
 
-/** A second list with the same comments under numbers of their own; absent when there is no list at the path. */
+/** Copies a comment list. The copied comments get new numbers. Undefined if there is no list at the path. */
 export function copyCommentList(archive: PackageArchive, listPath: string): string | undefined {
   const xml = archive.readText(listPath);
   if (!xml) return undefined;
@@ -129,7 +133,7 @@ function createCommentList(archive: PackageArchive, slidePath: string): string {
   return path;
 }
 
-/** The list goes with its last comment. Authors stay, and no number is given out twice. */
+/** Deletes a comment, and the list with its last one. Authors are kept, and no number is used twice. */
 export function deleteSlideComment({ deck, archive }: OpenedPptx, slideIndex: number, ref: CommentRef): boolean {
   const slide = deck.slides[slideIndex];
   const list = slide && commentListOf(archive, slide.path);

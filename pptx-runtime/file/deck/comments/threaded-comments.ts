@@ -1,4 +1,4 @@
-/** Comments with their answers, as newer programs write them. They are only read. */
+/** Reads comments with replies, as newer programs write them. */
 import { parseXml, resolveTarget, type XmlElement } from "../../../../ooxml/index.ts";
 import { type PackageArchive, PRESENTATION_PATH } from "../../package/index.ts";
 import { UNKNOWN_AUTHOR } from "./authors.ts";
@@ -11,7 +11,7 @@ export interface ThreadedComment {
   readonly replies: readonly Omit<ThreadedComment, "replies" | "isResolved">[];
 }
 
-/** Parses a part, whose prefixes can be any. */
+/** Parses a part with any namespace prefixes. */
 function parsePart(xml: string): XmlElement {
   return parseXml(xml, { localNames: true });
 }

@@ -1,4 +1,4 @@
-/** The layouts of a presentation, and the slots that each offers a new slide. */
+/** Lists the layouts of a presentation, and the placeholders that each has for a new slide. */
 
 import {
   attrOfFirst,
@@ -16,12 +16,12 @@ import { byPartNumber, cSldName, partDisplayName } from "../../slides/index.ts";
 export interface LayoutInfo {
   path: string;
   name: string;
-  /** "custom" for a layout that names no type. */
+  /** The type, or "custom" if the layout has none. */
   layoutType: string;
   placeholders: LayoutPlaceholder[];
 }
 
-/** `type` and `idx` are empty when the placeholder names none. */
+/** A placeholder. `type` and `idx` are empty if it has none. */
 export interface LayoutPlaceholder extends EmuRect {
   type: string;
   idx: string;
@@ -36,14 +36,14 @@ const PH_HINT_MAP: ReadonlyMap<string, string> = new Map([
   ["obj", "Click to add content"],
 ]);
 
-/** Placeholders that are not for typing into, and so no slots. */
+/** The placeholders that aren't meant for typing. */
 const FUNCTION_TYPES: ReadonlySet<string> = new Set(["ftr", "sldNum", "dt", "pic"]);
 
 export function placeholderHint(type: string): string {
   return PH_HINT_MAP.get(type) ?? "Click to add text";
 }
 
-/** The layouts of all masters together, in the order of the numbers in their file names. */
+/** The layouts of all masters, sorted by the numbers in their file names. */
 export function listSlideLayouts(archive: PackageArchive): LayoutInfo[] {
   return byPartNumber(archive.pathsMatching(LAYOUT_PART_RE)).map((path) => ({
     path,
@@ -53,7 +53,10 @@ export function listSlideLayouts(archive: PackageArchive): LayoutInfo[] {
   }));
 }
 
-/** Whether a page of another deck has brought it along. It is there for that page, and says nothing of its master. */
+/**
+ * Whether a layout was added with a slide from another deck. It is only meant for that slide, and doesn't show the
+ * style of its master.
+ */
 export function isAdoptedLayout(archive: PackageArchive, layoutPath: string): boolean {
   return archive.derive(layoutPath, isNumberedCopy) ?? false;
 }

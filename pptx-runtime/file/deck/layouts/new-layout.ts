@@ -6,7 +6,7 @@ import { nextMasterId } from "../master-list.ts";
 import { LAYOUT_CONTENT_TYPE } from "../new-parts.ts";
 import { relate } from "../part-relations.ts";
 
-/** Stores a layout part that no master lists yet, and gives its path. */
+/** Stores a layout part that isn't in a master's list yet. Returns its path. */
 export function writeLayout(archive: PackageArchive, xml: string, masterPath: string): string {
   const path = freePath(archive, "ppt/slideLayouts/slideLayout1.xml");
   archive.writeText(path, xml);
@@ -15,7 +15,10 @@ export function writeLayout(archive: PackageArchive, xml: string, masterPath: st
   return path;
 }
 
-/** The path of the master's new last layout; absent, with nothing written, without the master or a free id. */
+/**
+ * Adds a layout as the master's last one. Returns its path, or undefined, without writing anything, if there is no
+ * master or no free id.
+ */
 export function addLayout(archive: PackageArchive, xml: string, masterPath: string): string | undefined {
   const master = archive.readText(masterPath);
   const id = nextMasterId(archive, 0);

@@ -1,4 +1,7 @@
-/** A new slide on a layout: one empty placeholder for each slot, which takes all but its place from the layout. */
+/**
+ * Creates a slide from a layout. It has an empty placeholder for each of the layout's, which inherits everything but
+ * its position.
+ */
 
 import { findStartTag, xmlTag } from "../../../../ooxml/index.ts";
 import type { DeckModel } from "../../model/index.ts";
@@ -9,7 +12,10 @@ import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";
 import { type LayoutPlaceholder, readLayoutPlaceholders } from "./listing.ts";
 
-/** The placeholders whose text shrinks to fit. Layouts don't pass this setting on, so it is written for each text. */
+/**
+ * The placeholders whose text shrinks to fit. Slides don't inherit this setting from layouts, so it is written for each
+ * text.
+ */
 const SHRINKING = ["title", "ctrTitle", "subTitle", "body", "obj", ""];
 
 export function placeholderSpXml(slot: Omit<LayoutPlaceholder, "hint">, shapeId: number): string {
@@ -27,7 +33,7 @@ function buildSlideXmlWithPlaceholders(slots: readonly LayoutPlaceholder[]): str
   return slidePartXml(slots.map((slot, index) => placeholderSpXml(slot, index + 2)).join(""));
 }
 
-/** Adds the slide to the package, after the one at `sourceIndex`, and gives its path. The caller parses it. */
+/** Adds the slide to the package, after the one at `sourceIndex`. Returns its path, and the caller parses it. */
 export function prepareInsertSlideWithLayout(
   archive: PackageArchive,
   deck: DeckModel,

@@ -1,4 +1,4 @@
-/** Links that make a whole shape, picture or group clickable. */
+/** Reads and sets the links of whole shapes, pictures and groups. */
 
 import {
   attrOfFirst,
@@ -22,7 +22,7 @@ export interface ElementLink {
   target: LinkTarget;
 }
 
-/** Sets a top-level element's link or, with null, clears it, and gives the slide read again. */
+/** Sets the link of a top-level element, or removes it with null. Returns the slide after it was read again. */
 export function setElementLink(
   opened: OpenedPptx,
   slideIndex: number,
@@ -43,7 +43,7 @@ export function setElementLink(
   return materializeSlide(opened, slideIndex);
 }
 
-/** The links of the element's text and children stay. */
+/** Replaces the element's own link. Those of its text and its children stay. */
 function withOwnLink(xml: string, linkXml: string): string {
   return rewriteElement(xml, "p:cNvPr", (cNvPr) => {
     const unlinked = removeChildren(cNvPr, ["a:hlinkClick"]);
@@ -51,14 +51,14 @@ function withOwnLink(xml: string, linkXml: string): string {
   });
 }
 
-/** The first link anywhere in a top-level element: its own, else one of its text or children. */
+/** The first link in a top-level element: its own, or else one of its text or children. */
 export function getElementLink(opened: OpenedPptx, slideIndex: number, elementId: string): LinkTarget | null {
   const slide = opened.deck.slides[slideIndex];
   const element = slide && elementById(slide, elementId);
   return slide && element ? resolveLinkInXml(opened, slide, element.anchor.originalXml) : null;
 }
 
-/** A group's own link comes before those of its children. */
+/** All links of a slide. A group's own link comes before those of its children. */
 export function getSlideLinks(opened: OpenedPptx, slideIndex: number): ElementLink[] {
   const slide = opened.deck.slides[slideIndex];
   if (!slide) return [];
@@ -73,12 +73,12 @@ export function getSlideLinks(opened: OpenedPptx, slideIndex: number): ElementLi
   return slide.elements.flatMap((element) => linksOf(element, element.anchor.originalXml));
 }
 
-/** A group's model leaves its hidden children out. */
+/** Tells whether a child is visible. The model of a group has no hidden children. */
 function isVisible(childXml: string): boolean {
   return !xmlBoolean(attrOfFirst(childXml, "p:cNvPr", "hidden"));
 }
 
-/** A link that is only an action, a clip's "play" for one, has no relationship and is passed over. */
+/** Resolves the link in some XML. A link without a relationship is left out, such as a clip's "play". */
 function resolveLinkInXml(opened: OpenedPptx, slide: SlideModel, xml: string): LinkTarget | null {
   const rId = findElements(xml, "a:hlinkClick")
     .map(({ start }) => getAttr(xml, "r:id", start) ?? "")

@@ -1,6 +1,7 @@
 /**
- * LibreOffice takes the number in a jump's relative target for a page's place in the deck, and crashes on a picture that
- * leads beyond the last one. It doesn't try that with a target from the package's root, which means the same.
+ * Changes the targets of links so that LibreOffice can open them. It takes the number in a relative target for the
+ * position of a page, and crashes on a picture whose number is too high. It doesn't do that for absolute targets, which
+ * mean the same.
  */
 import { getAttr, relationshipType, relsPathFor, replaceElements, setAttr } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";

@@ -10,7 +10,7 @@ import { spellFarJumps } from "./far-jumps.ts";
 
 export type LinkTarget = { kind: "url"; url: string } | { kind: "slide"; slideIndex: number };
 
-/** The content of an `a:hlinkClick`, in the names of a run's fields. */
+/** The attributes of an `a:hlinkClick`, named like the fields of a run. */
 interface LinkReference {
   hyperlinkRId: string;
   hyperlinkAction?: string;
@@ -31,7 +31,10 @@ export function decodeRunLink(text: string): LinkTarget | null {
   return text ? { kind: "url", url: text } : null;
 }
 
-/** Gives the slide a relationship for a link; null, with nothing written, for a jump to a slide that doesn't exist. */
+/**
+ * Adds the relationship of a link to the slide. Returns null, without writing anything, for a link to a slide that
+ * doesn't exist.
+ */
 export function addLinkRelationship(
   { deck, archive }: OpenedPptx,
   slide: SlideModel,

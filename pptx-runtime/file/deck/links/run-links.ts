@@ -1,4 +1,4 @@
-/** Links on stretches of text. The text model carries them, and the text writer puts them into the XML. */
+/** Handles links in texts. They are part of the text model, and the text writer adds them to the XML. */
 import { isShapeElement, type OpenedPptx, type ParagraphModel, type SlideElement } from "../../model/index.ts";
 import type { ElementLink } from "./element-links.ts";
 import { addLinkRelationship, decodeRunLink, resolveLink } from "./link-target.ts";
@@ -8,7 +8,7 @@ export interface RunLink extends ElementLink {
   runIndex: number;
 }
 
-/** Gives each run whose link is new a relationship; true when there was one. A jump to no slide stays without. */
+/** Adds relationships for the new links of runs. Returns whether there were any. Links to missing slides get none. */
 export function ensureRunLinkRels(
   opened: OpenedPptx,
   slideIndex: number,
@@ -28,7 +28,7 @@ export function ensureRunLinkRels(
   return added;
 }
 
-/** In shapes and text boxes, those of groups too; not in tables. */
+/** The links in texts of shapes and text boxes, including those in groups. Tables are left out. */
 export function getRunLinks(opened: OpenedPptx, slideIndex: number): RunLink[] {
   const slide = opened.deck.slides[slideIndex];
   if (!slide) return [];

@@ -1,11 +1,11 @@
-/** A run's `hyperlink` names a slide by position, so it has to follow whenever the slide list changes. */
+/** Updates the `hyperlink` of runs when the slide list changes, since it refers to slides by position. */
 import { deepCopy } from "../../../../shared/index.ts";
 import type { OpenedPptx, RunModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
 import { relatedParts } from "../part-relations.ts";
 import { spellFarJumps } from "./far-jumps.ts";
 import { encodeRunLink, resolveLink } from "./link-target.ts";
 
-/** A slide with a jump that is out of date is replaced by a copy: earlier states of the deck may share its records. */
+/** Replaces slides that have outdated links by copies, since earlier states of the deck may share their records. */
 export function refreshSlideJumps(opened: OpenedPptx): void {
   const { slides } = opened.deck;
   for (const [index, slide] of slides.entries()) {

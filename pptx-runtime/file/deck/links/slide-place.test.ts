@@ -22,7 +22,7 @@ const words = (text: string, rId: string) =>
   `<a:r><a:rPr lang="zh-CN" b="1">${jump(rId)}</a:rPr><a:t>${text}</a:t></a:r>`;
 const to = (id: string, number: number) => ({ id, type: "slide", target: `../slides/slide${number}.xml` });
 
-/** The first page leads to the two others in every way, and these lead to each other. */
+/** The first page is linked to the two others in every possible way, and these are linked to each other. */
 const LESSON = buildDeck({
   slides: [
     {
@@ -48,7 +48,9 @@ const LESSON = buildDeck({
   },
 });
 
-/** All pages, the master and the custom show, with the position of the page in place of each relationship to one. */
+/**
+ * The XML of all pages, the master and the custom show. Links to pages are replaced by the positions of these pages.
+ */
 function contents(opened: OpenedPptx): string[] {
   const { deck, archive } = opened;
   const paths = deck.slides.map(({ path }) => path);

@@ -37,7 +37,7 @@ export interface SlidePlace {
 
 interface Jump {
   readonly partPath: string;
-  /** The name of the `Holder` that has it. */
+  /** The name of the `Holder` that has the link. */
   readonly holder: string;
   readonly tag: JumpTag;
   readonly xml: string;
@@ -47,7 +47,7 @@ interface Jump {
 
 /** An object, a stretch of text, or the list of a custom show. */
 interface Holder extends Span {
-  /** Tells which object it is, or whose text and how that reads: it is found again wherever it has been moved. */
+  /** Identifies an object, or a text by its content and the object that has it, even if it was moved. */
   readonly name: string;
 }
 
@@ -122,7 +122,7 @@ export function takePlace(
 function restoreJumps(opened: OpenedPptx, partPath: string, jumps: readonly Jump[], slidePath: string): void {
   const { archive, deck } = opened;
   const xml = partXml(opened, partPath);
-  // A slide that is pasted before the one it leads to leads to itself until then.
+  // If a slide is pasted before the one to which it is linked, the link refers to the slide itself until then.
   const waiting = relsLeadingTo(archive, partPath, partPath).map(({ id }) => id);
   const isFree = (holder: string, tag: JumpTag) =>
     tag === LIST_ENTRY ||

@@ -1,4 +1,4 @@
-/** A video or sound on a slide is a picture, its poster, that refers to the clip. */
+/** Adds videos and sounds to a slide. Each is a picture, its poster frame, that refers to the clip. */
 
 import type { Rgb } from "../../../../ooxml/drawing/portable.ts";
 import {
@@ -17,7 +17,7 @@ import { relate } from "../part-relations.ts";
 import { solidPng } from "./png.ts";
 
 interface MediaFile {
-  /** Handed over: the package keeps this very array. */
+  /** The clip's bytes. The package keeps this array, so the caller must not change it. */
   bytes: Uint8Array;
   /** The extension without a dot, in any letter case. */
   ext: string;
@@ -27,7 +27,7 @@ export interface NewMediaSpec extends MediaFile {
   kind: "video" | "audio";
   offset: EmuRect;
   name?: string;
-  /** A plain one is made when absent. */
+  /** The poster frame. By default, it has a single colour. */
   poster?: MediaFile;
 }
 
@@ -55,7 +55,10 @@ const KINDS: Readonly<Record<NewMediaSpec["kind"], { label: string; fileTag: str
 const MEDIA_REL_TYPE = "http://schemas.microsoft.com/office/2007/relationships/media";
 const MEDIA_EXT_URI = "{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}";
 
-/** Gives the slide read again; null, with nothing written, for no such slide or a format outside `MEDIA_MIME`. */
+/**
+ * Adds a clip, and returns the slide after it was read again. Null, without writing anything, if the slide doesn't
+ * exist or the format isn't in `MEDIA_MIME`.
+ */
 export function addMedia(
   opened: OpenedPptx,
   slideIndex: number,
@@ -84,7 +87,7 @@ function storeMedia(archive: PackageArchive, prefix: string, { bytes, ext }: Med
   return newMediaPart(archive, prefix, extension, bytes);
 }
 
-/** The clip is named twice: by the standard's file element, and by the extension that says it is embedded. */
+/** The XML has two references to the clip: the standard's file element, and an extension that marks it as embedded. */
 function mediaPictureXml(id: number, spec: NewMediaSpec, rIds: Record<"poster" | "file" | "media", string>): string {
   const { label, fileTag } = KINDS[spec.kind];
   const file = xmlTag(fileTag, { "xmlns:r": RELATIONSHIP_NS, "r:link": rIds.file });

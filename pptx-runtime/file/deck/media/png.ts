@@ -4,21 +4,21 @@ import type { Rgb } from "../../../../ooxml/drawing/portable.ts";
 const SIGNATURE = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
 const BITS_PER_CHANNEL = 8;
 const COLOR_TYPES = { 3: 2, 4: 6 };
-/** The standard compression and filtering, not interlaced. */
+/** The standard compression and filtering, without interlacing. */
 const STANDARD = [0, 0, 0];
 
 export interface Pixels {
   readonly width: number;
   readonly height: number;
-  /** Red, green and blue, or these and how opaque. */
+  /** The channels: red, green and blue, with or without alpha. */
   readonly channels: keyof typeof COLOR_TYPES;
-  /** A byte a channel, row by row from the top. */
+  /** The pixels row by row from the top, with a byte for each channel. */
   readonly data: Uint8Array;
 }
 
 export function encodePng({ width, height, channels, data }: Pixels): Uint8Array {
   const row = width * channels;
-  // Each row follows the number of its filter: none.
+  // Each row begins with the number of its filter. Zero means none.
   const rows = Buffer.alloc((row + 1) * height);
   for (let y = 0; y < height; y++) rows.set(data.subarray(y * row, (y + 1) * row), y * (row + 1) + 1);
   const format = Uint8Array.of(BITS_PER_CHANNEL, COLOR_TYPES[channels], ...STANDARD);

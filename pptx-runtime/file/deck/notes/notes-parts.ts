@@ -1,4 +1,4 @@
-/** A slide's notes slide and the package's notes master, both made when the first notes are written. */
+/** Creates the notes slide of a slide and the package's notes master when the first notes are written. */
 
 import { DEFAULT_CLR_MAP_XML } from "../../../../ooxml/drawing/portable.ts";
 import {
@@ -80,7 +80,7 @@ function ensureNotesMaster(archive: PackageArchive): string {
   return NOTES_MASTER_PATH;
 }
 
-/** No two masters may share a theme part. */
+/** Gives the notes master a theme of its own, since masters can't share one. */
 function giveNotesMasterTheme(archive: PackageArchive): void {
   const [sourcePath] = archive.pathsMatching(THEME_PART_RE);
   if (!sourcePath) return;

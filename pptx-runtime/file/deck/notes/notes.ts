@@ -1,4 +1,7 @@
-/** Speaker notes as plain text, a paragraph a line. They live in the package alone, not in the model. */
+/**
+ * Reads and writes speaker notes as plain text, with a line for each paragraph. They are only in the package and not in
+ * the model.
+ */
 
 import {
   attrOfFirst,
@@ -54,7 +57,10 @@ export function notesTxBody(archive: PackageArchive, slidePath: string): string 
   return txBody ? replaceElements(txBody, "a:hlinkClick", () => "") : undefined;
 }
 
-/** A line break reads as a new line too, or the words on either side of it would run together. */
+/**
+ * The text of a paragraph. A line break becomes a new line as well, since the words beside it would be joined
+ * otherwise.
+ */
 function paragraphText(paragraph: string): string {
   const lines = replaceElements(paragraph, "a:br", () => "<a:t>\n</a:t>");
   return findElements(lines, "a:t")
@@ -62,7 +68,7 @@ function paragraphText(paragraph: string): string {
     .join("");
 }
 
-/** False when there is no such slide, or its notes slide is missing or has no shape tree. */
+/** Sets the notes. Returns false if there is no such slide, or its notes slide is missing or has no shape tree. */
 export function setSlideNotes({ deck, archive }: OpenedPptx, slideIndex: number, text: string): boolean {
   const slide = deck.slides[slideIndex];
   if (!slide) return false;
@@ -96,7 +102,7 @@ function withNotesBody(xml: string, txBody: string): string | undefined {
   return tree && replaceSpan(xml, tree, withLastChild(sliceSpan(xml, tree), notesBodyXml(freeBodyId(xml), txBody)));
 }
 
-/** Extensions always come last. */
+/** Adds a child to an element. Extensions always have to be the last child. */
 function withLastChild(element: string, child: string): string {
   return insertChildBefore(element, ["p:extLst"], child);
 }

@@ -1,4 +1,4 @@
-/** Adding, renaming and removing sections. Each gives the sections as they then are, or null with nothing written. */
+/** Adds, renames and removes sections. The functions return the new list, or null if nothing was written. */
 import type { OpenedPptx } from "../../model/index.ts";
 import { getSections, type NewSection, type SectionInfo, setSections } from "./section-list.ts";
 import { normalizeSections, type SectionLayout } from "./section-ranges.ts";
@@ -12,7 +12,7 @@ export function storeSections(opened: OpenedPptx, sections: readonly NewSection[
   return getSections(opened);
 }
 
-/** Starts a section at a slide; it takes the slides from there to the next section. */
+/** Starts a section at a slide. It includes all slides up to the next section. */
 export function addSection(opened: OpenedPptx, slideIndex: number, name: string): SectionInfo[] | null {
   if (!opened.deck.slides[slideIndex]) return null;
   const { lead, sections } = sectionLayout(opened);
@@ -38,7 +38,7 @@ export function renameSection(opened: OpenedPptx, id: string, name: string): Sec
   return storeSections(opened, sections);
 }
 
-/** Removes a section. Its slides go to the section before it, or, if it is the first, to the one after. */
+/** Removes a section. Its slides become part of the previous section, or of the next one if it was the first. */
 export function removeSection(opened: OpenedPptx, id: string): SectionInfo[] | null {
   const { sections } = sectionLayout(opened);
   const index = sections.findIndex((section) => section.id === id);

@@ -1,4 +1,4 @@
-/** The deck's sections as the presentation part stores them, in an extension that lists each one's slide ids. */
+/** Reads and writes the deck's sections. The presentation part has them in an extension with the slide ids of each. */
 
 import {
   findElement,
@@ -44,7 +44,7 @@ export function getSections(opened: OpenedPptx): SectionInfo[] {
   const list = findElement(xml, "p14:sectionLst");
   if (!list) return [];
   const entries = deckEntries(opened);
-  // Some writers name a member by its relationship id; a slide id goes first.
+  // Some programs refer to slides by relationship id. If both match, the slide id counts.
   const positions = new Map([
     ...entries.map(({ rId, deckIndex }) => [rId, deckIndex] as const),
     ...entries.map(({ sldId, deckIndex }) => [sldId, deckIndex] as const),
@@ -58,7 +58,7 @@ export function getSections(opened: OpenedPptx): SectionInfo[] {
   }));
 }
 
-/** Replaces the stored list; an empty one removes it. Indices that name no slide are dropped. */
+/** Replaces the stored list. An empty one removes it. Indexes without a slide are ignored. */
 export function setSections(opened: OpenedPptx, sections: readonly NewSection[]): void {
   const xml = opened.archive.readText(PRESENTATION_PATH);
   if (!xml) return;

@@ -1,4 +1,7 @@
-/** Stored membership may be scattered or out of date; edits see sections as runs of slides that tile the deck. */
+/**
+ * Converts the stored sections, whose slides may be scattered or outdated, to consecutive ranges that include all
+ * slides.
+ */
 import type { SectionInfo } from "./section-list.ts";
 
 export interface SectionLayout {

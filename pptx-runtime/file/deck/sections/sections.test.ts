@@ -15,7 +15,7 @@ import { partOf } from "../deck.fixture.ts";
 type Edit = (opened: OpenedPptx) => unknown;
 const slides = Array<string>(5).fill("");
 
-/** "A:01 B:234" are two sections, each with its name for an id. */
+/** Two sections: "A:01 B:234" gives them these slides, and their names as ids. */
 async function deckWith(sections: string): Promise<Uint8Array> {
   const parsed = sections
     .split(" ")

@@ -1,4 +1,4 @@
-/** Moving slides and whole sections. The slide list, the deck model and the sections stay in step. */
+/** Moves slides and whole sections. The slide list, the deck's model and the sections are updated together. */
 import { clamp } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import { refreshSlideJumps } from "../links/slide-jumps.ts";
@@ -7,7 +7,10 @@ import { sectionLayout, storeSections } from "./section-edits.ts";
 import { type SectionInfo, setSections } from "./section-list.ts";
 import { range } from "./section-ranges.ts";
 
-/** Swaps a section, with its slides, and its neighbour; null, with nothing written, when it has none on that side. */
+/**
+ * Exchanges a section and its slides with the neighbouring one. Null, without writing anything, if there is none on
+ * that side.
+ */
 export function moveSection(opened: OpenedPptx, id: string, direction: "up" | "down"): SectionInfo[] | null {
   const { lead, sections } = sectionLayout(opened);
   const from = sections.findIndex((section) => section.id === id);
@@ -20,7 +23,7 @@ export function moveSection(opened: OpenedPptx, id: string, direction: "up" | "d
   return storeSections(opened, sections);
 }
 
-/** The slide joins the section of the slide that then follows it, or, as the last, of the one before it. */
+/** Moves a slide. It becomes part of the section of the slide after it, or of the one before it if it is the last. */
 export function moveSlide(opened: OpenedPptx, from: number, toIndex: number): boolean {
   const { slides } = opened.deck;
   const to = clamp(Math.trunc(toIndex), 0, slides.length - 1);
@@ -43,7 +46,7 @@ export function moveSlide(opened: OpenedPptx, from: number, toIndex: number): bo
   return true;
 }
 
-/** `order` holds each slide's old position. */
+/** Reorders the slides. `order` has their old positions. */
 function reorderSlides(opened: OpenedPptx, order: readonly number[]): boolean {
   const { deck, archive } = opened;
   if (!reorderSlideEntries(archive, order)) return false;

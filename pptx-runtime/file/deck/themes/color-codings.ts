@@ -1,4 +1,7 @@
-/** Colours that say something, and would say nothing in a palette that has no red and no green. */
+/**
+ * Finds colours with a meaning, such as red for bad and green for good values. They would lose it in a palette without
+ * these colours.
+ */
 import {
   ACCENTS,
   collectExplicitColors,
@@ -13,9 +16,9 @@ import {
 /** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
 const BAD = { from: -18, to: 18 };
 const GOOD = { from: 75, to: 165 };
-/** Paler or greyer, a colour is a ground. */
+/** The limits of strong colours. Paler or greyer ones are backgrounds. */
 const STRONG = { saturation: 0.4, lightness: 0.8 };
-/** The longer side of a status light, in EMU. */
+/** The maximum length of a status light in EMU. */
 const LIGHT_SIDE = 720_000;
 
 const TABLE = /(<a:tbl>.*?<\/a:tr>)(.*?<\/a:tbl>)/gs;
@@ -29,8 +32,8 @@ const COLOR = /(<a:srgbClr val=")([0-9A-Fa-f]{6}")/g;
 const COVER = "~";
 
 /**
- * Rewrites a part's colours but for those that stand from red to green where both do: among a table's rows, a series'
- * points, or small shapes.
+ * Rewrites the colours of a part, except for codings from red to green. These are found in the rows of tables, the
+ * points of series and groups of small shapes.
  */
 export function besidesCodings(xml: string, rewrite: (xml: string) => string): string {
   return rewrite(withoutCodings(xml)).replaceAll(`val="${COVER}`, 'val="');
@@ -77,13 +80,13 @@ function hasHueIn([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {
   return saturation > 0 && ((hue >= from && hue <= to) || hue - 360 >= from);
 }
 
-/** The distance below which two colours of a chart can't be told apart. */
+/** The minimum distance between two distinguishable colours of a chart. */
 const MIN_DISTANCE = 60;
 const THEME_COLOR = /<a:schemeClr val="(accent[1-6])"/g;
 
 /**
- * Replaces colours of a chart that would look like another of them by accents that are still free. If a single one was
- * chosen besides the theme's and isn't the deck's, it stays: it marks the subject of the chart, and texts may name it.
+ * Replaces colours of a chart that would look like another one by unused accents. A single colour that is neither the
+ * theme's nor used elsewhere in the deck is kept: it highlights the subject of the chart, and texts may mention it.
  */
 export function withDistinctColors(
   chartXml: string,

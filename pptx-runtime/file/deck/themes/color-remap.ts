@@ -1,4 +1,4 @@
-/** Carries the colours that are spelled as RGB over to a new palette, so that a deck restyles as a whole. */
+/** Converts colours that are written as RGB to a new palette, so that the whole deck changes. */
 import {
   ACCENTS,
   collectExplicitColors,
@@ -40,21 +40,27 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
 /** The distance in degrees within which hues count as shades of the same colour. */
 const CLUSTER_RADIUS = 35;
-/** A paler grey is white. Any other is a panel's, which in the page's own colour would be gone. */
+/**
+ * The lightness from which on a grey counts as white. Darker ones belong to panels, which would disappear in the page's
+ * own colour.
+ */
 const WHITE = 0.985;
-/** The lightness of a template's small print: darker than what is written on a dark ground, and too light to become dark. */
+/**
+ * The lightness of a template's small print. It is darker than text on a dark background, and too light to become dark.
+ */
 const FAINT = { least: 0.55, most: 0.8 };
 const TEXT_LOOKS = /(<a:(?:rPr|defRPr)(?:\s[^>]*[^/])?>.*?<\/a:(?:rPr|defRPr)>)/s;
-/** Colours have 256 degrees of each light. */
+/** The steps of the search for a lightness. They are enough for the 256 values of a colour channel. */
 const BRIGHTNESS_STEPS = 9;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
 
 /**
- * Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after.
- * The old theme's own colours become references to it, so this runs while it still has them; the rest is dealt out.
+ * Replaces the colours and returns how many there were. This works on the package, so pending edits must be written
+ * before, and the deck read again afterwards. The old theme's colours are replaced by references to the theme, so it
+ * must still be there; the others are distributed to the accents.
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
-  // Layouts and masters go along, or the next new slide would come in the old colours.
+  // Layouts and masters are changed, too. Otherwise, new slides would have the old colours.
   const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
   const diagrams = [...new Set(deck.slides.flatMap(({ path }) => diagramParts(archive, path)))];
   const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
@@ -87,7 +93,7 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
     );
     const recolorDiagram = diagramRecoloring(colorMap);
     rewriteParts(archive, diagrams, (xml) => besidesCodings(xml, recolorDiagram));
-    // The text of drawn shapes is in these colours where it names none. What else has one there is no slide's.
+    // The presentation part has the default text colours of drawn shapes. Its other colours don't affect any slides.
     rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
       rewriteElement(xml, "p:defaultTextStyle", (defaults) => recolorXml(defaults, colorMap)),
     );
@@ -95,7 +101,10 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   return before - others.size + colorMap.size;
 }
 
-/** Recolours a template. Its small print stays as grey as it was, since nobody would notice if it became unreadable. */
+/**
+ * Changes the colours of a template. Its small print keeps its lightness, since it could become unreadable without
+ * anybody noticing.
+ */
 function recolorTemplate(xml: string, colorMap: ReadonlyMap<string, string>): string {
   const isFaint = (color: string) => {
     const hsl = hexToHsl(color);
@@ -112,7 +121,7 @@ function recolorText(xml: string, grounds: ReadonlyMap<string, string>, words: R
     .join("");
 }
 
-/** A diagram's colours stand in its data, and once more in the picture that was last drawn of it. */
+/** The parts with a diagram's colours: its data, and the picture that was last drawn of it. */
 function diagramParts(archive: PackageArchive, slidePath: string): string[] {
   const links = [...archive.readRels(slidePath).values()].filter(({ type }) => DIAGRAM_PART.test(type));
   return links.map(({ target }) => resolveTarget(slidePath, target));
@@ -131,10 +140,10 @@ function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">)
   for (const { path } of deck.slides) {
     const { theme, layoutPath, masterPath } = slideInheritanceCtx(archive, path);
     const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
-    // A grey text beside a grey accent is grey for being plain, whereas a series has the accent's place in a row.
+    // In texts, a grey that equals a grey accent is just plain text, whereas in a series it is the accent.
     link([path, ...diagramParts(archive, path)], theme, themeLinks(theme, { greyAccents: false }));
     link(charts, theme, themeLinks(theme));
-    // The paler one of two series goes with the other.
+    // If a series has a paler version of another one's colour, both get the same accent.
     rewriteParts(archive, charts, (xml) => besidesCodings(xml, (rest) => linkAccentShades(rest, theme, NEAR_SHADE)));
     const shared = [path, layoutPath, masterPath].flatMap((part) => part ?? []);
     if (hasOneGround(theme)) rewriteParts(archive, shared, (xml) => xml.replaceAll(SECOND_GROUND, FIRST_GROUND));
@@ -155,7 +164,7 @@ function hasOneGround(theme: ThemeModel | undefined): boolean {
   return color !== undefined && color === resolveSchemeColor("bg2", theme);
 }
 
-/** The most used hue gets the first accent. Only colours that change are in the map. */
+/** Maps the old colours to new ones. The most frequent hue gets the first accent. Unchanged colours aren't included. */
 function buildColorMap(counts: ReadonlyMap<string, number>, spec: ThemeSpec): Map<string, string> {
   const accentShade = accentAssigner(spec);
   const ranked = [...counts].sort(([a, aCount], [b, bCount]) => bCount - aCount || (a < b ? -1 : 1));
@@ -174,7 +183,10 @@ function neutralTarget([, , lightness]: Hsl, { colors }: ThemeSpec): string {
   return srgbHex(colors[band] || (lightness > 0.5 ? "FFFFFF" : "000000"));
 }
 
-/** Deals the accents out to hue clusters as these turn up, round and round; a colour keeps its own lightness. */
+/**
+ * Assigns accents to groups of similar hues in the order of their appearance, beginning again after the last accent.
+ * Each colour keeps its lightness.
+ */
 function accentAssigner({ colors }: ThemeSpec): (color: Hsl) => string | undefined {
   const accents = ACCENTS.flatMap((key) => colors[key] || []).map(hexToHsl);
   const clusterHues: number[] = [];
@@ -188,8 +200,8 @@ function accentAssigner({ colors }: ThemeSpec): (color: Hsl) => string | undefin
 }
 
 /**
- * Words that sink can't get another colour there. So the grounds stay as bright as they were, and words keep a colour that
- * stresses them.
+ * The colours of a diagram. Its texts can't be changed to another colour if they become unreadable, so backgrounds keep
+ * their brightness, and highlighted text keeps a readable colour.
  */
 function diagramRecoloring(colorMap: ReadonlyMap<string, string>): (xml: string) => string {
   const changes = [...colorMap].map(([old, color]) => [old, asBrightAs(old, color)] as const);

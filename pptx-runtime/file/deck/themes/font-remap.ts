@@ -1,4 +1,7 @@
-/** Typefaces that texts name although they are the theme's own, as many programs write them, go with the theme. */
+/**
+ * Replaces the names of fonts by references to the theme if they are the same. Many programs write the names, and these
+ * texts would not change with the theme.
+ */
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { getAttr, removeAttr, setAttr } from "../../../../ooxml/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
@@ -9,7 +12,7 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 const LATIN = /<a:latin\s[^>]*>/g;
 const TITLE =
   /<p:sp>(?:(?!<\/p:sp>).)*<p:ph[^>]* type="(?:title|ctrTitle)".*?<\/p:sp>|<p:titleStyle>.*?<\/p:titleStyle>/gs;
-/** The attributes that describe the old typeface. */
+/** The attributes that describe the old font, and don't apply to the new one. */
 const DESCRIPTION = ["panose", "pitchFamily", "charset"];
 
 /**
@@ -39,7 +42,7 @@ function withLinkedFonts(xml: string, { majorFont, minorFont }: ThemeModel): str
       const bare = DESCRIPTION.reduce((rest, name) => removeAttr(rest, name), tag);
       return setAttr(bare, "typeface", font.link);
     });
-  // Most themes have one typeface for both.
+  // Most themes use the same font for headings and texts.
   return linked(
     xml.replace(TITLE, (title) => linked(title, fonts)),
     fonts.toReversed(),

@@ -20,12 +20,15 @@ const PLAIN = 0.15;
 /** Matches an accent by itself, or a darker shade of it. */
 const DARK_ACCENT =
   /<a:schemeClr val="(accent\d)"(?:\/>|>(?:<a:lumMod val="(\d+)"\/>)?(<a:alpha val="\d+"\/>)?<\/a:schemeClr>)/g;
-/** Large letters can be read from the second one on, and are still made out at the last. */
+/** The minimum contrasts: for normal text, for large text, and for text that is barely readable. */
 const READABLE = [4.5, 3, 1.8];
 /** The lightness in percent to which an accent may be darkened. If that isn't enough, another colour is used. */
 const DARKENED = [90, 85, 80, 75, 70];
 
-/** Greys stay as light as they were and all but colourless, and accents dark enough for white words on them. */
+/**
+ * Keeps the lightness of greys and removes most of their colour, and darkens accents on which white text has to be
+ * readable.
+ */
 export function withSteadyShades(xml: string, theme: ThemeModel | undefined, { colors }: ThemeSpec): string {
   if (!theme) return xml;
   const given = Object.entries(colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`] as const);
@@ -56,7 +59,7 @@ export function withSteadyShades(xml: string, theme: ThemeModel | undefined, { c
     });
 }
 
-/** The colour, or a little darker, for white words to be read on it as well as on the old one. */
+/** Returns the colour, darkened if necessary, so that white text is as readable on it as on the old one. */
 export function darkEnough(old: string, color: string): string {
   return darkened(color, darkeningFor(old, color) ?? 100);
 }

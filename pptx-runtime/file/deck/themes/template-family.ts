@@ -1,4 +1,4 @@
-/** Adds a master with a theme and layouts of its own beside the families that a deck has. No slide uses it yet. */
+/** Adds a master with its own theme and layouts to a deck. No slide uses it yet. */
 
 import {
   addContentTypeOverride,
@@ -42,7 +42,7 @@ export interface TemplateLayout {
 
 const REQUIRED_PARTS = [CONTENT_TYPES_PATH, PRESENTATION_PATH, relsPathFor(PRESENTATION_PATH)];
 
-/** Whatever it throws on, it does so before it writes. */
+/** Creates the master. All errors are thrown before anything is written. */
 export function createTemplateFamily({ deck, archive }: OpenedPptx, family: TemplateFamilySpec): TemplateFamily {
   validateTemplateFamily(family);
   const [sourceTheme] = archive.pathsMatching(THEME_PART_RE);
@@ -52,7 +52,7 @@ export function createTemplateFamily({ deck, archive }: OpenedPptx, family: Temp
   const masterId = nextMasterId(archive, family.layouts.length);
   if (masterId === undefined) throw new Error("Native master/layout identifiers exhausted");
   const masterShapes = shapesXml(family.elements);
-  // No `type`: the format's word for a custom layout is its default, and "custom" is not among its values.
+  // The layouts have no `type`. The default means a custom layout, and "custom" isn't a valid value.
   const drafts = family.layouts.map((spec) => ({
     spec,
     xml: layoutPartXml(spec.name, shapesXml(spec.elements, spec.slots), { preserve: 1 }),
@@ -71,7 +71,7 @@ export function createTemplateFamily({ deck, archive }: OpenedPptx, family: Temp
   return created;
 }
 
-/** The shapes are built on a slide that belongs to no deck, and which numbers them. */
+/** Builds the XML of shapes with the help of a temporary slide, which assigns their ids. */
 function shapesXml(elements: readonly NewElementSpec[] = [], slots: readonly TemplateSlotSpec[] = []): string {
   const scratch: SlideModel = { path: "", originalXml: "", bodyPrefix: "", bodySuffix: "", elements: [] };
   const build = (spec: NewElementSpec) => addElement(scratch, spec).anchor.originalXml;

@@ -1,4 +1,4 @@
-/** The request for a template family. It comes from an agent, so nothing in it is taken on trust. */
+/** Checks the request for a template family, which comes from an agent. */
 import { SCHEME_COLOR_NAMES } from "../../../../ooxml/drawing/portable.ts";
 import { isOneOf, isRecord } from "../../../../shared/index.ts";
 import type { EmuRect, ParagraphModel } from "../../model/index.ts";
@@ -17,7 +17,7 @@ export interface TemplateFamilySpec {
 
 export interface TemplateLayoutSpec {
   readonly name: string;
-  /** Decorations, behind the slots. */
+  /** Decorations that are behind the placeholders. */
   readonly elements?: readonly NewElementSpec[];
   readonly slots: readonly TemplateSlotSpec[];
 }
@@ -26,7 +26,7 @@ export interface TemplateSlotSpec {
   readonly name: string;
   /** The placeholder's type: one of `TEMPLATE_SLOT_TYPES`. */
   readonly type: string;
-  /** Decimal digits; unique within the layout. */
+  /** The placeholder's index in decimal digits. It must be unique within the layout. */
   readonly idx: string;
   readonly offset: EmuRect;
   /** The prompt text. */
@@ -53,7 +53,7 @@ const MAX_SLOTS = 100;
 const MAX_ELEMENTS = 500;
 const MAX_IDX = 0xffffffff;
 
-/** Throws on the first fault, with a message for the agent. */
+/** Checks the request. Throws on the first error, with a message for the agent. */
 export function validateTemplateFamily(family: unknown): asserts family is TemplateFamilySpec {
   const { name, theme, elements, layouts } = fieldsOf(family);
   const { name: themeName, colors } = fieldsOf(theme);
@@ -107,7 +107,7 @@ function check(holds: boolean, message: string): asserts holds {
   if (!holds) throw new Error(message);
 }
 
-/** The fields of a value, which are none if it is no record. */
+/** The fields of a value. Empty if it isn't a record. */
 function fieldsOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }

@@ -1,4 +1,4 @@
-/** Rewriting the colour scheme and the Latin typefaces of theme parts. */
+/** Changes the colour scheme and the Latin fonts of theme parts. */
 
 import { SCHEME_COLOR_NAMES, type SchemeColorName } from "../../../../ooxml/drawing/portable.ts";
 import {
@@ -19,14 +19,14 @@ import { hasBackground, withDefaultTextStyle, withThemeBackground, withThemeFont
 export interface ThemeSpec {
   /** The name of the colour scheme. */
   readonly name: string;
-  /** Six hexadecimal digits each, the "#" optional. */
+  /** The colours as six hexadecimal digits, with or without "#". */
   readonly colors: Readonly<Partial<Record<SchemeColorName, string>>>;
   /** The font for headings. */
   readonly majorFont?: string;
   readonly minorFont?: string;
 }
 
-/** Throws on a colour that is not six hexadecimal digits. */
+/** Changes a theme. Throws for a colour that isn't six hexadecimal digits. */
 function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
   let xml = rewriteElement(themeXml, "a:clrScheme", (scheme) => setAttr(scheme, "name", spec.name));
   for (const key of SCHEME_COLOR_NAMES) {
@@ -45,7 +45,7 @@ function withLatinFont(xml: string, fontName: string, typeface: string | undefin
   );
 }
 
-/** Patches every theme, those of the notes and handout masters too, and counts the ones that changed. */
+/** Changes all themes, including those of the notes and handout masters. Returns how many have changed. */
 export function applyThemeToArchive({ archive }: OpenedPptx, spec: ThemeSpec): number {
   if (spec.majorFont || spec.minorFont) {
     rewriteParts(archive, archive.pathsMatching(MASTER_PART_RE), withThemeFonts);
@@ -54,7 +54,9 @@ export function applyThemeToArchive({ archive }: OpenedPptx, spec: ThemeSpec): n
   return rewriteParts(archive, archive.pathsMatching(THEME_PART_RE), (xml) => patchThemeXml(xml, spec));
 }
 
-/** Has the masters of slides without any background show the theme's, and counts these slides. */
+/**
+ * Shows the theme's background on slides without any, by changing their masters. Returns the number of these slides.
+ */
 export function showThemeBackground({ archive, deck }: OpenedPptx): number {
   const isBare = (path: string) => {
     const { layoutPath, masterPath } = archive.resolveSlideChain(path);
@@ -66,7 +68,7 @@ export function showThemeBackground({ archive, deck }: OpenedPptx): number {
   return bare.length;
 }
 
-/** Stores only the parts whose text changes, and counts them. */
+/** Rewrites parts. Only those that change are stored. Returns how many there were. */
 export function rewriteParts(
   archive: PackageArchive,
   paths: readonly string[],
@@ -74,7 +76,7 @@ export function rewriteParts(
 ): number {
   let changed = 0;
   for (const path of paths) {
-    // Most of several consecutive changes leave most parts unchanged.
+    // Several changes are made one after another, and most of them don't affect most parts.
     const xml = archive.sharedText(path);
     const rewritten = xml && rewrite(xml);
     if (!rewritten || rewritten === xml) continue;
@@ -84,7 +86,7 @@ export function rewriteParts(
   return changed;
 }
 
-/** A new theme part beside `sourcePath`, for a new master. It shares the pictures of the source's fills. */
+/** Copies a theme for a new master, next to `sourcePath`. Pictures in its fills are shared. */
 export function copyTheme(archive: PackageArchive, sourcePath: string, spec?: ThemeSpec): string {
   const path = freePath(archive, sourcePath);
   const xml = archive.readText(sourcePath) ?? "";

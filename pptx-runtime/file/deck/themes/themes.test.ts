@@ -42,7 +42,7 @@ test.each([
   ["FFD000 FF8000 FF0000", colors, "3793C8 1C71E3 1C71E3", 3],
   ["0000FF 00FF00 FF0000", colors, "1C71E3 3793C8 1C71E3", 3],
   ["FF0000 333333 FFFFFF", {}, "FF0000 000000 FFFFFF", 1],
-  // A panel on a white page stays apart from that.
+  // A panel on a white page keeps a different colour.
   ["EEF3FB FFFFFF", { lt1: "FAFAFA", lt2: "E8EEF5" }, "E8EEF5 FAFAFA", 2],
 ])("explicit colours %s move to the palette", async (before, palette, after, count) => {
   const slides = before.split(" ").map((color) => shapeXml({ properties: solidFillXml(color) }));

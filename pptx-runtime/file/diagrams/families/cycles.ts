@@ -1,4 +1,4 @@
-/** Families that set their items around the frame's centre. */
+/** Layouts with items around the centre of the frame. */
 import { resolveColor } from "../../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, clamp, EMU_PER_PT, EMU_PER_PX, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { centredAt, DARK_TEXT, type DiagramBox } from "../boxes.ts";
@@ -7,7 +7,7 @@ import type { DiagramNode } from "../data-model.ts";
 import { dgmBulletLines, fittedTexts, plainLines } from "../text-fit.ts";
 import { type Diagram, eachRoot, headAndItems, LIST_TEXT, share } from "./family.ts";
 
-/** Clockwise from the top left: the angle at which the wedge starts, and its direction from the centre. */
+/** The quadrants clockwise from the top left: the start angle of the wedge, and its direction from the centre. */
 const QUADRANTS = [
   { startDeg: 180, dx: -1, dy: -1 },
   { startDeg: 270, dx: 1, dy: -1 },
@@ -15,7 +15,7 @@ const QUADRANTS = [
   { startDeg: 90, dx: -1, dy: 1 },
 ];
 
-/** The point on an ellipse around the frame's centre, a share of a turn clockwise from its top. */
+/** The point on an ellipse around the frame's centre, as a fraction of a turn clockwise from the top. */
 function onRing({ width, height }: Diagram, turn: number, rx: number, ry = rx): [x: number, y: number] {
   const angle = (turn - 0.25) * 2 * Math.PI;
   return [width / 2 + rx * Math.cos(angle), height / 2 + ry * Math.sin(angle)];
@@ -38,7 +38,7 @@ export function arrowRing(diagram: Diagram): DiagramBox[] {
   }));
 }
 
-/** Four wedges of a circle, each with its bullets in the corner behind it. */
+/** Four quarters of a circle, each with its bullets in the corner next to it. */
 export function cycleMatrix({ roots, width, height, colors, ctx }: Diagram): DiagramBox[] {
   const [radius, gap] = [0.44 * height, 0.015 * height];
   const [w, h, margin] = [0.333 * width, 0.316 * height, 0.064 * width];

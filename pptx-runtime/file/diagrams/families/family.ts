@@ -1,4 +1,4 @@
-/** The input of layout families, and the colours and measures that they share. */
+/** The input of layouts, and the colours and sizes that they have in common. */
 import { DEFAULT_ACCENT } from "../../../../ooxml/drawing/portable.ts";
 import type { SlideParseContext } from "../../model/index.ts";
 import { type BoxFill, centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
@@ -15,23 +15,23 @@ export interface Diagram {
   readonly layoutXml?: string;
 }
 
-/** Gives its boxes in drawing order, the last on top. */
+/** A layout. Returns the boxes in drawing order, the last on top. */
 export type Family = (diagram: Diagram) => DiagramBox[];
 
 /** The text looks of a box with a list of bullets. */
 export const LIST_TEXT = { textColor: DARK_TEXT, align: "l", anchor: "t" } as const;
 
-/** The fill of the item at a position: the node's own, else the next of the cycle. */
+/** The fill of an item: the node's own, or else the next colour of the cycle. */
 export function colorOf(node: DiagramNode, index: number, colors: CycleColors): BoxFill {
   return node.fill ?? colors[index % colors.length] ?? colors[0];
 }
 
-/** A paler fill; a node's own stays as it is. */
+/** A paler fill. The own fill of a node isn't changed. */
 export function tinted(fill: BoxFill, weight: number): BoxFill {
   return typeof fill === "string" ? dgmTint(fill, weight) : fill;
 }
 
-/** The looks of a box with a node's children: in their own fill, or else in a paler one of the node's. */
+/** The look of a box with a node's children: with their own fill, or else with a paler version of the node's. */
 export function listLook(node: DiagramNode, fill: BoxFill, weight: number): Pick<DiagramBox, "fill" | "textColor"> {
   const own = node.children[0]?.fill;
   return own ? { fill: own } : { fill: tinted(fill, weight), textColor: DARK_TEXT };
@@ -41,12 +41,12 @@ export function lineColorOf(fill: BoxFill, fallback = DEFAULT_ACCENT): string {
   return typeof fill === "string" ? fill : fallback;
 }
 
-/** The length of each of `count` items that fill `total` with gaps between them. */
+/** The length of each item if `count` items with gaps between them fill `total`. */
 export function share(total: number, count: number, gap: number): number {
   return (total - (count - 1) * gap) / count;
 }
 
-/** The length of `count` items with gaps between them. */
+/** The total length of `count` items with gaps between them. */
 export function extent(length: number, count: number, gap: number): number {
   return count * length + (count - 1) * gap;
 }
@@ -58,13 +58,13 @@ export function changed({ change }: DiagramNode, [x, y, width, height]: Rect): R
   return centredAt(x + (0.5 + shiftX) * width, y + (0.5 + shiftY) * height, scaleX * width, scaleY * height);
 }
 
-/** The first root and what it governs: its children, or else the other roots. */
+/** The first root, and the items that belong to it: its children, or else the other roots. */
 export function headAndItems({ roots }: Diagram): [head: DiagramNode, items: readonly DiagramNode[]] {
   const [head, ...others] = roots;
   return [head, head.children.length > 0 ? head.children : others];
 }
 
-/** The boxes that `place` makes of each root with its fill. */
+/** The boxes that `place` creates for each root and its fill. */
 export function eachRoot(
   { roots, colors }: Diagram,
   place: (node: DiagramNode, index: number, fill: BoxFill) => DiagramBox | DiagramBox[],
@@ -72,7 +72,7 @@ export function eachRoot(
   return roots.flatMap((node, index) => place(node, index, colorOf(node, index, colors)));
 }
 
-/** An arrow or operator that follows every root but the last. */
+/** An arrow or operator after each root except the last. */
 export function unlessLast({ roots }: Diagram, index: number, box: DiagramBox): DiagramBox[] {
   return index < roots.length - 1 ? [box] : [];
 }

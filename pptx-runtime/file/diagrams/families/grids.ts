@@ -1,4 +1,4 @@
-/** Families that fill the frame with a grid of equal cells. */
+/** Layouts that fill the frame with a grid of equal cells. */
 import { centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import {
@@ -26,12 +26,12 @@ interface GridStyle {
   /** The gap and `aspect`, the cell's height, are relative to the cell's width. */
   readonly gap: number;
   readonly aspect: number;
-  /** The share of the frame's height that the grid may take. */
+  /** The part of the frame's height that the grid can use. */
   readonly usable: number;
   readonly centreLastRow: boolean;
 }
 
-/** The cells of the centred grid whose number of columns makes them widest. */
+/** The cells of a centred grid, with the number of columns that makes the cells widest. */
 function widestGrid({ roots, width, height }: Diagram, style: GridStyle): (index: number) => Rect {
   const count = roots.length;
   const widthWith = (columns: number) =>
@@ -73,14 +73,14 @@ export function blocks(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** Four quarters, and what they have in common over the middle. */
+/** Four quarters, and a box over the middle for what they have in common. */
 export function quarters(diagram: Diagram): DiagramBox[] {
   const { width, height, colors } = diagram;
   const [head, items] = headAndItems(diagram);
   const [w, h] = [width / 2, height / 2];
   const cells = items.slice(0, 4).map((item, index): DiagramBox => {
     const rect = changed(item, [(index % 2) * w, Math.floor(index / 2) * h, w, h]);
-    // The middle covers a corner of each.
+    // The box in the middle covers a corner of each quarter.
     const covered = 0.25 * rect[3];
     return {
       rect,
@@ -96,7 +96,7 @@ export function quarters(diagram: Diagram): DiagramBox[] {
   return [...cells, { rect: middle, prst: "roundRect", fill, stroke: "#FFFFFF", textColor: DARK_TEXT, lines }];
 }
 
-/** An outlined list over a titled footer with a round badge. */
+/** An outlined list above a footer with a title and a round badge. */
 export function cards(diagram: Diagram): DiagramBox[] {
   const cellOf = widestGrid(diagram, { gap: 0.14, aspect: 1.05, usable: 0.96, centreLastRow: false });
   return eachRoot(diagram, (node, index, fill) => {

@@ -1,4 +1,4 @@
-/** Families that show the node tree as a tree. */
+/** Layouts that show the nodes as a tree. */
 import { EMU_PER_PX, minOf } from "../../../../shared/index.ts";
 import type { DiagramBox } from "../boxes.ts";
 import { parseHierConstraints } from "../hierarchy-constraints.ts";
@@ -28,7 +28,7 @@ export function hierarchy(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** The whole tree in equal boxes with one text size, over connectors drawn as thin bars. */
+/** The whole tree in boxes of the same size with a single text size, above connectors drawn as thin bars. */
 export function orgChart({ roots, width, height, colors, layoutXml }: Diagram): DiagramBox[] {
   const constraints = parseHierConstraints(layoutXml);
   const tree = layoutHierTree(roots, constraints, width, height);

@@ -1,4 +1,4 @@
-/** Families that set their items side by side. */
+/** Layouts with items next to one another. */
 import type { DiagramBox } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import { bulletTexts, dgmBulletLines, fitSize, fittedBullets, fittedTexts, plainLines } from "../text-fit.ts";
@@ -45,7 +45,7 @@ export function tableList(diagram: Diagram): DiagramBox[] {
   ];
 }
 
-/** A band of empty picture slots, each over its text. */
+/** A row of empty picture placeholders, each above its text. */
 export function pictureList(diagram: Diagram): DiagramBox[] {
   const { roots, width, height, colors } = diagram;
   const [band, gap] = [0.44 * height, 0.03 * width];

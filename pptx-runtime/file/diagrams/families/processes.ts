@@ -1,4 +1,4 @@
-/** Families whose items follow one another as steps. */
+/** Layouts with items as consecutive steps. */
 
 import { PERCENT_SCALE, sumOf } from "../../../../shared/index.ts";
 import { centredAt, type DiagramBox, type Rect } from "../boxes.ts";
@@ -17,7 +17,7 @@ import {
   unlessLast,
 } from "./family.ts";
 
-/** Circles that add up to the last one. */
+/** Circles with operators, of which the last is the result. */
 export function equation(diagram: Diagram): DiagramBox[] {
   const { roots, width, height, colors } = diagram;
   const operatorRoom = 0.42;
@@ -38,7 +38,7 @@ export function equation(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** Columns of a header and its children, joined by dots; without any children, plain cards. */
+/** Columns with a header and its children, connected by dots. Without any children, they are simple cards. */
 export function colProcess(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   const gap = 0.045 * width;
@@ -84,7 +84,7 @@ function columnCards(diagram: Diagram, column: number, gap: number): DiagramBox[
   }));
 }
 
-/** Bars that point down at the next, each with its children side by side in it. */
+/** Bars that point down to the next one, each with its children next to one another. */
 export function segments(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   const isLast = (index: number) => index === roots.length - 1;
@@ -128,7 +128,7 @@ export function stepped(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** Interlocking chevrons: each root, then its children. */
+/** Interlocking chevrons for each root and its children. */
 export function chevronRow({ roots, width, height, colors }: Diagram): DiagramBox[] {
   const items = roots.flatMap((root) => [root, ...root.children]);
   const [overlap, aspect] = [0.18, 0.42];
@@ -143,11 +143,11 @@ export function chevronRow({ roots, width, height, colors }: Diagram): DiagramBo
   }));
 }
 
-/** Titles that overlap their outlined lists or, without any lists, boxes; with arrows between them. */
+/** Titles that overlap their outlined lists, with arrows between them. Without lists, they are simple boxes. */
 export function procCards(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   if (roots.every((root) => root.children.length === 0)) return steps(diagram);
-  // Many cards stand closer and taller, or their lists would have no room.
+  // If there are many cards, they have smaller gaps and are higher, so that their lists have enough room.
   const gap = Math.min(0.1 * width, (0.25 * width) / roots.length);
   const w = share(width, roots.length, gap);
   const h = Math.min(0.8 * height, Math.max(1.1 * w, 0.3 * width));
@@ -195,7 +195,7 @@ function steps(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** Points along an arrow that rises to the right, each with its text under it. */
+/** Points along a rising arrow, each with its text below it. */
 export function risingArrow({ roots, width, height, colors }: Diagram): DiagramBox[] {
   const w = Math.min(width, 1.6 * height);
   const h = w / 1.6;

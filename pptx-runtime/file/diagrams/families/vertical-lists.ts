@@ -1,4 +1,4 @@
-/** Families that set their items one below the other. */
+/** Layouts with items below one another. */
 import { ANGLE_UNITS_PER_DEGREE, PERCENT_SCALE } from "../../../../shared/index.ts";
 import { centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
 import {
@@ -46,7 +46,7 @@ export function sideList(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** A label, and behind it an arrow that holds its bullets. */
+/** A label, and an arrow beside it with its bullets. */
 export function arrowList(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   const h = height / extent(1, roots.length, 0.1);
@@ -61,7 +61,7 @@ export function arrowList(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** A chevron that points down, with its bullets beside it. The label is a box of its own so as not to turn with it. */
+/** A chevron that points down, with its bullets beside it. The label is a separate box, so that it isn't rotated. */
 export function chevronList(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   const gap = 0.045 * height;
@@ -101,7 +101,7 @@ export function strips(diagram: Diagram): DiagramBox[] {
   }));
 }
 
-/** A title that straddles the top of an outlined list. */
+/** A title over the upper border of an outlined list. */
 export function boxList(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
   const pitch = height / roots.length;
@@ -128,7 +128,7 @@ export function boxList(diagram: Diagram): DiagramBox[] {
   });
 }
 
-/** Boxes down the right half of one triangle. */
+/** Boxes along the right half of a triangle. */
 export function pyramidList(diagram: Diagram): DiagramBox[] {
   const { roots, width, height, colors } = diagram;
   const side = Math.min(width / 1.15, height);

@@ -14,8 +14,8 @@ import { newCNvPrXml, nextCNvPrId } from "../../patch/index.ts";
 const NUMBERED_CHART_PART = /^ppt\/charts\/chart(\d+)\.xml$/;
 
 /**
- * Puts a new chart, with the workbook behind it, in front of a slide's elements, and gives the slide as read again.
- * Null without the slide, categories or series; throws, before anything is written, for a chart that can't be.
+ * Adds a new chart with its workbook in front of a slide's elements, and returns the slide after it was read again.
+ * Null without the slide, categories or series. Throws for an invalid chart, before anything is written.
  */
 export function addChart(opened: OpenedPptx, slideIndex: number, spec: NewChartSpec): RereadElement | null {
   const { archive } = opened;

@@ -1,4 +1,4 @@
-/** The way from a chart element to its chart part: the frame's XML, its relationship, and who else uses the part. */
+/** Finds the chart part of an element, and whether other frames use it, too. */
 
 import {
   findStartTag,
@@ -19,8 +19,8 @@ import { withResourceCleanup } from "../resource-cleanup.ts";
 const RELATIONSHIP_REFERENCE = /\sr:(?:embed|link|id)\s*=\s*["']([^"']*)["']/g;
 
 /**
- * The XML of a chart's graphic frame. Inside a group it is taken from the group's XML: a copy that an earlier edit left
- * in the chart's anchor misses what has been done to the frame since.
+ * The XML of a chart's graphic frame. Within a group, it is taken from the group's XML, since the copy in the chart's
+ * anchor may be outdated.
  */
 export function chartFrame(slide: SlideModel, chart: ChartElement): string {
   for (const element of slide.elements) {
@@ -40,13 +40,16 @@ function holds(element: SlideElement, chart: ChartElement): boolean {
   return element === chart || (element.type === "group" && element.children.some((child) => holds(child, chart)));
 }
 
-/** The offset of the element that names the chart part. A link on the frame has an `r:id` too, and comes before it. */
+/**
+ * The position of the element that refers to the chart part. A link of the frame also has an `r:id`, and comes before
+ * it.
+ */
 function chartReferenceAt(frameXml: string): number | undefined {
   const data = findStartTag(frameXml, "a:graphicData");
   return data && nextTag(frameXml, data.end)?.start;
 }
 
-/** The path of an element's classic chart part; absent for an extended chart or a broken reference. */
+/** The path of an element's classic chart part. Undefined for an extended chart or an invalid reference. */
 export function chartPart(archive: PackageArchive, slide: SlideModel, chart: ChartElement): string | undefined {
   const frame = chartFrame(slide, chart);
   const id = getAttr(frame, "r:id", chartReferenceAt(frame));
@@ -55,7 +58,10 @@ export function chartPart(archive: PackageArchive, slide: SlideModel, chart: Cha
   return resolveTarget(slide.path, rel.target);
 }
 
-/** Points the frame in a chart's anchor at a copy of its part and workbook; gives the copy's path, if there is a part. */
+/**
+ * Copies a chart's part and workbook, and makes the frame in its anchor refer to the copy. Returns the path of the
+ * copy, if there is a part.
+ */
 export function isolateChart(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -73,7 +79,7 @@ export function isolateChart(
   return copy;
 }
 
-/** Whether writing the part in place would change another frame's chart too. Only slides are examined. */
+/** Whether changing the part in place would also change the chart of another frame. Only slides are searched. */
 export function chartPartIsShared(
   archive: PackageArchive,
   slides: readonly SlideModel[],
@@ -85,7 +91,7 @@ export function chartPartIsShared(
   const [rel, another] = relsOf(slide);
   if (another || slides.some((other) => other.path !== slide.path && relsOf(other).length > 0)) return true;
 
-  // Counted, because the XML of a group holds the reference of the chart inside it, which is no other frame's.
+  // The references are counted, since the XML of a group also has that of the chart within it.
   const references = (xml: string) =>
     [...xml.matchAll(RELATIONSHIP_REFERENCE)].filter(([, id]) => id === rel?.id).length;
   const onSlide = slide.elements.reduce((sum, element) => sum + references(element.anchor.originalXml), 0);

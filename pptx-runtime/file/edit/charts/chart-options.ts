@@ -1,4 +1,4 @@
-/** Merges a chart's model with a change into the description from which its part is written anew. */
+/** Merges a chart's model with its changes. The result is the description from which its part is written anew. */
 import { compact } from "../../../../shared/index.ts";
 import { type NewChartContent, type NewChartKind, type NewChartSeries, writtenKind } from "../../charts/index.ts";
 import type { ChartKind, ChartModel } from "../../model/index.ts";
@@ -6,18 +6,18 @@ import type { ChartKind, ChartModel } from "../../model/index.ts";
 export interface ChartSeriesData {
   readonly name: string;
   readonly values: readonly number[];
-  /** The positions without a value; absent where there is none. */
+  /** The positions without a value. Undefined if all have one. */
   readonly gaps?: readonly number[];
 }
 
 export interface ChartSeriesEdit extends NewChartSeries {
-  /** Zeros are exact. Otherwise a 0 may stand for a gap in the chart, which then stays one. */
+  /** Whether zeros are real values. Otherwise, a zero can stand for a gap in the chart, which then stays a gap. */
   readonly hasExactZeros?: boolean;
 }
 
 type PointColors = (string | undefined)[];
 
-/** A chart's data as people see it in a grid: a missing name is empty and a missing value is 0. */
+/** A chart's data as displayed in a grid: a missing name is empty, and a missing value is 0. */
 export interface ChartElementData {
   kind: ChartKind;
   title: string;
@@ -30,15 +30,15 @@ export interface ChartElementData {
   numberFormats: (string | undefined)[];
 }
 
-/** The changes to a chart. Absent fields stay; null removes one. */
+/** The changes to a chart. Missing fields stay as they are, and null removes one. */
 export interface ChartEditPatch {
   readonly kind?: NewChartKind;
   readonly barDir?: "bar" | "col";
   readonly categories?: readonly string[];
   readonly series?: readonly ChartSeriesEdit[];
-  /** Empty for none. */
+  /** The title. An empty one removes it. */
   readonly title?: string;
-  /** A colour for each series, or for each point of a pie; a gap takes the default. */
+  /** A colour for each series, or for each point of a pie. Undefined ones get the default. */
   readonly colorScheme?: readonly (string | undefined)[];
   readonly legendPos?: "b" | "t" | "r" | "l" | "none";
   readonly dataLabels?: boolean;
@@ -83,7 +83,7 @@ export function chartData(chart: ChartModel): ChartElementData {
   };
 }
 
-/** Absent for a kind of chart that can't be written. */
+/** Merges the changes. Undefined for a kind of chart that can't be written. */
 export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): NewChartContent | undefined {
   const currentKind = writtenKind(chart);
   const kind = patch.kind ?? currentKind;
@@ -106,7 +106,10 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
   });
 }
 
-/** The writer takes a scatter chart's X values from the categories, and writes no value that has no category. */
+/**
+ * The categories for writing. They are the X values of a scatter chart, and a value without a category wouldn't be
+ * written.
+ */
 function currentCategories({ categories, series }: ChartModel): readonly string[] {
   const xValues = series[0]?.xValues;
   if (xValues ? categories.some(Boolean) : categories.length > 0) return categories;
@@ -114,7 +117,7 @@ function currentCategories({ categories, series }: ChartModel): readonly string[
   return Array.from({ length }, (_, index) => String(xValues?.[index] ?? index + 1));
 }
 
-/** A gap in the chart's own values stays one: written as 0 it would be drawn, and stand in the workbook, as data. */
+/** Merges the data. A gap in the chart's own values stays a gap. Written as 0, it would be displayed as a value. */
 function mergedGrid(data: ChartElementData, chart: ChartModel, patch: ChartEditPatch): Grid {
   const categories = patch.categories ?? currentCategories(chart);
   const series: readonly NewChartSeries[] =

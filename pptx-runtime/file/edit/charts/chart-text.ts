@@ -1,4 +1,4 @@
-/** Reading and editing the texts and numbers of a chart, in place: all else of the chart stays byte for byte. */
+/** Reads and edits the texts and numbers of a chart in place. Everything else in the chart keeps its bytes. */
 
 import { resolveTarget } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -27,8 +27,9 @@ export function readChartText(archive: PackageArchive, slide: SlideModel, elemen
 }
 
 /**
- * Sets texts of a chart and the workbook cells behind them; throws, with nothing changed, when one can't be set.
- * A chart inside a group has its frame's XML in its anchor afterwards, which the caller splices into the group's.
+ * Sets texts of a chart and the workbook cells behind them. If one of them can't be set, an error is thrown and nothing
+ * changes. For a chart within a group, the new XML of its frame is in its anchor afterwards, and the caller has to
+ * insert it into the group's.
  */
 export function editChartText(
   opened: OpenedPptx,
@@ -49,7 +50,10 @@ export function editChartText(
   return { warnings: plan.warnings, affectedText: plan.affectedText };
 }
 
-/** Stores what is planned for the chart's part. The element's model is stale afterwards: read the slide again. */
+/**
+ * Stores the planned changes of the chart's part. The element's model is outdated afterwards, so the slide has to be
+ * read again.
+ */
 export function editChartPart(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -61,7 +65,7 @@ export function editChartPart(
   storeChartPart(opened, slide, element, path, plan(opened.archive, path));
 }
 
-/** Other charts that use the part or its workbook keep theirs. */
+/** Stores a part. If other charts use the part or its workbook, this one gets copies. */
 function storeChartPart(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -82,7 +86,7 @@ function storeChartPart(
   slide.structureDirty = true;
 }
 
-/** Takes over only the texts: the edited part was read without the slide's theme, and so without its colours. */
+/** Copies only the texts of the edited chart. It was read without the slide's theme, and so has no colours. */
 function withTextsOf(chart: ChartModel, edited: ChartModel): ChartModel {
   const axis = (name: "catAxis" | "valAxis" | "valAxis2") =>
     chart[name] && compact({ ...chart[name], title: edited[name]?.title });

@@ -1,4 +1,4 @@
-/** Changing a chart's data and options by writing its part anew. Formatting that the options don't carry is lost. */
+/** Changes a chart's data and options by writing its part anew. Formats that the options don't include are lost. */
 
 import { appendAttr, getAttr, setAttr } from "../../../../ooxml/index.ts";
 import { attachChartWorkbook, buildChartSpaceXml, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
@@ -15,7 +15,7 @@ export function getChartElementData(slide: SlideModel, elementId: string): Chart
   return element ? chartData(element.chart) : null;
 }
 
-/** Allows `editChartElement` to write the chart anew. The marker takes the place of the frame's description. */
+/** Allows `editChartElement` to write the chart anew. This replaces the description of the frame by a marker. */
 export function markChartEditable(slide: SlideModel, elementId: string): boolean {
   return describeChart(slide, elementId, EDITABLE_CHART_MARKER);
 }

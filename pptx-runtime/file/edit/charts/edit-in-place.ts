@@ -1,4 +1,4 @@
-/** Changing a chart where it stands, so that all else of it stays. */
+/** Changes a chart in place, so that everything else in it is kept. */
 import {
   ChartError,
   type ChartLooks,
@@ -13,7 +13,7 @@ import { type ChartEditPatch, type ChartSeriesEdit, chartData } from "./chart-op
 import { editChartPart, editChartText } from "./chart-text.ts";
 
 const VALUE_FIELDS: ReadonlySet<string> = new Set(["categories", "series", "title"]);
-/** The fields of a patch that don't ask for another kind of chart, which is written anew. */
+/** The format fields that can be changed in place. For others, such as the kind of chart, it has to be written anew. */
 const LOOKS: Readonly<Record<keyof ChartLooks, true>> = {
   title: true,
   catAxisTitle: true,
@@ -29,9 +29,9 @@ const LOOKS: Readonly<Record<keyof ChartLooks, true>> = {
 };
 
 /**
- * Changes the numbers and names, the categories and series, and the looks that a patch names, in the chart and in its
- * workbook. False, with nothing changed, when it asks for another kind of chart, or when the chart keeps its data where
- * that can't be set. The element's model is stale afterwards: read the slide again.
+ * Changes numbers, names, categories, series and formats in the chart and in its workbook. Returns false, without
+ * changing anything, for another kind of chart, or if the chart's data can't be edited. The element's model is outdated
+ * afterwards, so the slide has to be read again.
  */
 export function editChartInPlace(
   opened: OpenedPptx,
@@ -79,7 +79,7 @@ function changedValues(
   const fields = Object.keys(patch);
   const isReshaped =
     fields.some((field) => !VALUE_FIELDS.has(field)) ||
-    // The title is removed, rather than left without text.
+    // An empty title removes the whole title.
     patch.title === "" ||
     categories.length !== current.categories.length ||
     series.length !== current.series.length ||
@@ -96,7 +96,7 @@ function changedValues(
       const [old, value] = [before.values[pointIndex] ?? null, values[pointIndex] ?? null];
       if (!isKept(old, value, hasExactZeros)) numbers.push({ seriesIndex, pointIndex, value });
     }
-    // The series share their categories, and most often also the cells of them.
+    // All series have the same categories, and usually also refer to the same cells for them.
     for (const [pointIndex, replace] of position === 0 ? categories.entries() : []) {
       if (replace !== current.categories[pointIndex])
         texts.push({ field: "category", seriesIndex, pointIndex, replace });
@@ -105,7 +105,7 @@ function changedValues(
   return { texts, numbers };
 }
 
-/** Tells whether a value stays. In a grid of numbers a gap is shown as 0, and comes back as that. */
+/** Tells whether a value is unchanged. The data grid shows a gap as 0, and returns it like that. */
 function isKept(old: number | null, value: number | null, hasExactZeros = false): boolean {
   return value === old || (!hasExactZeros && old === null && value === 0);
 }
@@ -147,7 +147,9 @@ function line(from: number | undefined, text: string, old: readonly string[]): {
   return old[from] === text ? { from } : { from, text };
 }
 
-/** For each new name, the position of the old one that it continues: names before and after a change stay. */
+/**
+ * The position of the old name that each new one continues. Common names at the beginning and the end are unchanged.
+ */
 function matched(old: readonly string[], names: readonly string[]): (number | undefined)[] {
   const shorter = Math.min(old.length, names.length);
   let [start, end] = [0, 0];

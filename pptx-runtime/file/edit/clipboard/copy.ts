@@ -1,4 +1,7 @@
-/** A copied element is plain data that needs nothing of its deck: it can be pasted after a cut, or into another. */
+/**
+ * Copies elements as plain data that doesn't depend on their deck. They can be pasted after the original was deleted,
+ * and into other decks.
+ */
 
 import {
   attrOfFirst,
@@ -31,7 +34,7 @@ export interface CopiedRelationship {
   /** The relationship id in the copied XML. */
   readonly rid: string;
   readonly type: string;
-  /** The part's path in the source package; as written when `external`. */
+  /** The part's path in the source package. If `external` is set, the target is as written. */
   readonly target: string;
   readonly external?: boolean;
   /** Of a link to a slide: the deck that has it, by its archive's `openingId`. */
@@ -42,19 +45,19 @@ export interface CopiedRelationship {
 
 export interface CopiedElement {
   readonly xml: string;
-  /** The relationships, each once, in the order of first reference. */
+  /** The relationships without duplicates, in the order of their first use. */
   readonly rels: readonly CopiedRelationship[];
   readonly tableStyles?: TableStyleDefinitions;
-  /** The source deck's, by which its text boxes are set. */
+  /** The text defaults of the source deck, which apply to its text boxes. */
   readonly textDefaults?: string;
-  /** The position of a shape that it took from its layout. Another slide's layout may have a different one. */
+  /** The position that a shape inherited from its layout, since another slide's layout may have a different one. */
   readonly transform?: ElementTransform;
 }
 
-/** The element of a diagram's data part that names, by `relId`, the slide's relationship to the diagram's drawing. */
+/** The element in a diagram's data part whose `relId` is the slide's relationship to the diagram's drawing. */
 export const DIAGRAM_DRAWING_LINK = "dsp:dataModelExt";
 
-/** A top-level element with its pending edits applied. */
+/** Copies a top-level element with its pending edits. */
 export function copyElementData({ archive }: OpenedPptx, slide: SlideModel, element: SlideElement): CopiedElement {
   const xml = withInheritedNamespaces(patchedElementXml(element), slide.bodyPrefix);
   const slideRels = archive.readRels(slide.path);

@@ -1,4 +1,4 @@
-/** Gives the slide that is pasted on the relationships, and the package the parts, that copied elements refer to. */
+/** Adds the relationships and parts of copied elements to the slide where they are pasted. */
 
 import {
   appendRel,
@@ -19,7 +19,7 @@ import { type CopiedElement, type CopiedRelationship, DIAGRAM_DRAWING_LINK } fro
 
 const DIAGRAM_REL_TYPE = /\/diagram(?:Data|Layout|QuickStyle|Colors|Drawing)$/;
 
-/** For each item, the ids of its relationships on the slide by those it came with. */
+/** Adds the relationships. Returns their new ids by the old ones for each item. */
 export function pasteRelationships(
   archive: PackageArchive,
   slidePath: string,

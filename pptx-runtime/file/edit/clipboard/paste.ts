@@ -1,4 +1,4 @@
-/** Pasted elements land in front of all others, shifted, and under shape ids and creation ids of their own. */
+/** Pastes elements in front of all others, with an offset and with new shape ids and creation ids. */
 
 import { isDeepStrictEqual } from "node:util";
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
@@ -23,13 +23,16 @@ import { renameRelationshipRefs } from "../relationship-refs.ts";
 import type { CopiedElement } from "./copy.ts";
 import { pasteRelationships } from "./paste-relationships.ts";
 
-/** In whole EMU. */
+/** The offset in whole EMU. */
 export interface PasteShift {
   readonly dx: number;
   readonly dy: number;
 }
 
-/** Gives the slide as read again, and the new elements' ids in the order of the items. */
+/**
+ * Pastes the elements. Returns the slide after it was read again, and the ids of the new elements in the order of the
+ * items.
+ */
 export function pasteElements(
   opened: OpenedPptx,
   slideIndex: number,
@@ -57,8 +60,8 @@ export function pasteElements(
 }
 
 /**
- * A gradient without stops takes them from the theme's fill style. Where this theme's is no gradient, some readers
- * would paint the shape black; without the gradient it has the style's own fill.
+ * Removes gradients without stops, which take them from the theme's fill style. If this theme has no gradient there,
+ * some programs would paint the shape black. Without the gradient, it has the fill of its style.
  */
 function withoutColorlessGradients(xml: string, theme: ThemeModel | undefined): string {
   return replaceElements(xml, "p:sp", (shape) => {
@@ -81,7 +84,10 @@ function shifted(xml: string, { dx, dy }: PasteShift): string {
   return hasAlternatives ? rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], shiftFirst) : shiftFirst(xml);
 }
 
-/** A connector that comes with the shapes it joins is glued to their copies. */
+/**
+ * Gives the elements new ids. Connectors that are copied together with the shapes at their ends are connected to the
+ * copies.
+ */
 function renumbered(xmls: readonly string[], firstId: number): string[] {
   const newIds = new Map<string | undefined, number>();
   let nextId = firstId;

@@ -1,10 +1,10 @@
-/** Edits of a group's child that a top-level element leaves to its dirty flags, or makes in XML of its own. */
+/** Edits the transform and the outline of a group's child, and applies edits for top-level elements to it. */
 import { DIRTY_FLAGS, patchedElementXml, strokePatchToModel } from "../../document/index.ts";
 import { type EmuRect, isShapeOrPicture, type SlideModel } from "../../model/index.ts";
 import { fromDegrees, patchElementStroke, patchElementXfrm, type StrokePatch } from "../../patch/index.ts";
 import { findGroupChild, rewriteGroupChild } from "./children.ts";
 
-/** `box` is in the group's child space. The child keeps its flips. */
+/** Moves and resizes a child, which keeps its flips. `box` is in the group's coordinates. */
 export function editGroupChildTransform(
   slide: SlideModel,
   groupId: string,
@@ -21,7 +21,7 @@ export function editGroupChildTransform(
   return true;
 }
 
-/** Null removes the outline. */
+/** Changes the outline of a child. Null removes it. */
 export function editGroupChildStroke(
   slide: SlideModel,
   groupId: string,
@@ -37,8 +37,8 @@ export function editGroupChildStroke(
 }
 
 /**
- * Lets an edit that is written for top-level elements change a child: for its duration the child has its XML to
- * itself, and stands alone on a slide.
+ * Applies an edit for top-level elements to a child. For that time, the child has its own XML, and is the only element
+ * of a temporary slide.
  */
 export function editChildAsElement(
   slide: SlideModel,

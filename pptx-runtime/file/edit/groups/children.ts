@@ -1,4 +1,4 @@
-/** A group's children have no XML of their own: an edit of one rewrites its span in the group's text at once. */
+/** Edits the children of groups. They have no XML of their own, so each edit changes the group's XML immediately. */
 
 import { findStartTag, getAttr, xmlBoolean } from "../../../../ooxml/index.ts";
 import { rewriteAlternatives } from "../../document/index.ts";
@@ -21,11 +21,11 @@ export interface GroupChild {
 interface IdentifiedChildSlice extends GroupChildSlice {
   /** The `id` of the child's `p:cNvPr`. */
   readonly nvId?: string;
-  /** The group's model has no child for it. */
+  /** Whether the child is hidden, and so isn't in the group's model. */
   readonly hidden: boolean;
 }
 
-/** A direct child of a top-level group. */
+/** Finds a direct child of a top-level group. */
 export function findGroupChild(slide: SlideModel, groupId: string, childId: string): GroupChild | null {
   const group = groupById(slide, groupId);
   const child = group?.children.find(({ id }) => id === childId);
@@ -48,7 +48,7 @@ export function sliceOfChild(
   return sliceAmong(groupChildSlices(groupXml), group, child);
 }
 
-/** Finds a child among several with the same id, which some programs write; their order distinguishes them. */
+/** Finds a child if several have the same id, which some programs write. Their order distinguishes them. */
 function sliceAmong(
   slices: readonly IdentifiedChildSlice[],
   group: GroupElement,
@@ -59,7 +59,10 @@ function sliceAmong(
   return slices.filter(({ nvId, hidden }) => nvId === child.nvId && !hidden)[Math.max(0, occurrence)];
 }
 
-/** False when the child's span is not found or `rewrite` refuses. Marking the slide dirty is left to the caller. */
+/**
+ * Changes a child's XML. Returns false if it isn't found or `rewrite` returns null. The caller has to mark the slide as
+ * changed.
+ */
 export function patchGroupChildXml(group: GroupElement, child: SlideElement, rewrite: Rewrite): boolean {
   const rewriteAll = (xml: string) => rewriteAlternatives(xml, rewrite);
   const xml = rewriteSpan(group.anchor.originalXml, sliceOfChild(group, child), rewriteAll);
@@ -74,7 +77,9 @@ export function rewriteGroupChild(slide: SlideModel, { group, child }: GroupChil
   return patched;
 }
 
-/** Writes the text of children, given in the group's order, from their models. False when one's span is not found. */
+/**
+ * Writes the texts of children from their models. They must be in the group's order. Returns false if one isn't found.
+ */
 export function patchGroupChildText(slide: SlideModel, groupId: string, ...children: ShapeElement[]): boolean {
   const group = groupById(slide, groupId);
   if (!group) return false;

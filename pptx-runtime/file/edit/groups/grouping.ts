@@ -1,4 +1,4 @@
-/** Making and dissolving groups. Both read the slide again, so all its elements get new model ids. */
+/** Creates and dissolves groups. The slide is read again afterwards, so all its elements get new model ids. */
 
 import {
   findStartTag,
@@ -45,13 +45,16 @@ import {
 } from "../../patch/index.ts";
 import { groupChildSlices } from "./children.ts";
 
-/** Turns are counted in 60000ths of a degree. */
+/** A full turn in 60000ths of a degree. */
 const FULL_TURN = 360 * 60_000;
 const TRANSFORM_TAGS = ["a:xfrm", "p:xfrm"];
 /** The children of a `p:grpSp` that describe the group itself. */
 const GROUP_OWN_TAGS = ["p:nvGrpSpPr", "p:grpSpPr", "p:extLst"];
 
-/** The group lands in front of all else, with its children stacked in the order of the ids. Unknown ids are skipped. */
+/**
+ * Groups elements. The group is in front of all others, with its children in the order of the ids. Unknown ids are
+ * ignored.
+ */
 export function groupElements(
   opened: OpenedPptx,
   slideIndex: number,
@@ -68,7 +71,10 @@ export function groupElements(
   return added && { slide: added.slide, groupId: added.elementId };
 }
 
-/** The children land in front of all else, and look as they did: what turned or flipped the group does so to each. */
+/**
+ * Dissolves a group. Its children are in front of all others and look the same as before, since they get the rotation
+ * and flips of the group.
+ */
 export function ungroupElement(opened: OpenedPptx, slideIndex: number, groupId: string): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
   const group = slide && groupById(slide, groupId);
@@ -77,12 +83,12 @@ export function ungroupElement(opened: OpenedPptx, slideIndex: number, groupId: 
   const lifted = liftedChildren(group).map((xml) => withInheritedNamespaces(xml, groupXml));
   takeElement(slide, groupId);
   const fresh = appendRawElements(opened, slideIndex, lifted)?.slide ?? materializeSlide(opened, slideIndex);
-  // The group's own link, fill and animations went with it.
+  // The link, the fill and the animations of the group itself were removed with it.
   if (fresh) releaseElement(opened, fresh, groupXml);
   return fresh;
 }
 
-/** The corner of a group's child space that lies at the group's own, and the factors from that space to the slide. */
+/** The origin of the coordinates within a group, and their scale on the slide. */
 export function groupChildSpace({ transform: { offset }, childOffset = offset }: GroupElement): {
   x: number;
   y: number;
@@ -93,7 +99,10 @@ export function groupChildSpace({ transform: { offset }, childOffset = offset }:
   return { x, y, scaleX: cx === 0 ? 1 : offset.cx / cx, scaleY: cy === 0 ? 1 : offset.cy / cy };
 }
 
-/** A child's own turn and flips come first, then the group's flips, then its turn; both about the group's centre. */
+/**
+ * The transform of a group's child on the slide. The child's own rotation and flips are applied first, then the group's
+ * flips and its rotation around the group's centre.
+ */
 function transformOnSlide(group: GroupElement, child: ElementTransform, canTurn = true): ElementTransform {
   const { x, y, scaleX, scaleY } = groupChildSpace(group);
   const { offset: frame, rot, flipH, flipV } = group.transform;
@@ -135,12 +144,12 @@ function liftedChildren(group: GroupElement): string[] {
 
 function placeModelled(group: GroupElement, { type, transform }: SlideElement, xml: string): string {
   if (!TRANSFORM_TAGS.some((name) => findStartTag(xml, name))) return xml;
-  // Tables and charts stand upright whatever holds them.
+  // Tables and charts are never rotated.
   const canTurn = nextTag(xml, 0)?.name !== "p:graphicFrame";
   return patchElementXfrm({ type, transform: transformOnSlide(group, transform, canTurn) }, xml);
 }
 
-/** Alternate content, an equation for one, states its box once in each of its alternatives. */
+/** Sets the position in alternate content, such as an equation, which each alternative has itself. */
 function placeAlternatives(group: GroupElement, xml: string): string {
   const placeXfrm = (xfrm: string) => patchXfrm(xfrm, transformOnSlide(group, parseXfrm(parseXml(xfrm).children[0])));
   return rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], (alternative) => {
@@ -153,7 +162,7 @@ function placeAlternatives(group: GroupElement, xml: string): string {
   });
 }
 
-/** A child that is painted with its group's fill would be left without any. It keeps the part of it that it shows. */
+/** Adds a fill to a child that has that of its group. It gets the visible part of it. */
 function withOwnFill(xml: string, groupFill: string | undefined, child: SlideElement): string {
   if (!groupFill) return xml;
   const shown = isShapeElement(child) ? partShownBy(child.fill, groupFill) : groupFill;

@@ -66,7 +66,7 @@ it("leaves each shape the part of the group's picture that it showed", async () 
 });
 
 it.each([
-  // A quarter turn to the right takes what is at the left to the top.
+  // A quarter turn to the right moves the left side to the top.
   ["turned", 'rot="5400000"', { x: 150, y: -250, cx: 100, cy: 200 }, { rot: 7200000, flipH: true, flipV: false }],
   ["flipped", 'flipH="1"', { x: 700, y: 300, cx: 100, cy: 200 }, { rot: -1800000, flipH: false, flipV: false }],
   [

@@ -1,10 +1,10 @@
-/** The layouts that are offered when a deck brings none worth the name. Their paths name no part of the package. */
+/** The built-in layouts, which are offered if a deck has no useful ones. Their paths don't exist in the package. */
 import { type LayoutInfo, type LayoutPlaceholder, placeholderHint } from "../../deck/index.ts";
 import type { SlideSize } from "../../package/index.ts";
 
 const BUILTIN_LAYOUT_PREFIX = "builtin:";
 
-/** In EMU on the base canvas. */
+/** A placeholder in EMU on a slide of the default size. */
 type Box = readonly [type: string, idx: string, x: number, y: number, cx: number, cy: number];
 
 const BASE_CX = 12192000;
@@ -42,13 +42,16 @@ const BUILTIN_LAYOUTS: readonly { key: string; name: string; type: string; boxes
   { key: "blank", name: "Blank", type: "blank", boxes: [] },
 ];
 
-/** True unless the deck has a layout with placeholders under a name of its own. */
+/**
+ * Tells whether to offer the built-in layouts. This is the case unless the deck has a layout with placeholders and a
+ * name of its own.
+ */
 export function shouldOfferBuiltinLayouts(layouts: readonly LayoutInfo[]): boolean {
   const isBuiltinName = (name: string) => BUILTIN_LAYOUTS.some((builtin) => builtin.name === name);
   return layouts.every(({ name, placeholders }) => placeholders.length === 0 || isBuiltinName(name));
 }
 
-/** Sorts layouts into the order above, wherever they are in the package now. */
+/** Sorts layouts into the order above, whatever their position in the package is. */
 export function inBuiltinOrder(layouts: readonly LayoutInfo[]): LayoutInfo[] {
   const placeOf = ({ name }: LayoutInfo) => BUILTIN_LAYOUTS.findIndex((builtin) => builtin.name === name);
   return layouts.toSorted((a, b) => placeOf(a) - placeOf(b));

@@ -1,4 +1,4 @@
-/** A built-in layout becomes a part of the package when it is first chosen. */
+/** Adds a built-in layout to the package when it is first chosen. */
 
 import { rewriteElement, setAttr, xmlTag } from "../../../../ooxml/index.ts";
 import {
@@ -20,8 +20,8 @@ const oneLine = (sz: number, algn?: string) =>
   xmlTag("a:lvl1pPr", { marL: 0, indent: 0, algn }, `<a:buNone/>${xmlTag("a:defRPr", { sz })}`);
 
 /**
- * The text styles by placeholder type, or by layout type and placeholder type. Under a master without text styles a
- * title would look like any other text, and a list would have no bullets.
+ * The text styles by placeholder type, or by layout type and placeholder type. They are needed for masters without text
+ * styles, where a title would look like any other text and a list would have no bullets.
  */
 const TEXT_STYLES: Readonly<Record<string, { readonly levels: string; readonly anchor?: string }>> = {
   ctrTitle: { levels: oneLevel(6000, "ctr"), anchor: "b" },
@@ -33,8 +33,8 @@ const TEXT_STYLES: Readonly<Record<string, { readonly levels: string; readonly a
 };
 
 /**
- * The part for a path from the layout listing. For a built-in layout that is the one of its name under the slide's
- * master, which is added when there is none. Any other path comes back as it is.
+ * The layout part for a path from the list of layouts. For a built-in layout, this is the one with its name under the
+ * slide's master, which is added if necessary. Any other path is returned unchanged.
  */
 export function ensureLayoutPart({ archive, deck }: OpenedPptx, slide: SlideModel, path: string): string {
   const builtin = builtinLayoutInfos(deck.size, new Set()).find((layout) => layout.path === path);

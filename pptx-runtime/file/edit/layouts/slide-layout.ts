@@ -1,4 +1,4 @@
-/** Which layout a slide follows, and bringing its placeholders back to their places there. */
+/** Changes the layout of a slide, and restores the positions of its placeholders. */
 
 import { isDeepStrictEqual } from "node:util";
 import {
@@ -40,8 +40,9 @@ interface PlaceholderName {
 }
 
 /**
- * Adds the layout's placeholders that the slide lacks, and takes none away. What stood in its place on the old layout goes
- * to that on the new one, and what has none there stays where it is. Null when the path names no layout.
+ * Changes the layout. Missing placeholders of the new layout are added, and none are removed. Placeholders that were in
+ * their position on the old layout move to that on the new one. If there is none, they stay where they are. Null if the
+ * path is no layout.
  */
 export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPath: string): SlideModel | null {
   const { archive } = opened;
@@ -59,7 +60,7 @@ export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPat
   return appendRawElements(opened, slideIndex, missing)?.slide ?? materializeSlide(opened, slideIndex);
 }
 
-/** Drops the placeholders' own positions and nothing else. Gives the same slide when none had one. */
+/** Removes the placeholders' own positions. Returns the same slide if there were none. */
 export function resetSlideLayout(opened: OpenedPptx, slideIndex: number): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
   if (!slide) return null;
@@ -67,12 +68,12 @@ export function resetSlideLayout(opened: OpenedPptx, slideIndex: number): SlideM
   const placed = slide.elements.filter(isShapeElement).flatMap((shape) => {
     const name = shape.placeholder && placeholderNameOf(shape);
     const place = name && placeOn(layers, name);
-    // A shape without an inherited position would shrink to nothing in the slide's corner.
+    // Without any position, a shape would have no size and be in the slide's corner.
     return place ? [{ shape, place: JSON.stringify(place), isOwner: hasSlot(layers, name) }] : [];
   });
   const given = new Set<string>();
   let changed = false;
-  // A text without a slot would inherit another's place, and be printed over it.
+  // A text that isn't in the layout would inherit the position of another one, and overlap it.
   for (const { shape, place } of placed.toSorted((a, b) => Number(b.isOwner) - Number(a.isOwner))) {
     if (given.has(place)) continue;
     given.add(place);
@@ -98,7 +99,10 @@ function followNamesakes(slide: SlideModel, before: readonly LayoutPlaceholder[]
   }
 }
 
-/** The slots that no placeholder of the slide fills. Of namesakes, one fills the slot that it lies in, or else the first. */
+/**
+ * The placeholders of the layout that the slide doesn't have. If several have the same name, an element counts for the
+ * one in its position, or else for the first.
+ */
 function openSlots(slide: SlideModel, slots: readonly LayoutPlaceholder[]): LayoutPlaceholder[] {
   const open = [...slots];
   const fills = (element: SlideElement, isMeant: (slot: LayoutPlaceholder) => boolean) => {
@@ -127,17 +131,17 @@ function followLayout(slide: SlideModel, before: Layers, now: Layers): void {
     const oldPlace = placeOn(before, name);
     const newPlace = hasSlot(now, name) ? placeOn(now, name) : undefined;
     const { type, transform } = element;
-    // A placeholder without a slot in the old layout got a position below, which nobody has chosen. Of several copies,
-    // only one can have the new slot.
+    // A placeholder that wasn't in the old layout got its position below and not from a person, so it gets the one of
+    // the new layout. If there are several copies, this only applies to the first.
     const returns = newPlace && !hasSlot(before, name) && !returned.has(phSlotKey(name));
     if (returns) returned.add(phSlotKey(name));
     if (!newPlace) {
-      // Written down, since only the old layout says it.
+      // The position is written into the slide, since it was only in the old layout.
       if (oldPlace && (isShapeElement(element) || type === "picture"))
         element.dirtyTransform ||= !hasOwnPlace(element.anchor.originalXml);
     } else if (returns || isDeepStrictEqual(transform, oldPlace)) {
       if (isShapeElement(element)) dropOwnPlace(slide, element);
-      // A chart always states its place.
+      // A chart never inherits its position.
       else if (type === "chart") Object.assign(element, { transform: newPlace, dirtyTransform: true });
     }
   }
@@ -151,7 +155,9 @@ function placeOn({ layoutPlaceholders, masterPlaceholders }: Layers, { type, idx
   return resolvePlaceholderTransform(layoutPlaceholders, masterPlaceholders, type, idx);
 }
 
-/** Whether the layout has a place meant for it. Any other text inherits that of a neighbour. */
+/**
+ * Whether the layout has exactly this placeholder. Without one, a text inherits the position of another placeholder.
+ */
 function hasSlot({ layoutPlaceholders }: Layers, name: PlaceholderName): boolean {
   const isSame = (slot: PlaceholderName) =>
     phSlotKey(slot) === phSlotKey(name) && placeholderFamily(slot.type) === placeholderFamily(name.type);

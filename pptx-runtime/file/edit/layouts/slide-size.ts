@@ -6,8 +6,8 @@ import { listMasterParts, parseMasterPart } from "../../slides/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /**
- * Changes the page size, rounded to whole EMU, and stretches the frames on all slides, masters and layouts with it.
- * Fonts, line widths and the grids of tables keep their sizes. False when that is the size already.
+ * Changes the page size, rounded to whole EMU, and scales the frames on all slides, masters and layouts. Fonts, line
+ * widths and the grids of tables keep their sizes. Returns false if the size is unchanged.
  */
 export function setSlideSize(opened: OpenedPptx, width: number, height: number): boolean {
   const { archive, deck } = opened;
@@ -19,7 +19,8 @@ export function setSlideSize(opened: OpenedPptx, width: number, height: number):
   archive.writeText(PRESENTATION_PATH, xml);
   deck.size = size;
 
-  // All are read before any is written, or a layout would inherit a box of its master that is scaled already.
+  // All parts are read before the first one is written. Otherwise, a layout would inherit a position that was already
+  // scaled in its master.
   const templates = listMasterParts(archive).flatMap(({ partPath }) => parseMasterPart(archive, partPath) ?? []);
   for (const template of templates) {
     if (scaleElements(template, sx, sy)) archive.writeText(template.path, patchSlideXml(template));
@@ -31,7 +32,7 @@ export function setSlideSize(opened: OpenedPptx, width: number, height: number):
   return true;
 }
 
-/** True when there was any with an extent. */
+/** Scales all elements. Returns whether there were any with a size. */
 function scaleElements({ elements }: SlideModel, sx: number, sy: number): boolean {
   const sized = elements.filter(({ transform: { offset } }) => offset.cx !== 0 || offset.cy !== 0);
   for (const element of sized) {

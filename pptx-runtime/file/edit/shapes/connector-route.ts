@@ -1,4 +1,4 @@
-/** The way of an elbow connector that leaves one shape, and reaches another, at right angles to their sides. */
+/** Computes the route of an elbow connector, which is perpendicular to the sides of both shapes. */
 import type { AdjustValues } from "../../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PT } from "../../../../shared/index.ts";
 import type { ElementTransform } from "../../model/index.ts";
@@ -14,24 +14,24 @@ export type Side = 0 | 1 | 2 | 3;
 interface ConnectorRoute {
   readonly transform: ElementTransform;
   readonly legs: 2 | 3 | 4 | 5;
-  /** Absent where the preset's own values do. */
+  /** The adjust values. Undefined if they are the preset's defaults. */
   readonly adjust?: AdjustValues;
 }
 
-/** The distance of a line from a shape that it goes round. */
+/** The distance of a line from a shape that it passes. */
 const CLEARANCE = 18 * EMU_PER_PT;
 const QUARTER_TURN = 90 * 60_000;
 const ADJUST_UNITS = 100_000;
 
-/** An end that isn't glued faces the other one. */
+/** Computes the route. An end without a shape faces the other end. */
 export function connectorRoute(start: Point, end: Point, startSide?: Side, endSide?: Side): ConnectorRoute {
   const ahead = end.x >= start.x ? 0 : 2;
   const turn = startSide ?? ahead;
   const reached = endSide ?? (ahead === 0 ? 2 : 0);
-  // The route as seen by somebody who leaves the first shape and looks to the right.
+  // The distances in coordinates in which the connector starts to the right.
   const [dx, dy] = turned(end.x - start.x, end.y - start.y, turn);
   const { legs, x1, y, x2 } = waypoints(dx, dy, (reached - turn + 4) % 4);
-  // Shares of a width or height that isn't there would lead nowhere.
+  // Adjust values are relative to the width and height, so these can't be zero.
   const across = x1 === undefined ? dx : atLeast(dx);
   const down = y === undefined ? dy : atLeast(dy);
   const shares = { adj1: share(x1, across), adj2: share(y, down), adj3: share(x2, across) };
@@ -44,7 +44,7 @@ export function connectorRoute(start: Point, end: Point, startSide?: Side, endSi
     cx,
     cy,
   };
-  // Half a turn is the same as both flips.
+  // Half a turn is the same as flipping in both directions.
   const isBackward = turn === 2;
   const transform = {
     offset,
@@ -63,7 +63,7 @@ function turned(x: number, y: number, turn: Side): [x: number, y: number] {
 
 interface Waypoints {
   readonly legs: ConnectorRoute["legs"];
-  /** The points where the line turns: first from across to down, then back, and once more. */
+  /** The positions where the line turns. It may change between horizontal and vertical up to three times. */
   readonly x1?: number;
   readonly y?: number;
   readonly x2?: number;

@@ -1,4 +1,4 @@
-/** Connectors that are glued to other top-level elements, and follow them. */
+/** Moves connectors together with the top-level elements at their ends. */
 
 import { insertChildAfter, ownChildXml, removeChildren, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
@@ -19,7 +19,7 @@ import { rewriteFirst } from "../rewrite.ts";
 import { connectorRoute, type Point, type Side } from "./connector-route.ts";
 import { setShapeAdjustValues, setShapePresetGeometry } from "./geometry.ts";
 
-/** An absent end keeps its glue; null removes it. */
+/** The changes to a connector's ends. Missing ones keep their connection, and null removes it. */
 export interface ConnectionPatch {
   readonly start?: ConnectionEnd | null;
   readonly end?: ConnectionEnd | null;
@@ -30,8 +30,8 @@ const CENTRE: Point = { x: 0.5, y: 0.5 };
 const WITH_ELBOWS = /^(?:bent|curved)Connector/;
 
 /**
- * The position of a connection site in shares of the target's box, without its rotation or flips; the centre for an
- * unknown site.
+ * The position of a connection site relative to the target's box, without its rotation or flips. An unknown site is in
+ * the centre.
  */
 function siteOf(target: SlideElement, idx: number): Point {
   const sites = connectionSitesOf("presetGeometry" in target ? target.presetGeometry : undefined);
@@ -44,7 +44,7 @@ function connectionPoint(target: SlideElement, idx: number): Point {
   return { x: x + cx * share.x, y: y + cy * share.y };
 }
 
-/** The side that the site lies on, or nearest to. */
+/** The side on which a site is, or to which it is closest. */
 function sideOf(target: SlideElement, idx: number): Side {
   const { x, y } = siteOf(target, idx);
   const distances: readonly (readonly [Side, number])[] = [
@@ -56,7 +56,7 @@ function sideOf(target: SlideElement, idx: number): Side {
   return distances.reduce((nearest, side) => (side[1] < nearest[1] ? side : nearest))[0];
 }
 
-/** Has a connector with elbows leave and reach the shapes that it is glued to as their sides face. */
+/** Routes an elbow connector so that it is perpendicular to the sides of the shapes at its ends. */
 export function followSides(slide: SlideModel, connector: ShapeElement): void {
   const [family] = WITH_ELBOWS.exec(connector.presetGeometry ?? "") ?? [];
   const sideAt = (end: ConnectionEnd | undefined) => {
@@ -74,7 +74,7 @@ export function followSides(slide: SlideModel, connector: ShapeElement): void {
   if (adjust) setShapeAdjustValues(slide, connector.id, adjust);
 }
 
-/** Re-routes the connectors that are glued to one of these elements, and counts them. */
+/** Routes the connectors of these elements again. Returns how many there were. */
 export function updateConnectorsForMoved(slide: SlideModel, movedIds: readonly string[]): number {
   const moved = new Set(movedIds.flatMap((id) => elementById(slide, id) ?? []).map(elementSpid));
   const connectors = slide.elements
@@ -119,7 +119,7 @@ export function connectorTransform(start: Point, end: Point): ElementTransform {
   return { offset, rot: 0, flipH: start.x > end.x, flipV: start.y > end.y };
 }
 
-/** Doesn't move the connector. False for an element that is none. */
+/** Sets the shapes at a connector's ends, without moving it. Returns false for other elements. */
 export function setElementConnection(slide: SlideModel, elementId: string, patch: ConnectionPatch): boolean {
   const connector = shapeById(slide, elementId);
   const reglue = (xml: string) => rewriteFirst(xml, "p:cNvCxnSpPr", (properties) => patchGlue(properties, patch));

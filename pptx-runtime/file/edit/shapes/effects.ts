@@ -1,4 +1,4 @@
-/** Shadow, glow, reflection and soft edge of a shape or a picture. */
+/** Changes the shadow, glow, reflection and soft edge of a shape or a picture. */
 
 import {
   findStartTag,
@@ -24,7 +24,7 @@ import {
 import { fromDegrees, fromFraction, srgbClrXml } from "../../patch/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
-/** An absent effect stays as it is; null removes it. */
+/** The changes to effects. Missing ones stay as they are, and null removes one. */
 export interface EffectsPatch {
   readonly shadow?: ShadowModel | null;
   readonly glow?: GlowModel | null;
@@ -45,7 +45,7 @@ const EFFECT_ORDER = [
 ];
 const AFTER_EFFECTS = ["a:scene3d", "a:sp3d", "a:extLst"];
 
-/** A bad colour throws before anything changes. Effects that the model doesn't know stay as they are written. */
+/** Changes the effects. An invalid colour throws before anything changes. Effects that aren't in the model are kept. */
 export function setElementEffects(slide: SlideModel, elementId: string, patch: EffectsPatch): boolean {
   const element = elementById(slide, elementId);
   if (!isShapeOrPicture(element)) return false;
@@ -66,7 +66,7 @@ function wholeLength(emu: number): number {
   return Math.max(0, Math.round(emu));
 }
 
-/** The effects as they are both written and modelled: within their ranges, and without what is the default. */
+/** The effects as they are written and stored in the model: limited to valid values, and without defaults. */
 function normalEffects({ shadow, glow, reflection, softEdge }: EffectsPatch): EffectsPatch {
   return {
     shadow: shadow && normalShadow(shadow),
@@ -105,15 +105,15 @@ function usesThemeEffects(xml: string): boolean {
 }
 
 /**
- * A list of the element's own replaces the theme's effects as a whole. So a first list takes over those that are shown,
- * `themed`, and a list that ends up empty has to stay, or they would come back.
+ * Changes the list of effects. An element's own list replaces all effects of the theme. So a new list includes the
+ * visible ones (`themed`), and an empty list must be kept, since the theme's effects would be visible again without it.
  */
 function patchEffects(spPr: string, effects: EffectsPatch, themed: EffectsPatch | undefined): string | null {
   if (rootSpan(spPr)?.selfClosing) return null;
   const existing = ownChild(spPr, ["a:effectLst"]);
   const oldList = existing ? sliceSpan(spPr, existing) : effectLstXml("", normalEffects(themed ?? {}));
   const list = effectLstXml(oldList, effects) || (themed ? "<a:effectLst/>" : "");
-  // The schema allows a list or a graph of effects, never both.
+  // The schema doesn't allow both a list and a graph of effects.
   const replaced = existing ?? (list ? ownChild(spPr, ["a:effectDag"]) : undefined);
   return replaced ? replaceSpan(spPr, replaced, list) : insertChildBefore(spPr, AFTER_EFFECTS, list);
 }

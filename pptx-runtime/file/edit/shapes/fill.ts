@@ -9,7 +9,7 @@ import { type FillPatch, type GradientPatch, gradPathKind, imageFillXml, patchEl
 import { type ImageSource, imageFillModel, landImage } from "../image-source.ts";
 import { findShapeTarget, type ShapeTarget } from "./shape-target.ts";
 
-/** A colour, "none" or a gradient. With `groupId`, the id names a direct child of that group. */
+/** Sets a colour, a gradient or "none". With `groupId`, the id is that of a direct child of this group. */
 export function setElementFill(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -22,7 +22,10 @@ export function setElementFill(
   return target !== undefined;
 }
 
-/** The path of the image part; null when there is no such shape, or the image can't be had. */
+/**
+ * Sets a picture as the fill. Returns the path of the image part, or null if there is no such shape or the image can't
+ * be used.
+ */
 export function setElementImageFill(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -38,7 +41,10 @@ export function setElementImageFill(
   return image.mediaPath;
 }
 
-/** The rest of the slide is looked at only when the shape had a relationship, so filling many shapes stays quick. */
+/**
+ * Writes a fill. The rest of the slide is only searched if the old fill had a relationship, so that filling many shapes
+ * is fast.
+ */
 function writeFill(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -57,7 +63,10 @@ function writeFill(
   cleanupDeletedElementResources(opened, slide, replacedXml);
 }
 
-/** A colour without an alpha byte keeps the old fill's transparency, which only the XML can tell. */
+/**
+ * The old colour, if it is transparent. A new colour without an alpha value keeps its transparency, which is only in
+ * the XML.
+ */
 function translucentColor(shapeXml: string): string | undefined {
   const spPr = findElement(shapeXml, "p:spPr");
   const fill = spPr && ownChildXml(sliceSpan(shapeXml, spPr), ["a:solidFill"]);

@@ -1,4 +1,4 @@
-/** A shape's outline: a preset, its adjust values, or a freeform. */
+/** Changes a shape's outline: a preset, its adjust values, or a freeform. */
 
 import type { AdjustValues, CustomGeometryModel } from "../../../../ooxml/drawing/portable.ts";
 import { insertAt, insertChildAfter, ownChild, removeChildren, replaceSpan, xmlTag } from "../../../../ooxml/index.ts";
@@ -7,10 +7,10 @@ import { customGeometryXml, GEOMETRY_TAGS, presetGeometryXml } from "../../patch
 import { rewriteFirst } from "../rewrite.ts";
 import { findShapeTarget, type ShapeTarget } from "./shape-target.ts";
 
-/** The names of presets and of their guides. */
+/** Matches the names of presets and of their adjust values. */
 const PLAIN_NAME = /^[A-Za-z0-9]+$/;
 
-/** The name is not checked against the list of presets. */
+/** Sets a preset. Its name isn't checked against the list of presets. */
 export function setShapePresetGeometry(slide: SlideModel, elementId: string, preset: string): boolean {
   return setPreset(findShapeTarget(slide, elementId), preset);
 }
@@ -24,7 +24,7 @@ export function setGroupChildShapePresetGeometry(
   return setPreset(findShapeTarget(slide, childId, groupId), preset);
 }
 
-/** Guides that are not named go back to the preset's defaults. False for a shape without a preset. */
+/** Sets adjust values. Missing ones get the preset's defaults. Returns false for a shape without a preset. */
 export function setShapeAdjustValues(slide: SlideModel, elementId: string, adjust: AdjustValues): boolean {
   return setAdjust(findShapeTarget(slide, elementId), adjust);
 }
@@ -38,7 +38,7 @@ export function setGroupChildShapeAdjustValues(
   return setAdjust(findShapeTarget(slide, childId, groupId), adjust);
 }
 
-/** Invalid paths throw, whatever the id names. */
+/** Sets a freeform. Invalid paths throw, even if there is no such shape. */
 export function setShapeCustomGeometry(slide: SlideModel, elementId: string, paths: CustomGeometryModel): boolean {
   const geometry = customGeometryXml(paths);
   const target = findShapeTarget(slide, elementId);
@@ -82,7 +82,9 @@ function swapAvLstXml(xml: string, adjust: AdjustValues): string | null {
   );
 }
 
-/** Refuses a shape that has neither geometry nor a transform: a placeholder that inherits both. */
+/**
+ * Replaces the geometry. Null for a shape without geometry and transform, which is a placeholder that inherits both.
+ */
 function swapGeometryFragment(xml: string, geometry: string): string | null {
   return rewriteFirst(xml, "p:spPr", (spPr) => {
     const existing = ownChild(spPr, GEOMETRY_TAGS);

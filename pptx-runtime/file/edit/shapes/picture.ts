@@ -20,7 +20,7 @@ import { type Rewrite, rewriteFirst } from "../rewrite.ts";
 
 const OPAQUE_FROM = 0.999;
 
-/** Null, like a crop that cuts nothing away, removes the crop. */
+/** Changes the crop. Null removes it, and so does a crop without any effect. */
 export function editPictureSrcRect(slide: SlideModel, pictureId: string, crop: Partial<Sides> | null): boolean {
   const picture = pictureById(slide, pictureId);
   if (!picture) return false;
@@ -45,7 +45,10 @@ export function setPictureOpacity(slide: SlideModel, pictureId: string, opacity:
   return true;
 }
 
-/** The new image is embedded and, unless the crop is kept, fills the frame whole. False for an unsupported format. */
+/**
+ * Replaces the image. The new one is embedded and fills the frame, unless the crop is kept. Returns false for an
+ * unsupported format.
+ */
 export function replacePictureBytes(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -78,7 +81,7 @@ function foldPicture(slide: SlideModel, picture: PictureElement, rewrite: Rewrit
   return folded;
 }
 
-/** Readers prefer a vector alternative, which would go on showing the old image. */
+/** Makes a picture refer to another image. A vector version is removed, since programs would still show it instead. */
 function repointBlip(blip: string, rid: string): string {
   const isSvg = (extension: string) => /(?:^|:)svgBlip$/.test(ownChildren(extension)[0]?.name ?? "");
   return rewriteChildren(patchAttrs(blip, { "r:link": null, "r:embed": rid }), ["a:extLst"], (list) => {

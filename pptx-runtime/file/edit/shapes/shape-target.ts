@@ -1,4 +1,4 @@
-/** Edits a shape in the same way whether it is on the slide or in a group. */
+/** Finds a shape to edit, on the slide or in a group. */
 import { foldElement } from "../../document/index.ts";
 import { isShapeElement, type ShapeElement, type SlideModel, shapeById } from "../../model/index.ts";
 import { findGroupChild, rewriteGroupChild, sliceOfChild } from "../groups/children.ts";
@@ -6,13 +6,13 @@ import type { Rewrite } from "../rewrite.ts";
 
 export interface ShapeTarget {
   readonly shape: ShapeElement;
-  /** Stores the rewritten XML and marks the slide dirty; false when the rewrite refuses. */
+  /** Changes the shape's XML and marks the slide as changed. Returns false if `rewrite` returns null. */
   rewrite(rewrite: Rewrite): boolean;
 }
 
 /**
- * Finds a shape. With `groupId`, the id names a direct child of that group. Undefined if there is no such shape with
- * XML to edit.
+ * Finds a shape. With `groupId`, the id is that of a direct child of this group. Undefined if there is no such shape,
+ * or its XML can't be edited.
  */
 export function findShapeTarget(slide: SlideModel, id: string, groupId?: string): ShapeTarget | undefined {
   if (groupId === undefined) {

@@ -1,4 +1,4 @@
-/** Edits the position of a shape's text in its box: the properties of its `a:bodyPr`. */
+/** Edits how a shape's text is placed in its box: the properties of its `a:bodyPr`. */
 
 import { SIDE_NAMES, type Sides } from "../../../../ooxml/drawing/portable.ts";
 import { insertChildAfter, prependAttr, removeAttr, removeChildren, xmlTag } from "../../../../ooxml/index.ts";
@@ -38,7 +38,7 @@ const AUTOFIT_TAGS: Readonly<Record<TextAutofit, string>> = {
   resize: "a:spAutoFit",
 };
 
-/** The `a:bodyPr` of a shape, or the `a:tcPr` of a cell, with this vertical anchor. */
+/** Sets the vertical anchor in the `a:bodyPr` of a shape or the `a:tcPr` of a cell. */
 export function withTextAnchor(properties: string, anchor: TextAnchor): string {
   return prependAttr(properties, "anchor", anchor === "middle" ? "ctr" : anchor === "bottom" ? "b" : "t");
 }
@@ -56,7 +56,10 @@ export function setElementTextBodyProps(slide: SlideModel, elementId: string, pa
   return text !== undefined;
 }
 
-/** Gives the text model that has to follow; absent when there is no text body to rewrite. */
+/**
+ * Changes the `a:bodyPr` of a shape. Returns the text model, which the caller has to update, or undefined if there is
+ * no text body.
+ */
 function rewriteBodyPr(slide: SlideModel, id: string, rewrite: (bodyPr: string) => string): TextBodyModel | undefined {
   const shape = shapeById(slide, id);
   if (!shape?.text) return undefined;
@@ -73,7 +76,7 @@ function givenInsets(insets: Partial<Sides> = {}): [side: keyof Sides, emu: numb
 function patchBodyPr(bodyPr: string, patch: TextBodyPatch, inherits: boolean): string {
   const { vert, wrap, insets, autofit, shrinkage } = patch;
   let xml = bodyPr;
-  // Left unsaid, a placeholder's text would be as vertical as its layout's.
+  // A placeholder needs "horz" explicitly if its layout has vertical text.
   if (vert) xml = vert === "horz" && !inherits ? removeAttr(xml, "vert") : prependAttr(xml, "vert", vert);
   if (wrap !== undefined) xml = prependAttr(xml, "wrap", wrap ? "square" : "none");
   for (const [side, emu] of givenInsets(insets)) xml = prependAttr(xml, `${side}Ins`, emu);

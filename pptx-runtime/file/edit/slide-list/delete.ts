@@ -1,4 +1,4 @@
-/** Deleting a slide, with the parts that only it used and all that pointed at it. */
+/** Deletes a slide, the parts that only it used, and all references to it. */
 
 import { relsLeadingTo, relsPathFor, sourcePartForRels, stripRelationships } from "../../../../ooxml/index.ts";
 import { getSections, readSlideEntries, refreshSlideJumps, setSections } from "../../deck/index.ts";
@@ -8,7 +8,7 @@ import { removePartWithOwnedResources } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
 import { withoutPointers } from "../relationship-refs.ts";
 
-/** False for a deck's only slide. Layouts, masters and themes always stay. */
+/** Deletes a slide. Returns false for a deck's only one. Layouts, masters and themes are never deleted. */
 export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
   const { archive, deck } = opened;
   const slide = deck.slides[slideIndex];
@@ -21,7 +21,7 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
   const unlinked = [...archive.entries.keys()]
     .flatMap((path) => sourcePartForRels(path) ?? [])
     .filter((partPath) => unlink(opened, partPath, slide.path));
-  // Only now is the slide list final, by which a slide's other links are read.
+  // The links of other slides refer to positions in the slide list, which is only final now.
   for (const [index, other] of deck.slides.entries()) {
     if (unlinked.includes(other.path)) deck.slides[index] = parseSlideFromArchive(archive, other.path) ?? other;
   }
@@ -32,8 +32,9 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
 }
 
 /**
- * Removes a part's relationships to the deleted slide and what names them: links, and entries of the slide list and of
- * custom shows. Left in place, they would lead nowhere, and once the file is opened anew to the next slide that takes the freed name.
+ * Removes a part's relationships to the deleted slide, and everything that uses them: links, and entries of the slide
+ * list and of custom shows. Otherwise, they could refer to a new slide that gets the same file name after the deck was
+ * opened again.
  */
 function unlink(opened: OpenedPptx, partPath: string, deletedPath: string): boolean {
   const { archive } = opened;

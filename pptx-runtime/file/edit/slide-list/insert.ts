@@ -1,4 +1,7 @@
-/** New slides: blank, on a layout, duplicated or pasted. The deck model follows the presentation's slide list. */
+/**
+ * Inserts new slides: empty ones, from a layout, duplicated or pasted. The deck's model and the presentation's slide
+ * list are updated together.
+ */
 
 import {
   getAttr,
@@ -37,7 +40,7 @@ import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
 import { withEmptiedElements, withEmptiedTexts } from "../emptied-texts.ts";
 
-/** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
+/** Stores a slide part with its relationships. The slide follows the one at `sourceIndex`. */
 export function registerNewSlide(
   opened: OpenedPptx,
   sourceIndex: number,
@@ -53,7 +56,7 @@ export function registerNewSlide(
   return readNewSlide(opened, sourceIndex, path);
 }
 
-/** The new slide joins the section of the one before it. */
+/** Reads a new slide. It becomes part of the section of the previous slide. */
 function readNewSlide(opened: OpenedPptx, sourceIndex: number, path: string): SlideModel | null {
   const slide = parseSlideFromArchive(opened.archive, path);
   if (!slide) return null;
@@ -72,7 +75,7 @@ export function layoutRelationship(archive: PackageArchive, slide: SlideModel): 
   return [...archive.readRels(slide.path).values()].find(({ type }) => type.endsWith("/slideLayout"));
 }
 
-/** An empty slide on the layout of the one before it. */
+/** Inserts an empty slide with the layout of the previous one. */
 export function insertBlankSlide(opened: OpenedPptx, sourceIndex: number): SlideModel | null {
   const source = opened.deck.slides[sourceIndex];
   const layout = source && layoutRelationship(opened.archive, source);
@@ -80,18 +83,21 @@ export function insertBlankSlide(opened: OpenedPptx, sourceIndex: number): Slide
   return registerNewSlide(opened, sourceIndex, nextSlidePath(opened.archive), BLANK_SLIDE_XML, rels);
 }
 
-/** A slide with the layout's empty placeholders; null when the path names no layout. */
+/** Inserts a slide with the layout's empty placeholders. Null if the path is no layout. */
 export function insertSlideWithLayout(opened: OpenedPptx, sourceIndex: number, layoutPath: string): SlideModel | null {
   const path = prepareInsertSlideWithLayout(opened.archive, opened.deck, sourceIndex, layoutPath);
   return path ? readNewSlide(opened, sourceIndex, path) : null;
 }
 
 interface DuplicateOptions {
-  /** Empties the texts of the whole slide, or of the elements that `elementCNvPrId` names. */
+  /** Removes the texts of the whole slide, or of the elements with these `elementCNvPrId`s. */
   readonly clearText?: boolean | readonly string[];
 }
 
-/** The copy has no speaker notes, and charts and comments of its own; all other parts it shares with the source. */
+/**
+ * Duplicates a slide. The copy has no speaker notes, its charts and comments are copied, and all other parts are shared
+ * with the original.
+ */
 export function duplicateSlide(
   opened: OpenedPptx,
   sourceIndex: number,
@@ -119,13 +125,16 @@ function duplicateRelationships(archive: PackageArchive, sourcePath: string, cop
   });
 }
 
-/** Parts that edits rewrite in place can't be shared: a change on one slide would show on the other. */
+/** Copies a part that edits change in place. If both slides used it, a change on one would also affect the other. */
 function copyEditablePart(archive: PackageArchive, type: string, path: string): string | undefined {
   if (type === relationshipType("comments")) return copyCommentList(archive, path);
   return isChartRelType(type) ? cloneChartPart(archive, path) : undefined;
 }
 
-/** `afterIndex` -1 puts the slide first. With `keepSourceFormatting` it brings its own layout, master and theme. */
+/**
+ * Pastes a slide. With an `afterIndex` of -1, it becomes the first. With `keepSourceFormatting`, its layout, master and
+ * theme are added, too.
+ */
 export function pasteSlide(
   opened: OpenedPptx,
   afterIndex: number,

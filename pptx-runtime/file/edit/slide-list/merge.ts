@@ -1,4 +1,4 @@
-/** Landing a generated page: the first slide of another package, with its media, becomes this deck's last. */
+/** Adds a generated page: the first slide of another package, with its media, becomes the last one of this deck. */
 
 import {
   addContentTypeOverride,
@@ -29,7 +29,7 @@ interface SourcePart {
   readonly bytes: Uint8Array;
 }
 
-/** Everything that a merge takes from the other package. It contains raw bytes, and so never leaves the process. */
+/** Everything that a merge takes from the other package. It has raw bytes, and so can't be sent to another process. */
 export interface MergeSlideSource {
   readonly srcSlidePath: string;
   readonly slideSize: SlideSize;
@@ -54,7 +54,7 @@ function isMedia({ type }: PackageRelationship): boolean {
   return MEDIA_REL_SUFFIXES.some((suffix) => type.endsWith(suffix));
 }
 
-/** Null for a presentation without a slide; rejects for bytes that are no presentation. */
+/** Reads the slide. Null for a presentation without slides. Throws if the bytes are no presentation. */
 export async function extractMergeSlideSource(file: Uint8Array): Promise<MergeSlideSource | null> {
   const archive = await PackageArchive.open(file);
   const {
@@ -77,7 +77,9 @@ export async function extractMergeSlideSource(file: Uint8Array): Promise<MergeSl
   return { srcSlidePath, slideSize, slideXml, rels, media, layoutChain };
 }
 
-/** The slide is fitted to the deck's page, and takes the layout of its last one. Of its relationships only media come along. */
+/**
+ * Adds the slide. It is scaled to the deck's page, and gets the layout of the last slide. Only its media are copied.
+ */
 export function mergeSlideFromSource(opened: OpenedPptx, source: MergeSlideSource): SlideModel | null {
   const { archive, deck } = opened;
   const anchor = deck.slides.at(-1);
@@ -103,7 +105,7 @@ export function mergeSlideFromSource(opened: OpenedPptx, source: MergeSlideSourc
   return registerNewSlide(opened, deck.slides.length - 1, path, slideXml, relationshipsXml(rels));
 }
 
-/** Stores a part for this one relationship, and gives the target by which the new slide names it. */
+/** Stores a part for a single relationship. Returns the target for the new slide's relationships. */
 function importMedia(
   archive: PackageArchive,
   { srcSlidePath, media }: MergeSlideSource,
@@ -119,7 +121,7 @@ function importMedia(
   return relativeTarget(slidePath, path);
 }
 
-/** Imports a layout with its master. Each part keeps its path, unless that is taken. */
+/** Adds a layout with its master. Each part keeps its path, unless that already exists. */
 function importLayoutChain(archive: PackageArchive, { layoutChain }: MergeSlideSource): void {
   for (const [index, contentType] of CHAIN_CONTENT_TYPES.entries()) {
     const part = layoutChain[index];
@@ -130,7 +132,10 @@ function importLayoutChain(archive: PackageArchive, { layoutChain }: MergeSlideS
   }
 }
 
-/** A reference to what was left behind could name another relationship now. Links and frames that live by one go. */
+/**
+ * Updates the references to relationships. Links and frames with others are removed, since their ids could belong to
+ * another relationship now.
+ */
 function withCarriedRefs(slideXml: string, newIds: ReadonlyMap<string, string>): string {
   const isGone = (id: string) => !newIds.has(id);
   const whole = replaceElements(withoutPointers(slideXml, isGone), "p:graphicFrame", (frame) =>

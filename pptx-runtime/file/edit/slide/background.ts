@@ -13,7 +13,7 @@ import { withResourceCleanup } from "../resource-cleanup.ts";
 
 export type BackgroundGradient = Pick<GradientPatch, "stops" | "angle" | "radial">;
 
-/** Leaves the package alone. A bad colour throws before anything changes. */
+/** Sets the background without changing the package. An invalid colour throws before anything changes. */
 export function writeOwnBackground(slide: SlideModel, patch: BackgroundPatch, model: FillModel): void {
   slide.bodyPrefix = patchSlideBackgroundXml(slide.bodyPrefix, patch);
   slide.background = model;
@@ -33,7 +33,7 @@ function backgroundModel(fill: string | BackgroundGradient): FillModel {
     : { type: "gradient", stops, angle: Math.round(fill.angle ?? 0) };
 }
 
-/** The path of the image part; null when the image can't be had. */
+/** Sets a picture. Returns the path of the image part, or null if the image can't be used. */
 export function setSlideBackgroundImage(
   opened: OpenedPptx,
   slide: SlideModel,
@@ -47,7 +47,7 @@ export function setSlideBackgroundImage(
   return image.mediaPath;
 }
 
-/** The slide shows its layout's or master's background again. */
+/** Removes the slide's own background, so that it shows that of its layout or master. */
 export function resetSlideBackground(opened: OpenedPptx, slide: SlideModel): void {
   withResourceCleanup(opened, slide, () => {
     slide.bodyPrefix = removeSlideBackgroundXml(slide.bodyPrefix);
@@ -60,7 +60,7 @@ export function resetSlideBackground(opened: OpenedPptx, slide: SlideModel): voi
   else delete slide.background;
 }
 
-/** Footers, dates and slide numbers that are on show either way. */
+/** Hides or shows the graphics of the layout and master. Footers, dates and slide numbers are visible in both cases. */
 export function setSlideBgGraphicsHidden(opened: OpenedPptx, slide: SlideModel, hidden: boolean): void {
   slide.bodyPrefix = patchSlideShowMasterSpXml(slide.bodyPrefix, hidden);
   if (hidden) slide.masterSpHidden = true;

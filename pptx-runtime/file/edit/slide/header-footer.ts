@@ -28,15 +28,15 @@ import { type CopiedElement, copyElementData } from "../clipboard/copy.ts";
 type FooterType = (typeof FOOTER_TYPES)[number];
 
 export interface HeaderFooterEdits {
-  /** Ids of elements. */
+  /** The ids of the elements to remove. */
   readonly removed: string[];
-  /** `srcRun` is the run of the first paragraph whose looks the text takes. */
+  /** The placeholders with a new text. `srcRun` is the run of the first paragraph whose format the text gets. */
   readonly rewritten: { readonly id: string; readonly text: string; readonly srcRun: number }[];
   /** The placeholders to paste. */
   readonly added: CopiedElement[];
 }
 
-/** The usual position of footers, in shares of the slide. */
+/** The usual position of footers, relative to the slide. */
 const TOP = 0.927;
 const HEIGHT = 0.053;
 const USUAL: Record<FooterType, { name: string; idx: number; left: number; width: number; align: string }> = {
@@ -61,20 +61,20 @@ export function headerFooterEdits(opened: OpenedPptx, slide: SlideModel, wanted:
       edits.removed.push(idOf(shape));
       edits.added.push(withField(copyElementData(opened, slide, shape), text, field));
     } else {
-      // A date that goes on updating itself would not stay as written.
+      // The text must not get the format of a field, since a date would still update itself then.
       edits.rewritten.push({ id: idOf(shape), text, srcRun: runs.findIndex((run) => !run.field) });
     }
   };
   settle("ftr", wanted.footer, wanted.footer === present.footer);
   settle("sldNum", wanted.slideNum ? "‹#›" : null, present.slideNum, "slidenum");
-  // The text of a date that updates itself is only that of the day when it was written.
+  // A date that updates itself only has the text of the day when it was written, so that isn't compared.
   const { dateField } = wanted;
   const hasDate = dateField === present.dateField && (dateField !== undefined || wanted.date === present.date);
   settle("dt", wanted.date, hasDate, dateField);
   return edits;
 }
 
-/** The same placeholder with a field for its text. */
+/** Replaces the text of a copied placeholder by a field. */
 function withField(copied: CopiedElement, text: string, field: string): CopiedElement {
   const [first] = findElements(copied.xml, "a:p");
   const paragraph = first ? sliceSpan(copied.xml, first) : "";
@@ -103,7 +103,7 @@ function placeholderFor(
   const { name, left, width, align, ...usual } = USUAL[type];
   const onLayout = layout?.entries.find((entry) => entry.type === type);
   const idx = onLayout ? onLayout.idx || undefined : freeIdx(usual.idx, layout);
-  // Where the layout gives it a place, it gives it its looks as well.
+  // If the layout has a position for it, it also has a format.
   const isPlaced = onLayout && resolvePlaceholderTransform(layout, master, type, onLayout.idx);
   const place = { x: left * cx, y: TOP * cy, cx: width * cx, cy: HEIGHT * cy };
   const [spPr, bodyPr, pPr, rPr] = isPlaced
@@ -123,7 +123,10 @@ function placeholderFor(
   return { xml, rels: [] };
 }
 
-/** A free placeholder index. One that the layout uses for another placeholder would give this one its looks. */
+/**
+ * A free placeholder index. With an index that the layout uses for another placeholder, this one would inherit its
+ * format.
+ */
 function freeIdx(usual: number, layout: PlaceholderMap | undefined): number {
   const isTaken = layout?.entries.some(({ idx }) => idx === String(usual));
   return isTaken ? freeIdx(usual + FOOTER_TYPES.length, layout) : usual;

@@ -1,4 +1,4 @@
-/** Plain rectangles that fill the page at the back of a slide become the slide's own background. */
+/** Turns plain rectangles that fill the page at the back of a slide into the slide's background. */
 import { takeElement } from "../../document/index.ts";
 import {
   coversPage,
@@ -17,7 +17,7 @@ import { writeOwnBackground } from "./background.ts";
 const MAX_AREA_RATIO = 1.05;
 const OPAQUE_COLOR = /^#?[0-9a-f]{6}(?:ff)?$/i;
 
-/** True when it changed the slide. Of several such rectangles the frontmost gives the colour. */
+/** Returns whether the slide was changed. If there are several such rectangles, the frontmost gives the colour. */
 export function promoteSlideBackground(slide: SlideModel, page: SlideSize): boolean {
   const backdrops: (ShapeElement & { fill: SolidFill })[] = [];
   for (const element of slide.elements) {

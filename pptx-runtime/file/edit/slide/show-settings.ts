@@ -19,7 +19,7 @@ export function setSlideTransition(slide: SlideModel, kind: TransitionKind): voi
   slide.structureDirty = true;
 }
 
-/** The milliseconds after which the show moves on by itself; null when it waits. */
+/** The milliseconds after which the show continues automatically. Null if it waits for a click. */
 export function getSlideAdvanceTime(slide: SlideModel): number | null {
   return readSlideAdvanceTimeXml(slide.bodySuffix);
 }

@@ -1,4 +1,4 @@
-/** Edits the content of a cell, and its position in the cell. */
+/** Edits the content of a cell, and its vertical position there. */
 import { isDeepStrictEqual } from "node:util";
 import {
   findElements,
@@ -42,8 +42,8 @@ const NO_ORIGIN: ParagraphOrigin = { paragraph: -1, runs: [] };
 const BARE_RUN_PROPERTIES = "<a:rPr/>";
 
 /**
- * New text for a cell. A paragraph with an origin is written over the XML of the one it continues; in any other, what
- * states no format takes that of the text it replaces. False for a covered cell.
+ * Replaces the text of a cell. Paragraphs with an origin are written over the XML of the one that they continue. Other
+ * paragraphs get the format of the replaced text where they have none. Returns false for a covered cell.
  */
 export function editTableCellText(
   slide: SlideModel,
@@ -80,7 +80,7 @@ function withParagraphs(
     paragraphs.map(paragraphPlainText),
     { further: 0 },
   );
-  // An emptied cell keeps one run, so that what is typed into it later looks like the old text.
+  // An empty cell keeps a run, so that text which is typed later gets the old format.
   const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map(
     (paragraph, index) =>
       continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[places[index] ?? 0]),
@@ -89,7 +89,10 @@ function withParagraphs(
   return replaceInner(body, root, kept + written.join(""));
 }
 
-/** Properties are taken whole or not at all: a paragraph or a run that states any keeps just its own. */
+/**
+ * Adds the cell's old format. This applies to all properties together: a paragraph or a run with any properties of its
+ * own keeps only these.
+ */
 function inheritCellFormat(paragraph: string, origin: string | undefined): string {
   if (origin === undefined) return paragraph;
   const pPr = ownChild(paragraph, ["a:pPr"]) ? "" : (ownChildXml(origin, ["a:pPr"]) ?? "");
@@ -101,7 +104,7 @@ function inheritCellFormat(paragraph: string, origin: string | undefined): strin
   );
 }
 
-/** False for a covered cell. */
+/** Sets the vertical position. Returns false for a covered cell. */
 export function setTableCellAnchor(
   slide: SlideModel,
   tableId: string,
@@ -122,8 +125,8 @@ export function setTableCellAnchor(
 }
 
 /**
- * Paragraphs that continue a cell's text keep the XML of all that the edit left alone, theme colours and fonts for one.
- * By paragraph; absent for one that continues none of those in `text`, which is what the cell holds.
+ * The XML of paragraphs that continue those of the cell. Everything that the edit doesn't change is kept, such as theme
+ * colours and fonts. Undefined for a paragraph that continues none of those in `text`, the cell's present content.
  */
 function continuedParagraphsXml(
   cellXml: string,
@@ -144,7 +147,7 @@ function continuedParagraphsXml(
   return paragraphsOf(xml).map((paragraph, index) => sources[index] && paragraph);
 }
 
-/** A property counts when it has another value, or is now stated where it was inherited. */
+/** The properties that have changed. A property also counts if it has the same value, but was inherited before. */
 function changedProperties(earlier: ParagraphModel, later: ParagraphModel): PPrDirtyFlags {
   const changed = (mark: keyof PPrExplicit, ...fields: (keyof ParagraphModel)[]) =>
     Boolean(later.pPrExplicit?.[mark] && !earlier.pPrExplicit?.[mark]) ||

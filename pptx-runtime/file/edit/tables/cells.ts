@@ -1,4 +1,7 @@
-/** Cells in a table's XML. Row r is the r-th `a:tr` and column c its c-th `a:tc`, covered cells of a merge included. */
+/**
+ * Finds and changes cells in a table's XML. Rows and columns count `a:tr` and `a:tc` elements, including the covered
+ * cells of a merge.
+ */
 
 import { findElements, findStartTag, insertChildAfter, replaceElements, sliceSpan } from "../../../../ooxml/index.ts";
 import type { SlideModel, TableElement, TextBodyModel } from "../../model/index.ts";
@@ -6,7 +9,7 @@ import { type Rewrite, rewriteNth } from "../rewrite.ts";
 
 const EMPTY_TEXT_BODY = "<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>";
 
-/** The text of every cell, by row. */
+/** The XML of all cells by row. */
 export function cellXmls(tableXml: string): string[][] {
   return findElements(tableXml, "a:tr").map(({ start, end }) => {
     const row = tableXml.slice(start, end);
@@ -14,7 +17,7 @@ export function cellXmls(tableXml: string): string[][] {
   });
 }
 
-/** Null when there is no such cell, or the rewrite refuses it. */
+/** Rewrites a cell. Null if there is no such cell, or `rewrite` returns null. */
 export function rewriteCell(tableXml: string, row: number, col: number, rewrite: Rewrite): string | null {
   return rewriteNth(tableXml, "a:tr", row, (rowXml) => rewriteNth(rowXml, "a:tc", col, rewrite));
 }
@@ -25,12 +28,12 @@ export function rewriteCells(tableXml: string, rewrite: (cell: string, row: numb
   );
 }
 
-/** Empties every text body of a cell or a row, formats included. */
+/** Removes the texts of a cell or a row, including their formats. */
 export function clearTcText(xml: string): string {
   return replaceElements(xml, "a:txBody", () => EMPTY_TEXT_BODY);
 }
 
-/** The cell with a text body, an empty one when it had none. */
+/** Adds an empty text body to a cell without any. */
 export function withTextBody(cell: string): string {
   return findStartTag(cell, "a:txBody") ? cell : insertChildAfter(cell, [], EMPTY_TEXT_BODY);
 }
@@ -41,8 +44,8 @@ export interface CellPlace {
 }
 
 /**
- * Offers each cell that shows paragraphs, or those of `cells`, to `edit`, which changes the text model and gives the cell's new XML, or null
- * to leave it. True when a cell was rewritten.
+ * Calls `edit` for each cell with paragraphs, or for those in `cells`. It changes the text model and returns the cell's
+ * new XML, or null to keep it. Returns whether any cell has changed.
  */
 export function editCellTexts(
   slide: SlideModel,
@@ -63,7 +66,7 @@ export function editCellTexts(
   return rewritten;
 }
 
-/** Unlike folding, this leaves the table's pending edits pending. */
+/** Stores a table's XML. Unlike `foldElement`, this doesn't write the table's pending edits. */
 export function storeTableXml(slide: SlideModel, table: TableElement, xml: string): void {
   table.anchor.originalXml = xml;
   slide.structureDirty = true;

@@ -1,4 +1,4 @@
-/** Merging a cell with its right or lower neighbour, and splitting it again. */
+/** Merges a cell with its right or lower neighbour, and splits it again. */
 
 import {
   findElements,
@@ -29,7 +29,10 @@ const MERGE_DIRECTIONS = {
   "merge-down": { span: "rowSpan", crossSpan: "gridSpan", covered: "vMerge", rows: 1, cols: 0 },
 } as const;
 
-/** A merge grows in one direction only, and takes in the neighbour's text; a split leaves the text where it is. */
+/**
+ * Merges or splits a cell. A merge extends it in a single direction and adds the neighbour's text. A split leaves all
+ * text in the first cell.
+ */
 export function mergeTableCells(
   opened: OpenedPptx,
   slideIndex: number,
@@ -49,7 +52,7 @@ export function tableHasMerges(tableXml: string): boolean {
   return cellXmls(tableXml).some((row) => row.some((cell) => hasAny(cell, MERGE_ATTRIBUTES)));
 }
 
-/** Changes a cell by its distance from the anchor. */
+/** Changes a cell. Its position is relative to the first cell of the merge. */
 type CellChange = (cell: string, rows: number, cols: number) => string;
 
 function merge(
@@ -71,7 +74,7 @@ function merge(
   };
 }
 
-/** The covered cells of a block that spans both ways carry spans too, which would merge them anew. */
+/** Splits a merge. If it has several rows and columns, the covered cells have spans as well, which must be removed. */
 function split(cells: readonly string[][], anchor: string, row: number, col: number): CellChange | null {
   const [height, width] = [spanOf(anchor, "rowSpan"), spanOf(anchor, "gridSpan")];
   const block = cells.slice(row, row + height).flatMap((rowCells) => rowCells.slice(col, col + width));
@@ -90,7 +93,7 @@ function spanOf(cell: string, attribute: string): number {
   return Math.max(1, intOr(getAttr(cell, attribute), 1));
 }
 
-/** The cell with those paragraphs of `source` appended that hold more than white space. */
+/** Appends the paragraphs of `source` to a cell, except for blank ones. */
 function withTextOf(source: string, cell: string): string {
   const paragraphs = findElements(source, "a:p")
     .map((span) => sliceSpan(source, span))

@@ -3,7 +3,9 @@ import { type OpenedPptx, tableById } from "../../model/index.ts";
 import { withResourceCleanup } from "../resource-cleanup.ts";
 import type { Rewrite } from "../rewrite.ts";
 
-/** Rewrites a table after which its model has to be read anew. Null, with nothing changed, if `rewrite` refuses. */
+/**
+ * Changes a table so that its model has to be read again. Null, without changing anything, if `rewrite` returns null.
+ */
 export function restructureTable(
   opened: OpenedPptx,
   slideIndex: number,

@@ -1,4 +1,4 @@
-/** Column widths and row heights. The frame follows the grid, and nothing gets smaller than 1 EMU. */
+/** Changes column widths and row heights. The frame is resized with them, and nothing becomes smaller than 1 EMU. */
 
 import { replaceElements, setAttr } from "../../../../ooxml/index.ts";
 import { sumOf } from "../../../../shared/index.ts";
@@ -7,7 +7,7 @@ import { type EmuRect, type SlideModel, type TableElement, tableById } from "../
 import { patchElementXfrm } from "../../patch/index.ts";
 import { type Rewrite, rewriteNth } from "../rewrite.ts";
 
-/** A right-to-left table grows leftward. */
+/** Sets the width of a column. A right-to-left table is extended to the left. */
 export function setTableColWidth(slide: SlideModel, tableId: string, col: number, widthEmu: number): boolean {
   const table = tableById(slide, tableId);
   const oldWidth = table?.colWidths[col];
@@ -32,7 +32,7 @@ export function setTableRowHeight(slide: SlideModel, tableId: string, row: numbe
   return true;
 }
 
-/** Scales all columns and rows in proportion; the frame's corner stays. */
+/** Scales all columns and rows in proportion. The top-left corner of the frame stays in place. */
 export function resizeTable(slide: SlideModel, tableId: string, cx: number, cy: number): boolean {
   const table = tableById(slide, tableId);
   if (!table?.colWidths.length || !table.rowHeights.length) return false;
@@ -46,7 +46,10 @@ export function resizeTable(slide: SlideModel, tableId: string, cx: number, cy: 
   return true;
 }
 
-/** The last value absorbs the rounding. None goes below 1, so the result may exceed a very small target. */
+/**
+ * Scales numbers to a sum. The last one is adjusted for rounding. All are at least 1, so the result can be larger than
+ * a very small target.
+ */
 export function scaleToSum(values: readonly number[], target: number): number[] {
   const total = sumOf(values);
   if (total <= 0) return [...values];

@@ -1,4 +1,4 @@
-/** Inserting and deleting rows and columns. A new one is a copy of its neighbour without the text. */
+/** Inserts and deletes rows and columns. A new one is a copy of its neighbour without the text. */
 
 import {
   findElements,
@@ -22,7 +22,7 @@ import { restructureTable } from "./restructure.ts";
 export interface TableStructureEdit {
   readonly kind: "insert-row" | "delete-row" | "insert-col" | "delete-col";
   readonly index: number;
-  /** Inserts before the row or column at the index rather than after it. */
+  /** Whether to insert in front of the row or column at the index instead of after it. */
   readonly before?: boolean;
 }
 
@@ -30,8 +30,8 @@ const ROWS = { element: "a:tr", size: "h", extent: "cy", identity: "a16:rowId" }
 const COLUMNS = { element: "a:gridCol", size: "w", extent: "cx", identity: "a16:colId" } as const;
 
 /**
- * Refuses a table with merged cells anywhere, and the deletion of the only row or column. The frame follows, unless a new
- * column would push the last one off the page: then all become narrower.
+ * Inserts or deletes. This isn't possible in tables with merged cells, or for the only row or column. The frame is
+ * resized, but a new column doesn't extend the table beyond the page: all columns become narrower instead.
  */
 export function editTableStructure(
   opened: OpenedPptx,
@@ -82,7 +82,7 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   return rewriteNth(cells, axis.element, index, copyOrDrop);
 }
 
-/** Applications tell rows and columns apart by an id in their extensions, so a copy can't keep its original's. */
+/** Gives a copied row or column a new id. Applications use the ids to distinguish them. */
 function withNewIdentity(copy: string, name: string, tableXml: string): string {
   return replaceElements(copy, name, (identity) => {
     const taken = new Set(findElements(tableXml, name).map(({ start }) => getAttr(tableXml, "val", start)));

@@ -24,7 +24,7 @@ const TABLE = tableXml(
   { box: [1000, 0, 300, 200] },
 );
 
-/** Rows are set off by "/", cells by "," and paragraphs by "+"; a covered cell is "#". */
+/** The texts of a table: rows are separated by "/", cells by "," and paragraphs by "+". A covered cell is "#". */
 function texts({ elements: [table] }: SlideModel): string {
   const rows = table?.type === "table" ? table.rows : [];
   return rows

@@ -15,7 +15,7 @@ import { type CellPlace, editCellTexts } from "../tables/cells.ts";
 export interface ElementFontPatch {
   /** A family that replaces the run's typefaces for all scripts. */
   readonly fontFamily?: string;
-  /** The East Asian typeface alone; null removes it. */
+  /** The East Asian font. Null removes it. */
   readonly eaFont?: string | null;
   readonly fontSizePt?: number;
   readonly bold?: boolean;
@@ -27,7 +27,10 @@ export interface ElementFontPatch {
   readonly ofColor?: string;
 }
 
-/** False for an element without paragraphs. Of a table, `cells` names those that are meant; without it, all are. */
+/**
+ * Changes the font. Returns false for an element without paragraphs. In a table, only the cells in `cells` are changed,
+ * or all without it.
+ */
 export function setElementFont(
   slide: SlideModel,
   elementId: string,
@@ -60,7 +63,9 @@ export function setGroupChildFont(
   return target.rewrite((xml) => patchTextElementXml(target.shape, xml));
 }
 
-/** A paragraph without runs gets an empty one, so that an empty line takes the new size too. */
+/**
+ * Changes the font of paragraphs. One without runs gets an empty one, so that an empty line has the new size as well.
+ */
 export function applyFontPatch(paragraphs: readonly ParagraphModel[], patch: ElementFontPatch): void {
   for (const { runs } of paragraphs) {
     if (runs.length === 0) runs.push({ text: "" });
@@ -108,7 +113,7 @@ function patchLook(run: RunModel, patch: ElementFontPatch): void {
   if (patch.strike === false) delete run.strikeStyle;
   if (patch.color !== undefined) {
     run.color = patch.color;
-    // A gradient would be written in place of the colour.
+    // Otherwise, the gradient would be written instead of the colour.
     for (const field of ["colorFollowsTheme", "colorInherited", "gradient", "texture"] as const) delete run[field];
   }
 }

@@ -1,4 +1,4 @@
-/** A change of bullets, spacing, alignment or level, merged into paragraph models. */
+/** Changes bullets, spacing, alignment and levels in paragraph models. */
 import { isPictogramFont } from "../../../../ooxml/symbols/portable.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import type { BulletModel, ParagraphModel, PPrDirtyFlags, PPrExplicit, TextAlign } from "../../model/index.ts";
@@ -9,29 +9,29 @@ export interface ParagraphFormatPatch {
   readonly bulletChar?: string;
   /** The hanging indent for each list level. */
   readonly bulletHangEmu?: number;
-  /** Percent of the text size. */
+  /** The size in percent of the text size. */
   readonly bulletSizePct?: number;
   readonly bulletColor?: string;
-  /** 100 is single spacing. */
+  /** The line spacing in percent of single spacing. */
   readonly lineSpacingPct?: number;
   readonly spaceBeforePt?: number;
   readonly spaceAfterPt?: number;
   readonly align?: TextAlign;
-  /** List levels to go down, or up when negative. */
+  /** The number of list levels to move down, or up if it is negative. */
   readonly indentDelta?: number;
 }
 
 const BULLET_HANG_EMU = 228600;
-/** List levels count from 0. */
+/** The deepest list level, counted from 0. */
 export const DEEPEST_LEVEL = 8;
-/** The spacings, each with two units; setting it in one removes the other. */
+/** The spacings. Each has two units, and setting one removes the other. */
 const SPACING_PATCHES = [
   { given: "lineSpacingPct", field: "lineHeight", rival: "lineExact", flag: "lnSpc" },
   { given: "spaceBeforePt", field: "spaceBefore", rival: "spaceBeforePct", flag: "spcBef" },
   { given: "spaceAfterPt", field: "spaceAfter", rival: "spaceAfterPct", flag: "spcAft" },
 ] as const;
 
-/** Changes the paragraphs in place, and flags what has to be written for any of them. */
+/** Changes the paragraphs in place, and marks the properties that have to be written. */
 export function applyParagraphFormat(
   paragraphs: readonly ParagraphModel[],
   patch: ParagraphFormatPatch,
@@ -47,7 +47,7 @@ export function applyParagraphFormat(
   return flags;
 }
 
-/** The properties that a paragraph states itself after an edit. */
+/** The properties that a paragraph has itself after an edit. */
 type Stated = (keyof PPrExplicit)[];
 
 function formatParagraph(paragraph: ParagraphModel, patch: ParagraphFormatPatch): Stated {
@@ -112,7 +112,10 @@ function shiftLevel(paragraph: ParagraphModel, delta: number): PPrDirtyFlags {
   return moveToLevel(paragraph, clamp((paragraph.level ?? 0) + delta, 0, DEEPEST_LEVEL));
 }
 
-/** An inherited margin follows the level by itself; a hanging one that the paragraph states has to be moved. */
+/**
+ * Moves a paragraph to another level. An inherited margin changes automatically, but that of a hanging indent in the
+ * paragraph itself has to be changed.
+ */
 export function moveToLevel(paragraph: ParagraphModel, level: number): PPrDirtyFlags {
   const { level: oldLevel = 0, indent = 0, pPrExplicit } = paragraph;
   if (level === oldLevel) return {};

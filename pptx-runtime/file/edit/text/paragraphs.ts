@@ -1,4 +1,4 @@
-/** Formatting the paragraphs of a shape, a table or a group's child. */
+/** Formats the paragraphs of a shape, a table or a group's child. */
 import {
   elementById,
   isShapeElement,
@@ -13,8 +13,9 @@ import { type CellPlace, editCellTexts } from "../tables/cells.ts";
 import { applyParagraphFormat, type ParagraphFormatPatch } from "./paragraph-format.ts";
 
 /**
- * Formats the paragraphs at the indexes, or all; of a table always all, in `cells` or everywhere. True when a cell was
- * rewritten or the shape has paragraph changes pending, be they an earlier edit's.
+ * Formats the paragraphs at the indexes, or all of them. In a table, these are always all paragraphs, either in `cells`
+ * or everywhere. Returns true if a cell has changed, or the shape has paragraph changes that aren't written yet,
+ * including those of earlier edits.
  */
 export function setElementParagraphFormat(
   slide: SlideModel,
@@ -36,7 +37,7 @@ export function setElementParagraphFormat(
   return element.dirtyPPr !== undefined;
 }
 
-/** False also when the patch changes nothing. */
+/** Formats the paragraphs of a child. Also returns false if nothing changes. */
 export function setGroupChildParagraphFormat(
   slide: SlideModel,
   groupId: string,
@@ -50,7 +51,7 @@ export function setGroupChildParagraphFormat(
   return target.rewrite((xml) => writeParagraphs(target.shape, xml, flags));
 }
 
-/** Null when the indexes name no paragraph. */
+/** Formats the chosen paragraphs. Null if there are none at the indexes. */
 function formatChosen(
   text: TextBodyModel | undefined,
   patch: ParagraphFormatPatch,

@@ -1,4 +1,4 @@
-/** Literal find and replace in the shapes, tables and groups of a deck's slides. */
+/** Finds and replaces text in the shapes, tables and groups of a deck's slides. */
 import { escapeRegExp } from "../../../../shared/index.ts";
 import {
   type DeckModel,
@@ -22,12 +22,12 @@ export interface ReplaceOptions {
   readonly onReplaced?: (slide: SlideModel, element: SlideElement) => void;
 }
 
-/** Replaces in a text model, and says whether that changed a run. */
+/** Replaces text in a model. Returns whether a run has changed. */
 type Replace = (text: TextBodyModel | undefined) => boolean;
 
 /**
- * Replaces a text throughout the deck. Each run is searched separately, so a phrase of mixed formatting isn't found.
- * Fields are left alone.
+ * Replaces a text in the whole deck. Each run is searched separately, so a phrase with different formats isn't found.
+ * Fields aren't changed.
  */
 export function replaceAllInDeck(
   deck: DeckModel,

@@ -3,7 +3,7 @@ import { leadingInt, type XmlElement } from "../../../../ooxml/index.ts";
 
 const CONSTANT_FORMULA = /^val\s+(-?\d+)/;
 
-/** The guides of an `a:avLst` that are plain constants; absent rather than empty. */
+/** Reads the adjust values of an `a:avLst` that are constants. Undefined if there are none. */
 export function parseAvLst(avLst: XmlElement | undefined): AdjustValues | undefined {
   let values: AdjustValues | undefined;
   for (const guide of avLst?.all("a:gd") ?? []) {

@@ -1,4 +1,4 @@
-/** Readers of an image reference (`a:blip`), shared by image fills and pictures. */
+/** Reads image references (`a:blip`) for image fills and pictures. */
 
 import {
   COLOR_ELEMENTS,
@@ -12,7 +12,9 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import type { ColorChange, Duotone, Luminance } from "../records/paint.ts";
 
-/** The relationship id of the embedded image: the raster one, else its vector variant. Linked images have none. */
+/**
+ * The relationship id of the embedded image: the raster one, or else its vector version. Undefined for a linked image.
+ */
 export function blipEmbedId(blip: XmlElement | undefined): string | undefined {
   return blip?.attr("r:embed") || svgEmbedId(blip);
 }
@@ -26,7 +28,7 @@ function svgEmbedId(blip: XmlElement | undefined): string | undefined {
     .find(Boolean);
 }
 
-/** The image's fixed opacity, when below 1. */
+/** The image's opacity, if it is below 1. */
 export function parseBlipAlpha(blip: XmlElement | undefined): number | undefined {
   const alpha = fractionAttr(blip?.child("a:alphaModFix"), "amt") ?? 1;
   return alpha < 1 ? Math.max(alpha, 0) : undefined;
@@ -34,7 +36,7 @@ export function parseBlipAlpha(blip: XmlElement | undefined): number | undefined
 
 export function parseLum(blip: XmlElement | undefined): Luminance | undefined {
   const threshold = fractionAttr(blip?.child("a:biLevel"), "thresh");
-  // Black and white is grey at full contrast, and the brightness says where the one ends and the other begins.
+  // An image in black and white has full contrast, and its brightness determines the threshold between both.
   if (threshold !== undefined) return { bright: clamp(1 - 2 * threshold, -1, 1), contrast: 1 };
   const lum = blip?.child("a:lum");
   const bright = clamp(fractionAttr(lum, "bright") ?? 0, -1, 1);
@@ -42,7 +44,10 @@ export function parseLum(blip: XmlElement | undefined): Luminance | undefined {
   return bright === 0 && contrast === 0 ? undefined : { bright, contrast };
 }
 
-/** Two colours of one kind keep their document order; of two kinds, the darker comes first. */
+/**
+ * Reads two colours for an image. If both are of the same kind, they keep their order in the file. Otherwise, the
+ * darker one comes first.
+ */
 export function parseDuotone(blip: XmlElement | undefined, ctx: ColorContext): Duotone | undefined {
   const duotone = blip?.given("a:duotone");
   if (!duotone) return blip?.child("a:grayscl") || blip?.child("a:biLevel") ? ["#000000", "#FFFFFF"] : undefined;

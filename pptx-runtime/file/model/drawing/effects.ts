@@ -1,4 +1,4 @@
-/** Readers of the effects and the 3D scene of a property element. An effect whose colour doesn't resolve is none. */
+/** Reads the effects and the 3D scene of an element's properties. An effect without a valid colour is ignored. */
 
 import {
   type ColorContext,
@@ -28,10 +28,10 @@ export function parseReflection(spPr: XmlElement | undefined): ReflectionModel |
   };
 }
 
-/** Matches the preset shadows of old presentations that are a moved copy of the shape. The others are distorted. */
+/** Matches the preset shadows of old presentations that are an undistorted copy of the shape. */
 const DROP_SHADOW = /^shdw(1|2|5|6|9|10|13|14|17|18)$/;
 
-/** The outer shadow, else the inner one, else a preset. */
+/** Reads the outer shadow, or else the inner one, or else a preset. */
 export function parseShadow(spPr: XmlElement | undefined, ctx: ColorContext): ShadowModel | undefined {
   const effects = spPr?.child("a:effectLst");
   const preset = effects?.child("a:prstShdw");

@@ -28,7 +28,9 @@ export function solid(color: string): SolidFill {
   return { type: "solid", color };
 }
 
-/** The fill child of a property element; absent when it names no usable one, so that the caller can fall back. */
+/**
+ * Reads the fill of an element's properties. Undefined if there is no usable one, so that the caller can use a default.
+ */
 export function parseFill(container: XmlElement | undefined, ctx: SlideParseContext): FillModel | undefined {
   if (!container?.children.length) return undefined;
   if (container.child("a:noFill")) return { type: "none" };
@@ -43,7 +45,7 @@ export function parseFill(container: XmlElement | undefined, ctx: SlideParseCont
   return parseImageFill(container.child("a:blipFill"), ctx) ?? parsePatternFill(container.given("a:pattFill"), ctx);
 }
 
-/** Stops whose colour doesn't resolve are dropped; without any there is no gradient. */
+/** Reads a gradient. Stops without a valid colour are ignored. Without any, there is no gradient. */
 function parseGradFill(gradFill: XmlElement, ctx: ColorContext): GradientFill | undefined {
   const stops = (gradFill.child("a:gsLst")?.all("a:gs") ?? []).flatMap((stop) => {
     const color = resolveColor(stop, ctx);
@@ -52,7 +54,10 @@ function parseGradFill(gradFill: XmlElement, ctx: ColorContext): GradientFill | 
   return stops.length > 0 ? { type: "gradient", stops, ...gradientDirection(gradFill) } : undefined;
 }
 
-/** A fill that a style lends to `container`; a gradient there without colours of its own still turns a lent one. */
+/**
+ * The fill that `container` gets from a style. If it has a gradient without colours, that changes the direction of the
+ * style's gradient.
+ */
 export function redirectedFill(lent: FillModel | undefined, container: XmlElement | undefined): FillModel | undefined {
   const own = container?.child("a:gradFill");
   if (lent?.type !== "gradient" || !(own?.child("a:lin") ?? own?.child("a:path"))) return lent;

@@ -1,10 +1,14 @@
-/** Applies a group's fill, which runs across the whole group: each shape that takes it shows the part that it covers. */
+/**
+ * Applies the fill of a group, which covers the whole group. Each shape with this fill shows the part that it covers.
+ */
 import { channelToHex, mixColors, type Sides } from "../../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact, deepCopy, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { EmuRect } from "../records/geometry.ts";
 import type { FillModel, GradientFill, GradientStop, GroupFill } from "../records/paint.ts";
 
-/** The fill as the shapes of an inner group see it, which lies at `place` and counts by `space`. */
+/**
+ * The fill in the coordinates of an inner group. `place` is its position, and `space` the coordinates of its children.
+ */
 export function throughGroup({ fill, box }: GroupFill, place: EmuRect, space: EmuRect): GroupFill {
   if (!hasArea(place) || !hasArea(space)) return { fill, box };
   const [scaleX, scaleY] = [space.cx / place.cx, space.cy / place.cy];
@@ -17,7 +21,7 @@ export function throughGroup({ fill, box }: GroupFill, place: EmuRect, space: Em
   return { fill, box: moved };
 }
 
-/** The part of the fill that a shape covers. A path gradient or a tiled picture it has to itself. */
+/** The part of the fill that a shape covers. Path gradients and tiled pictures fill each shape separately. */
 export function partOfGroupFill({ fill, box }: GroupFill, shape: EmuRect | undefined): FillModel {
   const own = deepCopy(fill);
   if (!shape || !hasArea(shape) || !hasArea(box)) return own;

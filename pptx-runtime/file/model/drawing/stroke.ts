@@ -4,7 +4,7 @@ import type { SlideParseContext } from "../records/context.ts";
 import type { ArrowEndModel, ArrowEndSize, LineCap, LineCompound, LineJoin, StrokeModel } from "../records/paint.ts";
 import { parseFill, solid } from "./fill.ts";
 
-/** A stroke; `null` where the XML says outright that there is no line; absent where it says nothing usable. */
+/** An outline. Null if there is explicitly no line, and undefined if the XML doesn't specify any. */
 type StrokeAnswer = StrokeModel | null | undefined;
 
 const DEFAULT_WIDTH = EMU_PER_PT;
@@ -14,22 +14,22 @@ export const LINE_CAPS: ReadonlyMap<string | undefined, LineCap> = new Map([
   ["rnd", "round"],
   ["sq", "square"],
 ]);
-/** The greatest number of dashes. More couldn't be told apart. */
+/** The maximum number of dashes. More would not be distinguishable. */
 const MAX_DASHES = 16;
 const JOINS: readonly LineJoin[] = ["round", "bevel", "miter"];
 const COMPOUNDS: readonly LineCompound[] = ["dbl", "thickThin", "thinThick", "tri"];
 
-/** A plain solid line, one point wide unless told otherwise. */
+/** A plain solid line. Its default width is one point. */
 export function line(color: string, width = DEFAULT_WIDTH): StrokeModel {
   return { fill: solid(color), width };
 }
 
-/** The outline that the `a:ln` child of a property element describes. */
+/** Reads the outline from the `a:ln` of an element's properties. */
 export function parseStroke(spPr: XmlElement | undefined, ctx: SlideParseContext): StrokeAnswer {
   return parseLine(spPr?.child("a:ln"), ctx);
 }
 
-/** Reads `a:ln` or a cell border. Without a usable fill, its width and ends say nothing. */
+/** Reads an `a:ln` or a cell border. Without a usable fill, its width and ends are ignored. */
 export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext): StrokeAnswer {
   if (!ln?.hasContent) return undefined;
   if (ln.child("a:noFill")) return null;
@@ -38,7 +38,7 @@ export function parseLine(ln: XmlElement | undefined, ctx: SlideParseContext): S
   return { fill, width: DEFAULT_WIDTH, ...statedLook(ln) };
 }
 
-/** The outline of a shape over the line that its style refers to, which lends it what it leaves unsaid. */
+/** Combines the outline of a shape with that of its style, from which it gets all missing properties. */
 export function strokeOver(
   styled: StrokeModel | undefined,
   spPr: XmlElement | undefined,
@@ -62,7 +62,7 @@ function statedLook(ln: XmlElement): Partial<StrokeModel> {
   });
 }
 
-/** The dashes of a line, and its parallel lines. */
+/** Reads the dashes and parallel lines of an outline. */
 export function statedPattern(ln: XmlElement): Pick<StrokeModel, "dash" | "customDash" | "compound"> {
   return compact({
     dash: ln.child("a:prstDash")?.attr("val"),

@@ -1,4 +1,7 @@
-/** A style reference picks an entry of a theme style list, counted from 1, and supplies the entry's "phClr". */
+/**
+ * Reads style references. Each refers to an entry in one of the theme's style lists, counted from 1, and has the colour
+ * for the entry's "phClr".
+ */
 import { resolveColor } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { SlideParseContext } from "../records/context.ts";
@@ -8,15 +11,15 @@ import { parseGlow, parseShadow } from "./effects.ts";
 import { parseFill, solid } from "./fill.ts";
 import { line, parseStroke } from "./stroke.ts";
 
-/** Fill references above this index name the background fill styles. */
+/** The offset for background fill styles. Fill references with a higher index refer to these. */
 const BACKGROUND_STYLES_OFFSET = 1000;
 
-/** The theme fill that an `a:fillRef` or `p:bgRef` names, else the reference's plain colour, whatever its index. */
+/** The theme's fill for an `a:fillRef` or `p:bgRef`. If there is none, this is the colour of the reference. */
 export function referencedFill(ref: XmlElement, ctx: SlideParseContext): FillModel | undefined {
   return themeFill(ref.int("idx") ?? 0, resolveColor(ref, ctx), ctx);
 }
 
-/** `referencedFill` for a reference whose index and colour are already read. */
+/** Like `referencedFill`, for an index and a colour. */
 export function themeFill(index: number, phClr: string | undefined, ctx: SlideParseContext): FillModel | undefined {
   const style =
     index > BACKGROUND_STYLES_OFFSET
@@ -31,7 +34,10 @@ export function styleRefFill(shape: XmlElement, ctx: SlideParseContext): FillMod
   return reference && referencedFill(reference.element, ctx);
 }
 
-/** The line that the style of a `p:sp` or `p:cxnSp` names, else a plain line of the reference's colour. */
+/**
+ * The line for the style of a `p:sp` or `p:cxnSp`. If the theme has none, this is a plain line in the colour of the
+ * reference.
+ */
 export function styleRefStroke(shape: XmlElement, ctx: SlideParseContext): StrokeModel | undefined {
   const reference = activeReference(shape, "a:lnRef");
   if (!reference) return undefined;
@@ -46,8 +52,8 @@ interface ShapeEffects {
 }
 
 /**
- * An effect list of the shape's own, or of the placeholder that it follows, keeps out the theme's; an empty one is how
- * a file switches them off.
+ * The shadow and the glow. A list of effects in the shape or its placeholder replaces the theme's effects, and an empty
+ * one switches them off.
  */
 export function shadowAndGlow(
   shape: XmlElement,

@@ -1,6 +1,6 @@
 /**
- * Finds what a placeholder inherits from its layout or else its master. `type` and `idx` are the attributes of its
- * `p:ph` as written.
+ * Finds what a placeholder inherits from its layout, or else from its master. `type` and `idx` are the attributes of
+ * its `p:ph`.
  */
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
@@ -11,7 +11,7 @@ import { findCounterpart, findInMap, placeholderFamily } from "./matching.ts";
 
 type Layer = PlaceholderMap | undefined;
 
-/** A copy, since the maps are shared between slides and edits change a transform in place. */
+/** The position. This is a copy, since the maps are shared between slides, and edits change a transform in place. */
 export function resolvePlaceholderTransform(
   layout: Layer,
   master: Layer,
@@ -44,7 +44,10 @@ export function resolvePlaceholderAutofit(
   return findInMap(layout, "autofit", type, idx) ?? findInMap(master, "autofit", type, idx);
 }
 
-/** An attribute of its `a:bodyPr` as written: a layout's "horz" keeps out the vertical text of its master. */
+/**
+ * An attribute of the inherited `a:bodyPr` as written. For example, "horz" in a layout replaces the vertical text of
+ * its master.
+ */
 export function resolvePlaceholderBodyAttr(
   layout: Layer,
   master: Layer,
@@ -52,12 +55,13 @@ export function resolvePlaceholderBodyAttr(
   type?: string,
   idx?: string,
 ): string | undefined {
-  // A placeholder that names none has none, whatever a neighbour has.
+  // Only the placeholder's exact counterpart counts. If that has no such properties, they aren't taken from a similar
+  // one.
   const statedOn = (layer: Layer) => findCounterpart(layer, type, idx, () => true)?.bodyPr?.attr(name);
   return statedOn(layout) ?? statedOn(master);
 }
 
-/** The shape properties that hold the inherited line, or the inherited effects. */
+/** The shape properties with the inherited line or the inherited effects. */
 export function resolvePlaceholderSpPr(
   layout: Layer,
   master: Layer,
@@ -72,7 +76,7 @@ export function resolvePlaceholderSpPr(
   return stating(layout) ?? stating(master);
 }
 
-/** Side by side, the layout's inset over the master's. */
+/** The insets for each side, from the layout or else from the master. */
 export function resolvePlaceholderInsets(
   layout: Layer,
   master: Layer,
@@ -84,7 +88,7 @@ export function resolvePlaceholderInsets(
   return fromLayout || fromMaster ? { ...fromMaster, ...fromLayout } : undefined;
 }
 
-/** The shape properties that hold the inherited fill, and the part whose relationships its image goes by. */
+/** The shape properties with the inherited fill, and the part whose relationships apply to its image. */
 export function resolvePlaceholderFillSpPr(
   layout: Layer,
   master: Layer,
@@ -97,7 +101,10 @@ export function resolvePlaceholderFillSpPr(
   return fromMaster && { spPr: fromMaster, layer: "master" };
 }
 
-/** A counterpart on the layout that states anything at all settles it: one without an outline is a rectangle. */
+/**
+ * The inherited outline. If the layout's placeholder has any properties, it determines the outline: without one, that
+ * is a rectangle.
+ */
 export function resolvePlaceholderGeometry(
   layout: Layer,
   master: Layer,
@@ -108,7 +115,7 @@ export function resolvePlaceholderGeometry(
   return (fromLayout && !fromLayout.bare ? fromLayout : findCounterpart(master, type, idx))?.geometry;
 }
 
-/** The list styles of the layout's and the master's placeholder, then the master's style for the family. */
+/** The text styles: those of the layout's and the master's placeholder, and then the master's for the kind of text. */
 export function placeholderStyleChain(
   layout: Layer,
   master: Layer,

@@ -2,12 +2,12 @@
 import { isOneOf } from "../../../../shared/index.ts";
 import type { PlaceholderEntry, PlaceholderMap } from "../records/inheritance.ts";
 
-/** The type of a placeholder that names none. */
+/** The type of a placeholder without one. */
 export const UNTYPED_PLACEHOLDER = "body";
 export const TITLE_TYPES: ReadonlySet<string> = new Set(["title", "ctrTitle"]);
 export const HEADING_TYPES: ReadonlySet<string> = new Set([...TITLE_TYPES, "subTitle"]);
 const BODY_TYPES: ReadonlySet<string> = new Set(["body", "subTitle", "obj", ""]);
-/** The placeholders that `p:hf` switches on and off, each by a flag of the same name. */
+/** The placeholders that `p:hf` switches on and off by attributes of the same names. */
 export const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
 
 export function isFooterType(type: string | undefined): boolean {
@@ -20,8 +20,9 @@ export function placeholderFamily(type = UNTYPED_PLACEHOLDER): "title" | "body" 
 }
 
 /**
- * The entry of the same type and index, even one that states nothing: it leaves everything to the master, not to a
- * neighbour. Failing that, the first candidate of the same index, else the same type, else the same family.
+ * Finds the placeholder with the same type and index, even if it has no properties, since these then come from the
+ * master and not from a similar placeholder. If there is none, this is the first candidate with the same index, or else
+ * with the same type, or else of the same kind.
  */
 export function findCounterpart(
   map: PlaceholderMap | undefined,
@@ -34,7 +35,8 @@ export function findCounterpart(
   if (exact || !map) return exact;
   const family = placeholderFamily(type);
   const candidates = map.entries.filter(isCandidate);
-  // Masters number their footers 2 to 4, as layouts do their columns of text: the two share an index by chance.
+  // Masters number their footers from 2 to 4, and layouts their text columns as well, so the same index doesn't mean
+  // anything there.
   const sharesIdx = (entry: PlaceholderEntry) => entry.idx === idx && (family === "other" || !isFooterType(entry.type));
   return (
     (matchIdxAlone && idx !== "" ? candidates.find(sharesIdx) : undefined) ??
@@ -43,12 +45,15 @@ export function findCounterpart(
   );
 }
 
-/** A subtitle looks like no other text, so it lends that look to none. */
+/**
+ * Tells whether a placeholder can inherit from another type. Subtitles have a format of their own, so nothing else
+ * inherits from them.
+ */
 function isOfKin(type: string, askedBy: string): boolean {
   return placeholderFamily(type) === placeholderFamily(askedBy) && (type !== "subTitle" || askedBy === "subTitle");
 }
 
-/** Anchor, insets and autofit don't pass between placeholders that share nothing but their index. */
+/** Whether a property is inherited even if only the index is the same. */
 const MATCHES_IDX_ALONE = {
   transform: true,
   textStyle: true,
@@ -58,7 +63,10 @@ const MATCHES_IDX_ALONE = {
   autofit: false,
 } as const;
 
-/** A property of the exact counterpart, or where there is none, of the best among the placeholders that have it. */
+/**
+ * A property of the exact counterpart. If there is none, this is the property of the most similar placeholder that has
+ * it.
+ */
 export function findInMap<Property extends keyof typeof MATCHES_IDX_ALONE>(
   map: PlaceholderMap | undefined,
   property: Property,

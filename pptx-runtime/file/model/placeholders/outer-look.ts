@@ -4,17 +4,17 @@ import { resolvePlaceholderGeometry, resolvePlaceholderSpPr } from "./inheritanc
 
 /** The elements that define the outline, the line and the effects of a shape or picture. */
 export interface OuterLook {
-  /** One of the two kinds of geometry; absent for a placeholder that is a plain rectangle. */
+  /** The geometry: a preset or a custom one. Undefined for a placeholder that is a plain rectangle. */
   readonly preset?: XmlElement | undefined;
   readonly custom?: XmlElement | undefined;
-  /** The shape properties that hold the `a:ln`, and those that hold the `a:effectLst`. */
+  /** The shape properties with the `a:ln`, and those with the `a:effectLst`. */
   readonly line: XmlElement | undefined;
   readonly effects: XmlElement | undefined;
 }
 
 /**
- * The looks of a placeholder. Those that its own shape properties don't define come from its layout, or else from its
- * master.
+ * The outline, line and effects of a placeholder. What its own shape properties don't have comes from its layout, or
+ * else from its master.
  */
 export function outerLook(
   spPr: XmlElement | undefined,

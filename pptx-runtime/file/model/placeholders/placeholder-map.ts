@@ -11,9 +11,8 @@ import { UNTYPED_PLACEHOLDER } from "./matching.ts";
 const FILL_ELEMENTS = new Set(["a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:noFill"]);
 
 /**
- * The top-level placeholder shapes of a layout or master; none when the part doesn't parse.
- * Colours and fonts of their list styles are resolved against `theme` and its colour map, pictures by the part's own
- * `mediaRels`.
+ * The top-level placeholders of a layout or master. Empty if the part can't be parsed. The colours and fonts of their
+ * list styles are resolved with `theme` and its colour map, and pictures with the part's own `mediaRels`.
  */
 export function parsePlaceholderMap(
   part: PartSource | undefined,

@@ -90,19 +90,21 @@ export const AXIS_TEXTS = {
 
 /** The look of the chart's own text. */
 export interface DefaultTextFields extends LookFields<(typeof CHART_TEXTS)["default"]> {
-  /** Fonts of the theme, as written: `defaultTextFont` and `defaultTextEaFont` name families alone. */
+  /**
+   * The theme's fonts as written, since `defaultTextFont` and `defaultTextEaFont` only have the names of font families.
+   */
   defaultTextThemeFonts?: Pick<ChartTextLook, "font" | "eaFont">;
 }
 
 export const LOOK_PROPERTIES = Object.keys(CHART_TEXTS.default) as readonly (keyof ChartTextLook)[];
 
-/** A look as the fields of the record that has the text; those that it leaves open are there, but undefined. */
+/** Converts a look to the fields of the record with the text. Missing properties are undefined there. */
 export function lookFields<Names extends LookNames>(names: Names, look: ChartTextLook): LookFields<Names> {
   const fields = LOOK_PROPERTIES.map((property) => [names[property], look[property]]);
   return Object.fromEntries(fields) as LookFields<Names>;
 }
 
-/** The look that a record's fields state. */
+/** Reads a look from the fields of a record. */
 export function lookIn<Names extends LookNames>(names: Names, record: LookFields<Names> | undefined): ChartTextLook {
   const fields: Readonly<Record<string, unknown>> = record ?? {};
   return compact(Object.fromEntries(LOOK_PROPERTIES.map((property) => [property, fields[names[property]]])));
@@ -125,8 +127,8 @@ export function defaultLookIn(chart: DefaultTextFields): ChartTextLook {
 }
 
 /**
- * The fonts as written. A font for Latin letters alone applies to all, and one of the theme's has its counterpart
- * there.
+ * The fonts as written. If there is only a Latin font, it is used for all letters, and a Latin font of the theme is
+ * replaced by its East Asian counterpart.
  */
 export function fontNames({ font = "+mn-lt", eaFont }: ChartTextLook): { latin: string; eastAsian: string } {
   return { latin: font, eastAsian: eaFont ?? font.replace(/^(\+m[jn])-lt$/, "$1-ea") };

@@ -8,11 +8,14 @@ import type { FillModel, GradientFill, ImageFill, PatternFill } from "./paint.ts
 
 export type CartesianPlotKind = "bar" | "area" | "line";
 export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "funnel" | "sunburst";
-/** A fill beyond one colour. */
+/** A fill that isn't a single colour. */
 export type ChartMarkFill = GradientFill | PatternFill | ChartPictureFill;
 
 export interface ChartPictureFill extends ImageFill {
-  /** Copies pile up along a bar: each as tall as so many units of the value axis, or in the picture's proportions. */
+  /**
+   * Set if copies of the picture are stacked along a bar. Each is as high as a number of units on the value axis, or
+   * has the picture's proportions.
+   */
   piles?: { units?: number };
 }
 export type ChartLegendPos = "b" | "t" | "l" | "r" | "tr";
@@ -28,16 +31,16 @@ export interface ChartModel
   /** The kind of chart. For a combined one, that of its first plot in the order bar, area, line. */
   kind: ChartKind;
   categories: string[];
-  /** The day numbers of categories that are dates, by which a date axis orders and spaces them. */
+  /** The day numbers of categories that are dates. A date axis sorts and places the categories by them. */
   categoryDates?: (number | undefined)[];
-  /** The date format of the axis of `categoryDates`. Absent if they are plain numbers. */
+  /** The date format of the axis. Undefined if the `categoryDates` are plain numbers. */
   categoryDateFormat?: string;
   /** The series, at least one. */
   series: ChartSeriesModel[];
-  /** The outer labels of multi-level categories, level by level outward, each by ascending `start`. */
+  /** The outer labels of multi-level categories by level, beginning with the innermost one, and sorted by `start`. */
   categoryGroups?: ChartCategoryGroup[][];
 
-  /** The plot area holds a 3D plot of any kind. */
+  /** Whether the plot area has a 3D plot. */
   pseudo3D?: true;
   rotXDeg?: number;
   bar3D?: ChartBar3D;
@@ -48,20 +51,20 @@ export interface ChartModel
   barDir?: "col" | "bar";
   gapWidthPct?: number;
   overlapPct?: number;
-  /** The lines that lead from stacked bars to those of the same series in the next category. */
+  /** The lines between stacked bars of the same series in adjacent categories. */
   seriesLines?: ChartStroke;
   /** The arrangement of bars whose series are set `apart`. */
   barsApart?: Pick<ChartModel, "grouping" | "gapWidthPct" | "overlapPct" | "seriesLines">;
-  /** Zero for a pie, more for a doughnut. */
+  /** The size of the hole: zero for a pie, more for a doughnut. */
   holePct?: number;
   firstSliceAngDeg?: number;
   varyColors?: false;
-  /** Pies and rings that lie over the first one, from the lowest up. */
+  /** The pies and rings above the first one, from back to front. */
   overPies?: Pick<ChartModel, "holePct" | "firstSliceAngDeg" | "varyColors">[];
   secondPlot?: ChartSecondPlot;
   scatterStyle?: string;
   bubbleScale?: number;
-  /** Bubble sizes stand for widths rather than areas. */
+  /** Whether bubble sizes are widths instead of areas. */
   bubbleSizeIsWidth?: true;
   radarStyle?: "standard" | "filled" | "marker";
   stock?: ChartStock;
@@ -69,17 +72,17 @@ export interface ChartModel
   gaps?: "zero" | "span";
   sunburst?: ChartSunburst;
 
-  /** Absent: the chart has no legend. */
+  /** The position of the legend. Undefined if there is none. */
   legendPos?: ChartLegendPos;
   legendOverlay?: true;
   legendLayout?: ChartLegendLayout;
-  /** The looks of single entries by position, as far as they differ. */
+  /** The looks of single legend entries by position, if they differ. */
   legendEntryLooks?: (ChartTextLook | undefined)[];
   /** The positions of the entries that are left out. */
   legendOmits?: number[];
   legendBox?: ChartTextBox;
 
-  /** The numbers are written out below the plot. */
+  /** The table with the numbers below the plot. */
   dataTable?: ChartDataTable;
 
   /** The manual inner plot rectangle, in fractions of the chart area. */
@@ -119,7 +122,7 @@ export interface ChartModel
   /** The axes of scatter points drawn over bars, lines or areas; absent if they use the axes of these. */
   scatterAxes?: { x?: ChartAxisModel; y?: ChartAxisModel };
 
-  /** The chart part has a chart style part beside it. */
+  /** Whether the chart part has a chart style part. */
   hasStylePart?: true;
 }
 
@@ -135,20 +138,20 @@ export interface ChartMarkerLook {
 export interface ChartSeriesModel extends ChartMarkerLook {
   /** The values, at least one; the Y values in a scatter or bubble plot. */
   values: (number | undefined)[];
-  /** The kind of plot, in a chart of several plots with axes; a stock plot counts as "line". */
+  /** The kind of plot, if the chart has several plots with axes. A stock plot counts as "line". */
   plotKind?: CartesianPlotKind | "scatter";
   paletteIdx?: number;
-  /** Which of the chart's `overPies` it belongs to. */
+  /** The index of its pie in the chart's `overPies`. */
   overPie?: number;
   /** The series' own categories, if they aren't the chart's. */
   categories?: string[];
   secondaryAxis?: true;
-  /** The shape of 3D columns that are no boxes. */
+  /** The shape of 3D columns, unless they are boxes. */
   bodyShape?: ChartBodyShape;
-  /** The series' bars belong to the secondary axes: they are arranged separately, in front of the others. */
+  /** Whether the bars belong to the secondary axes. They are arranged separately, in front of the others. */
   apart?: true;
   fromStock?: true;
-  /** The series' missing values are errors, such as #N/A, which a line passes over. */
+  /** Whether missing values are errors, such as #N/A. A line isn't interrupted at these. */
   spansGaps?: true;
   xValues?: (number | undefined)[];
   bubbleSizes?: (number | undefined)[];
@@ -164,7 +167,7 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   lineWidthPt?: number;
   /** A line, scatter or radar series whose line is switched off. */
   noLine?: true;
-  /** Bars or an area without a fill. Without an outline too, they only carry what is stacked on them. */
+  /** Whether the bars or the area have no fill. Without an outline, they only serve as a base for other series. */
   invisible?: true;
   /** The colour of bars below zero, if it differs. */
   negativeColor?: string;
@@ -185,17 +188,17 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   pointColors?: (string | undefined)[];
   /** Points without a fill, such as the lower half of a gauge. */
   invisiblePoints?: number[];
-  /** The points take the theme's colours in turn. */
+  /** Whether the points have the theme's colours in turn. */
   variesPoints?: true;
   pointFills?: (ChartMarkFill | undefined)[];
   pointExplosionPct?: (number | undefined)[];
-  /** The points are among those that the chart's `stock` connects. */
+  /** Whether the points are connected by the lines of the chart's `stock`. */
   joined?: true;
   trendlines?: ChartTrendline[];
   errorBars?: ChartErrorBars[];
 }
 
-/** A line whose look may be left open, in part or whole. */
+/** A line. Missing properties depend on the chart. */
 export interface ChartStroke {
   color?: string;
   widthPt?: number;
@@ -220,17 +223,17 @@ export interface ChartTrendline extends ChartStroke {
 export interface ChartTrendLabel extends ChartTextLook {
   equation?: true;
   rSquared?: true;
-  /** Written by hand, in place of both. */
+  /** A text that replaces both, if it was edited by hand. */
   text?: string;
   numFmt?: string;
-  /** How far it was moved from its usual place, in fractions of the chart. */
+  /** The distance from its usual position, as fractions of the chart. */
   movedBy?: { x: number; y: number };
 }
 
 export interface ChartErrorBars extends ChartStroke {
   /** The bars run along the x axis of a scatter chart, and not along the value axis. */
   isAcross?: true;
-  /** The lengths of the bars from each point; absent on a side without bars. */
+  /** The lengths of the bars on each side of the points. Undefined for a side without bars. */
   plus?: (number | undefined)[];
   minus?: (number | undefined)[];
   noEndCap?: true;
@@ -243,13 +246,13 @@ export interface ChartAxisModel extends LookFields<AxisTexts["labels"]>, LookFie
   min?: number;
   max?: number;
   reversed?: true;
-  /** The scale is logarithmic, to this base. */
+  /** The base of a logarithmic scale. */
   logBase?: number;
   isDate?: true;
-  /** The width of a date axis's slots, and the unit in which `majorUnit` counts there. */
+  /** The unit of a date axis's slots, and the unit of its `majorUnit`. */
   baseTimeUnit?: ChartTimeUnit;
   majorTimeUnit?: ChartTimeUnit;
-  /** The first and last category stand on the plot's edges, rather than each in the middle of its slot. */
+  /** Whether the first and the last category are at the edges of the plot, instead of in the middle of their slots. */
   edgeToEdge?: true;
 
   /**
@@ -259,29 +262,29 @@ export interface ChartAxisModel extends LookFields<AxisTexts["labels"]>, LookFie
   crossing?: "min" | "max" | number;
 
   tickLblHidden?: true;
-  /** The tick labels stand at the edge of the plot where the other axis begins, wherever the axes cross. */
+  /** Whether the tick labels are at the edge of the plot where the other axis begins, wherever the axes cross. */
   tickLblLow?: true;
-  /** The tick labels are at the end of the other axis. */
+  /** Whether the tick labels are at the end of the other axis. */
   tickLblHigh?: true;
-  /** The tick labels carry the baseline that marks chart text as hidden. */
+  /** Whether the tick labels have the baseline that marks hidden text in charts. */
   tickLblGarbage?: true;
   labelRotDeg?: number;
-  /** The tick labels are written downward, letter below letter. */
+  /** Whether the letters of the tick labels are below one another. */
   labelStacked?: true;
   numFmt?: string;
   /** The value of one unit in the tick labels and in the labels of values. */
   displayUnit?: number;
-  /** Names that unit beside the axis. */
+  /** The name of that unit, which is displayed beside the axis. */
   unitLabel?: ChartCaption;
 
   lineColor?: string;
   lineHidden?: true;
   lineWidthEmu?: number;
-  /** The side of the axis with its major marks; absent for none. */
+  /** The side of the axis with the major ticks. Undefined if there are none. */
   majorTickMark?: "in" | "out" | "cross";
-  /** Present whenever the axis shows major gridlines. */
+  /** The colour of the major gridlines. Undefined if there are none. */
   gridColor?: string;
-  /** The major gridlines have no colour of their own. */
+  /** Whether the major gridlines have no colour of their own. */
   gridColorAuto?: true;
   gridDash?: true;
   gridDashVal?: string;
@@ -305,7 +308,7 @@ export interface ChartAxisModel extends LookFields<AxisTexts["labels"]>, LookFie
 /** The rotation of a text in degrees, or "stacked" if its letters stand upright below each other. */
 export type ChartTextTurn = number | "stacked";
 
-/** A text of its own beside an axis. */
+/** The text beside an axis. */
 export interface ChartCaption extends ChartTextLook {
   text: string;
   turn?: ChartTextTurn;
@@ -318,16 +321,16 @@ export type ChartLabelField =
 
 /** The content and looks of a data label. */
 export interface ChartLabelLook extends ChartTextLook {
-  /** The text of a cell that belongs to the point. */
+  /** Whether the label shows the text of the point's cell. */
   cell?: true;
-  /** The point's share of a pie. */
+  /** Whether the label shows the point's percentage of a pie. */
   pct: boolean;
   ser: boolean;
   cat: boolean;
   val: boolean;
-  /** The format of the value, or of a percentage without one. */
+  /** The format of the value, or of the percentage if there is no value. */
   fmt?: string;
-  /** The separator between the parts of a label; a line break stacks them. */
+  /** The separator between the parts of a label. A line break puts them below one another. */
   separator?: string;
   place?: ChartLabelPlace;
   /** The fill of the box behind the label. */
@@ -337,31 +340,31 @@ export interface ChartLabelLook extends ChartTextLook {
   leaderLine?: ChartStroke;
 }
 
-/** The data label of one point, where it differs from its series' or plot's. */
+/** The data label of a single point, as far as it differs from that of its series or plot. */
 export interface ChartLabelPoint extends ChartLabelLook {
   idx: number;
   on: boolean;
-  /** Written by hand, in place of all that it would show. */
+  /** A text that was edited by hand, and replaces everything else in the label. */
   text?: (string | { field: ChartLabelField })[];
-  /** How far it was moved from its usual place, in fractions of the chart. */
+  /** The distance from its usual position, as fractions of the chart. */
   movedBy?: { x: number; y: number };
-  /** The `paletteIdx` of the owning series; absent for a label of the plot. */
+  /** The `paletteIdx` of the series. Undefined for a label of the plot. */
   serIdx?: number;
 }
 
 export type ChartMarkerSymbol = "circle" | "dash" | "diamond" | "dot" | "plus" | "square" | "star" | "triangle" | "x";
 
-/** The shapes of 3D bars. Those "to max" would come to a point only at the end of the axis. */
+/** The shapes of 3D bars. For those with "ToMax", the tip is at the end of the axis, so lower ones are cut off. */
 export type ChartBodyShape = "cone" | "coneToMax" | "cylinder" | "pyramid" | "pyramidToMax";
 
-/** Within a bar or slice, beyond its end, or on a side of a point. */
+/** The position of a label: within a bar or slice, beyond its end, or on a side of a point. */
 export type ChartLabelPlace = "bestFit" | "ctr" | "inBase" | "inEnd" | "outEnd" | "l" | "r" | "t" | "b";
 
 export interface ChartDataTable extends ChartTextLook {
   rowLines?: true;
   columnLines?: true;
   outline?: true;
-  /** The names of the series stand beside their legend keys. */
+  /** Whether the series' names have their legend keys beside them. */
   keys?: true;
   lineColor?: string;
 }
@@ -376,13 +379,13 @@ export interface ChartArea3D {
   rotX: number;
   rotY: number;
   gapDepthPct: number;
-  /** The series axis shows the series' names. */
+  /** Whether the series axis shows the names of the series. */
   serAxLabels: boolean;
 }
 
 export interface ChartBar3D extends ChartArea3D {
   depthPct: number;
-  /** Right-angled axes. */
+  /** Whether the axes are at right angles. */
   rAngAx: boolean;
 }
 
@@ -414,13 +417,13 @@ export interface ChartSecondPlot {
 }
 
 export interface ChartBoxLook {
-  /** Transparent where the fill is switched off. */
+  /** The colour. Transparent if the fill is switched off. */
   fill?: string;
   outline?: ChartBorder;
 }
 
 export interface ChartSunburst {
-  /** The levels, each with one text per point, in document order. */
+  /** The levels in document order. Each has a text for every point. */
   levels: string[][];
   sizes: (number | undefined)[];
   pointColors?: (string | undefined)[];
@@ -442,7 +445,7 @@ export interface ChartLegendLayout extends ChartPlace {
   h?: number;
 }
 
-/** The box behind a text; present only if it is visible. */
+/** The box behind a text. Undefined if it is invisible. */
 export interface ChartTextBox {
   color?: string;
   /** A fill that replaces the colour. */

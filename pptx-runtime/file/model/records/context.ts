@@ -5,15 +5,16 @@ import type { GroupFill } from "./paint.ts";
 /** The package paths of images by relationship id. */
 export type MediaRels = ReadonlyMap<string, string>;
 
-/** A video or sound: a package path, or the link text of an external one. */
+/** The target of a video or sound: a package path, or the address of an external one. */
 export interface AvTarget {
   target: string;
   external?: true;
 }
 
 /**
- * Everything beyond its own XML that reading a slide's elements takes. A reader that needs a variation passes down
- * a copy. Maps are keyed by the slide's relationship ids unless noted, and an absent map counts as empty.
+ * The data that are needed to read a slide's elements, besides their own XML. To change a value for a part of the
+ * slide, a function passes on a copy. Unless noted otherwise, maps have the slide's relationship ids as keys. A missing
+ * map counts as empty.
  */
 export interface SlideParseContext extends ColorContext {
   /** The theme, with the slide's colour map. */
@@ -36,14 +37,14 @@ export interface SlideParseContext extends ColorContext {
   readonly chartUserShapes?: ReadonlyMap<string, { readonly xml: string; readonly mediaRels: MediaRels }>;
   /** The charts that have a chart-style part. */
   readonly chartStyleRels?: ReadonlySet<string>;
-  /** The text of the theme that a chart brought along from another document. */
+  /** The XML of the theme that a chart has from another document. */
   readonly chartThemeOverrides?: ReadonlyMap<string, string>;
-  /** Is told the size of every chart and diagram, in points, and may throw to end the reading. */
+  /** Called with the size of each chart and diagram, in points. It can throw an error to stop reading. */
   readonly weighFrame?: (weight: number) => void;
-  /** Link targets as written, or "slide:" and a slide's position. */
+  /** The targets of links as written, or "slide:" and the position of a slide. */
   readonly hlinkRels?: ReadonlyMap<string, string>;
   readonly avRels?: ReadonlyMap<string, AvTarget>;
-  /** Keyed, like `diagramMediaRels`, by the id of the diagram's data relationship. */
+  /** The drawings by the id of the diagram's data relationship, as in `diagramMediaRels`. */
   readonly diagramDrawings?: ReadonlyMap<string, string>;
   readonly diagramDatas?: ReadonlyMap<string, string>;
   readonly diagramMediaRels?: ReadonlyMap<string, MediaRels>;
@@ -54,6 +55,6 @@ export interface SlideParseContext extends ColorContext {
   readonly vmlPreviews?: ReadonlyMap<string, string>;
   /** The text of the table styles part. */
   readonly tableStyles?: string;
-  /** The fill that the enclosing group hands down. */
+  /** The fill of the surrounding group. */
   readonly groupFill?: GroupFill;
 }

@@ -3,13 +3,13 @@ import type { PictureElement, SlideElement } from "./elements.ts";
 import type { FillModel } from "./paint.ts";
 
 /**
- * A slide, or a master or layout read on its own. Its text is `bodyPrefix`, then each element's XML and the gap
- * after it, then `bodySuffix`.
+ * A slide, or a master or layout that was read by itself. Its XML consists of `bodyPrefix`, the XML of each element
+ * with the gap after it, and `bodySuffix`.
  */
 export interface SlideModel {
-  /** Package path of the part. */
+  /** The package path of the part. */
   path: string;
-  /** The part's text as last read or committed. */
+  /** The XML of the part when it was last read or written. */
   originalXml: string;
   bodyPrefix: string;
   bodySuffix: string;
@@ -17,25 +17,27 @@ export interface SlideModel {
   elements: SlideElement[];
   layoutPath?: string;
   masterPath?: string;
-  /** The slide's own background, else the one it inherits. */
+  /** The slide's own background, or else the inherited one. */
   background?: FillModel;
-  /** The slide has a `p:bg` of its own. */
+  /** Whether the slide has a `p:bg` of its own. */
   bgOwn?: boolean;
-  /** The slide hides the shapes of its master and layout. */
+  /** Whether the slide hides the shapes of its master and layout. */
   masterSpHidden?: boolean;
-  /** The master and layout shapes drawn on this slide; absent rather than empty. */
+  /** The shapes of the master and layout on this slide. Undefined if there are none. */
   decorations?: SlideElement[];
-  /** The images of the form controls in `bodySuffix`, drawn over the elements; absent rather than empty. */
+  /**
+   * The images of the form controls in `bodySuffix`, which are drawn above the elements. Undefined if there are none.
+   */
   controls?: PictureElement[];
-  /** An edit changed the element list, the prefix, the suffix, a gap or an element's stored XML. */
+  /** Whether an edit has changed the list of elements, the prefix, the suffix, a gap or the XML of an element. */
   structureDirty?: boolean;
 }
 
 export interface DeckModel {
-  /** In presentation order. */
+  /** The slides in the order of the presentation. */
   slides: SlideModel[];
   size: SlideSize;
-  /** SHA-256 of the file as opened, in lower-case hexadecimal. */
+  /** The SHA-256 of the opened file in lower-case hexadecimal. */
   originalHash: string;
 }
 
@@ -43,16 +45,16 @@ export interface EmbeddedFontFace {
   readonly family: string;
   readonly bold: boolean;
   readonly italic: boolean;
-  /** A complete sfnt file: a view of the part's bytes. */
+  /** A complete font file, which shares the memory of its part. */
   readonly data: Uint8Array;
 }
 
-/** An opened document. The archive holds the current bytes of every part but the slides that edits made dirty. */
+/** An opened document. The archive has the current bytes of all parts, except for slides with pending edits. */
 export interface OpenedPptx {
   deck: DeckModel;
   archive: PackageArchive;
   /** The embedded fonts. All versions of the document share one list. */
   embeddedFonts: readonly EmbeddedFontFace[];
-  /** Families of which no face could be read. */
+  /** The embedded families without any readable font. */
   embeddedFontsSkipped: string[];
 }

@@ -20,16 +20,16 @@ export interface ShadowModel {
   dist: number;
   dirDeg: number;
   inner?: boolean;
-  /** Scale; 1 is 100 %. */
+  /** The scale, where 1 is 100 %. */
   sx?: number;
   sy?: number;
-  /** Skew, present only when not 0. */
+  /** The skew in degrees, if it isn't 0. */
   kxDeg?: number;
   kyDeg?: number;
   algn?: string;
 }
 
-/** Latitude, longitude and revolution in 60000ths of a degree. */
+/** A rotation: latitude, longitude and revolution in 60000ths of a degree. */
 export interface Rotation3D {
   lat: number;
   lon: number;

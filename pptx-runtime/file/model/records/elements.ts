@@ -1,4 +1,7 @@
-/** The elements of a slide: plain data without links to the archive or to each other, so that it can be cloned. */
+/**
+ * The elements of a slide. They are plain data without references to the archive or to each other, so that they can be
+ * copied.
+ */
 import type { AdjustValues, CustomGeometryModel, Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { ChartModel } from "./chart.ts";
 import type { GlowModel, ReflectionModel, Scene3DModel, ShadowModel } from "./effects.ts";
@@ -11,36 +14,39 @@ export type SlideElement =
 
 export type ElementType = SlideElement["type"];
 
-/** An element's place in its slide's text. A slide is written from `originalXml` and `gapAfter` alone. */
+/** An element's position in the XML of its slide. Slides are written only from `originalXml` and `gapAfter`. */
 export interface ElementAnchor {
-  /** Position in the shape tree when read; -1 for group children and previews, negative for decorations. */
+  /**
+   * The position in the shape tree when it was read. It is -1 for children of groups and previews, and negative for
+   * decorations.
+   */
   spIndex: number;
-  /** The element's exact XML; empty for all but a slide's top-level elements. */
+  /** The element's exact XML. Empty for all but top-level elements. */
   originalXml: string;
-  /** The span in the slide text when it was read. */
+  /** The range in the slide's XML when it was read. */
   range: [start: number, end: number];
   /** The text between this element and the next. */
   gapAfter?: string;
 }
 
-/** Which paragraph properties to write from the model. */
+/** The paragraph properties that have to be written from the model. */
 export interface PPrDirtyFlags {
   align?: boolean;
   rtl?: boolean;
   level?: boolean;
-  /** `marL` and `indent`. */
+  /** Includes `marL` and `indent`. */
   indents?: boolean;
   lnSpc?: boolean;
   spcBef?: boolean;
   spcAft?: boolean;
   bullet?: boolean;
-  /** The paragraphs concerned; absent for all. */
+  /** The indexes of the paragraphs. All of them if it is undefined. */
   paraIndices?: number[];
 }
 
 /** Marks changes in the model that aren't in the element's XML yet. Reading never sets one. */
 export interface DirtyFlags {
-  /** The text. */
+  /** The text has changed. */
   dirty?: boolean;
   dirtyTransform?: boolean;
   dirtyFill?: boolean;
@@ -50,7 +56,7 @@ export interface DirtyFlags {
 }
 
 export interface ElementBase extends DirtyFlags {
-  /** Unique in the running program, and new at every parse. */
+  /** The element's id. It is unique in the running program, and new at every parse. */
   id: string;
   anchor: ElementAnchor;
   transform: ElementTransform;
@@ -59,7 +65,7 @@ export interface ElementBase extends DirtyFlags {
   nvId?: string;
 }
 
-/** The shape that a connector's end is glued to (its `p:cNvPr` id), and the connection site on it. */
+/** The shape at a connector's end, by its `p:cNvPr` id, and the connection site there. */
 export interface ConnectionEnd {
   id: number;
   idx: number;
@@ -73,7 +79,7 @@ export interface Connection {
 /** A text box, a shape or a connector. */
 export interface ShapeElement extends ElementBase {
   type: "text" | "shape";
-  /** The placeholder type; "body" when it names none. */
+  /** The placeholder's type. If it has none, this is "body". */
   placeholder?: string;
   txBox?: boolean;
   /** The preset's name. Never set on a "text" element. */
@@ -81,24 +87,24 @@ export interface ShapeElement extends ElementBase {
   adjust?: AdjustValues;
   customGeometry?: CustomGeometryModel;
   fill?: FillModel;
-  /** The shape shows the slide's background. */
+  /** Whether the shape is filled with the slide's background. */
   useBgFill?: boolean;
   fillOverlay?: FillModel;
   stroke?: StrokeModel;
   shadow?: ShadowModel;
   glow?: GlowModel;
   reflection?: ReflectionModel;
-  /** Radius in EMU. */
+  /** The radius in EMU. */
   softEdge?: number;
   scene3d?: Scene3DModel;
   text?: TextBodyModel;
   connection?: Connection;
 }
 
-/** The video or sound that a picture stands for. */
+/** The video or sound for which a picture is the poster frame. */
 export interface PictureMedia {
   kind: "video" | "audio";
-  /** A package path, or the link text when `external`. */
+  /** A package path, or the address if it is `external`. */
   target?: string;
   external?: boolean;
 }
@@ -107,20 +113,23 @@ export interface PictureElement extends ElementBase {
   type: "picture";
   /** The alternative text. */
   descr?: string;
-  /** Package path of the image part; empty when the image doesn't resolve. */
+  /** The package path of the image part. Empty if the image isn't found. */
   mediaRef: string;
   /** An inline image that takes precedence over `mediaRef`. */
   dataUrl?: string;
-  /** The fractions cut from each side, never all 0; a negative one lies outside the image. */
+  /**
+   * The parts that are cropped from each side, as fractions, which are never all 0. A negative one extends beyond the
+   * image.
+   */
   srcRect?: Sides;
   /** The preset's name, which is never "rect". */
   presetGeometry?: string;
   adjust?: AdjustValues;
   customGeometry?: CustomGeometryModel;
   scene3d?: Scene3DModel;
-  /** Present only below 1. */
+  /** The opacity, if it is below 1. */
   opacity?: number;
-  /** Radius in EMU. */
+  /** The radius in EMU. */
   softEdge?: number;
   media?: PictureMedia;
   fill?: FillModel;
@@ -135,15 +144,15 @@ export interface PictureElement extends ElementBase {
 
 export interface GroupElement extends ElementBase {
   type: "group";
-  /** The visible children, positioned in the group's child space. */
+  /** The visible children. Their positions are in the group's own coordinates. */
   children: SlideElement[];
-  /** The part of the child space that maps onto the group's own box. */
+  /** The rectangle in the group's own coordinates that corresponds to its box. */
   childOffset?: EmuRect;
 }
 
 export type CellBorders = Partial<Record<keyof Sides, StrokeModel>>;
 
-/** Lines across a cell, which start at its left edge. */
+/** The diagonal lines of a cell, which start at its left edge. */
 export interface CellDiagonals {
   down?: StrokeModel;
   up?: StrokeModel;
@@ -155,22 +164,22 @@ export interface TableCellModel {
   fill?: FillModel;
   borders?: CellBorders;
   diagonals?: CellDiagonals;
-  /** Present only above 1. */
+  /** The number of columns, if it is above 1. */
   gridSpan?: number;
   rowSpan?: number;
-  /** Covered by a neighbour's span. */
+  /** Whether the cell is covered by the span of another one. */
   merged?: boolean;
 }
 
 export interface TableElement extends ElementBase {
   type: "table";
-  /** EMU as written; the sums need not equal the frame's size. */
+  /** The widths in EMU as written. Their sum can differ from the frame's width. */
   colWidths: number[];
   rowHeights: number[];
   /** The rows, with a cell for each `a:tc`, including covered ones. */
   rows: TableCellModel[][];
   styleId?: string;
-  /** Present with `styleId`: whether the deck itself defines that style. */
+  /** Whether the deck itself defines the style. Undefined without `styleId`. */
   styleIsCustom?: boolean;
   styleFlags: { firstRow: boolean; bandRow: boolean };
   rtl?: boolean;
@@ -181,23 +190,28 @@ export interface ChartElement extends ElementBase {
   type: "chart";
   descr?: string;
   chart: ChartModel;
-  /** The shapes that people have drawn in the chart, positioned from its top-left corner. Never written back. */
+  /**
+   * The shapes that people have drawn in the chart. Their positions are relative to its top-left corner, and they are
+   * never written.
+   */
   drawnOver?: SlideElement[];
 }
 
 export type PassthroughKind = "table" | "chart" | "smartart" | "ole" | "unknown";
 
-/** Content that a slide keeps without modelling it. Without a preview it is shown as a labelled chip. */
+/** Content that isn't supported, and is kept unchanged. Without a preview, it is shown as a labelled placeholder. */
 export interface PassthroughElement extends ElementBase {
   type: "passthrough";
   kind: PassthroughKind;
   /** Whether nothing is drawn for the element, not even a placeholder. */
   noChip?: boolean;
-  /** The element has a place on the slide, but shows nothing. */
+  /** Whether the element has a position on the slide, but no visible content. */
   blank?: true;
-  /** A diagram's shapes, positioned from the frame's top-left corner. Never written back. */
+  /**
+   * The shapes of a diagram. Their positions are relative to the frame's top-left corner, and they are never written.
+   */
   previewShapes?: ShapeElement[];
-  /** An embedded object's image, drawn over the frame. Never written back. */
+  /** The image of an embedded object, which is drawn over the frame and never written. */
   previewPicture?: PictureElement;
   /** The visible version of a group with several alternatives. */
   previewGroup?: GroupElement;

@@ -16,10 +16,10 @@ export interface Sides {
 
 export const SIDE_NAMES = ["l", "t", "r", "b"] as const;
 
-/** An element's place in its parent's coordinates. Negative and zero sizes occur. */
+/** An element's position in the coordinates of its parent. Sizes can be negative or zero. */
 export interface ElementTransform {
   offset: EmuRect;
-  /** 60000ths of a degree, clockwise, not normalised into one turn. */
+  /** The clockwise rotation in 60000ths of a degree, which can exceed a full turn. */
   rot: number;
   flipH: boolean;
   flipV: boolean;
@@ -29,17 +29,17 @@ export interface ElementTransform {
 export type AdjustValues = Record<string, number>;
 
 /**
- * Path data of absolute M, L, Q, C and Z commands, separated by spaces, in which the element's box spans 0 to 1 on
- * both axes. At least one field is present.
+ * The paths of a custom geometry. They have absolute M, L, Q, C and Z commands, separated by spaces, and coordinates
+ * from 0 to 1 within the element's box. At least one field is present.
  */
 export interface CustomGeometryModel {
-  /** Filled and stroked. */
+  /** A path that is both filled and stroked. */
   path?: string;
   /** A path that is only filled. */
   fillPath?: string;
   /** A path that is only stroked. */
   strokePath?: string;
-  /** Faces of the filled area that look lit or shaded, as of a cube. Read only: no edit states them. */
+  /** The parts of the filled area that look lit or shaded, such as the sides of a cube. Edits can't change these. */
   litPath?: string;
   shadedPath?: string;
 }

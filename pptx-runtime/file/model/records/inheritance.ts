@@ -8,12 +8,12 @@ import type { ShadowModel } from "./effects.ts";
 import type { ElementTransform } from "./geometry.ts";
 import type { BulletModel, ParagraphProperties, TextAnchor, TextAutofit } from "./text.ts";
 
-/** The paragraph and run defaults of one list level. Fonts are resolved against the theme, but for `eaFont`. */
+/** The paragraph and run defaults of a list level. The theme's fonts are resolved, except for `eaFont`. */
 export interface LevelStyle extends Omit<ParagraphProperties, "bullet"> {
-  /** The bullet. Without a type, it only has the looks for one that another level defines. */
+  /** The bullet. Without a type, it only changes the look of a bullet that another level defines. */
   bullet?: Partial<BulletModel>;
   rtl?: boolean;
-  /** Points. */
+  /** The size in points. */
   fontSize?: number;
   bold?: boolean;
   italic?: boolean;
@@ -28,7 +28,7 @@ export interface LevelStyle extends Omit<ParagraphProperties, "bullet"> {
 }
 
 export interface TextStyle {
-  /** Up to nine slots, the first for list level 0, which also stands in for one that no layer of a chain states. */
+  /** The styles of up to nine list levels. The first one is also used for levels that no style of the chain defines. */
   readonly levels: readonly (Readonly<LevelStyle> | undefined)[];
   /** The style of all levels. */
   readonly all?: Readonly<LevelStyle>;
@@ -43,32 +43,32 @@ export interface MasterTextStyles {
 /** Layers of text styles, the first with the highest precedence. */
 export type TextStyleChain = readonly (TextStyle | undefined)[];
 
-/** A placeholder of a layout or master, with what it hands down. */
+/** A placeholder of a layout or master, with the properties that others inherit from it. */
 export interface PlaceholderEntry {
-  /** "body" when the placeholder names no type. */
+  /** The type. If it has none, this is "body". */
   readonly type: string;
-  /** Compared as text; empty when the placeholder has none. */
+  /** The index, which is compared as text. Empty if the placeholder has none. */
   readonly idx: string;
   readonly autofit?: TextAutofit;
   /** Whether the text is centred; see `TextBodyModel`. */
   readonly isCentered?: boolean;
-  /** The properties of its text, whose attributes are handed down one by one. */
+  /** The properties of its text. Each attribute is inherited separately. */
   readonly bodyPr?: XmlElement;
-  /** The shape properties, whose line and effects are handed down each as a whole. */
+  /** The shape properties. The line and the effects are each inherited as a whole. */
   readonly spPr?: XmlElement;
-  /** The placeholder defines none of the following. */
+  /** Whether the placeholder has none of the following properties. */
   readonly bare?: true;
   readonly transform?: ElementTransform;
   readonly textStyle?: TextStyle;
   readonly anchor?: TextAnchor;
   readonly insets?: Partial<Sides>;
-  /** The shape properties, when they hold a fill. */
+  /** The shape properties, if they have a fill. */
   readonly fillSpPr?: XmlElement;
   /** The `a:prstGeom` or `a:custGeom`, if it isn't a rectangle. */
   readonly geometry?: XmlElement;
 }
 
 export interface PlaceholderMap {
-  /** In document order. */
+  /** The placeholders in document order. */
   readonly entries: readonly PlaceholderEntry[];
 }

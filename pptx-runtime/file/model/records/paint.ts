@@ -1,14 +1,16 @@
-/** Fills and outlines. Colours are "#RRGGBB" in upper case, or "#RRGGBBAA" when not opaque. */
+/** Fills and outlines. Colours are "#RRGGBB" in upper case, or "#RRGGBBAA" if they are transparent. */
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { EmuRect } from "./geometry.ts";
 
-/** "none" says that an area is not painted; an absent fill leaves it to a style, a placeholder or a default. */
+/**
+ * A fill. "none" means that an area isn't painted. Without any fill, it depends on a style, a placeholder or a default.
+ */
 export type FillModel = NoFill | SolidFill | GradientFill | ImageFill | PatternFill;
 
 /** The fill that shapes inherit from their group. */
 export interface GroupFill {
   readonly fill: FillModel;
-  /** The group, in the coordinates of those shapes. */
+  /** The box of the group in the coordinates of those shapes. */
   readonly box: EmuRect;
 }
 
@@ -22,7 +24,7 @@ export interface SolidFill {
 }
 
 export interface GradientStop {
-  /** A fraction, neither sorted nor clamped. */
+  /** The position as a fraction. Positions aren't sorted, and may be outside of 0 to 1. */
   pos: number;
   color: string;
 }
@@ -33,19 +35,19 @@ export interface GradientFill {
   type: "gradient";
   /** The stops, at least one, in document order. */
   stops: GradientStop[];
-  /** Direction of a linear gradient, in 60000ths of a degree. */
+  /** The direction of a linear gradient in 60000ths of a degree. */
   angle?: number;
   path?: GradientPath;
-  /** The focus of a path gradient, as fractional insets. */
+  /** The focus of a path gradient, as distances from each side. */
   fillTo?: Sides;
-  /** The angle is relative to the slide, even if the shape is rotated. */
+  /** Whether the angle is relative to the slide, even if the shape is rotated. */
   staysLevel?: true;
 }
 
-/** The colours of an image's dark and light end. */
+/** The colours that replace the dark and the light parts of an image. */
 export type Duotone = [dark: string, light: string];
 
-/** Pixels of one colour are drawn in another. */
+/** A colour of an image that is replaced by another one. */
 export interface ColorChange {
   from: string;
   to: string;
@@ -58,10 +60,10 @@ export interface Luminance {
 }
 
 export interface ImageTile {
-  /** Offset in EMU. */
+  /** The offset in EMU. */
   tx: number;
   ty: number;
-  /** Scale; 1 is natural size. */
+  /** The scale, where 1 is the natural size. */
   sx: number;
   sy: number;
   /** The rectangle alignment that anchors the tiles, such as "tl" or "ctr". */
@@ -70,20 +72,20 @@ export interface ImageTile {
 
 export interface ImageFill {
   type: "image";
-  /** Package path of the image part. */
+  /** The package path of the image part. */
   mediaRef: string;
   mode: "stretch" | "tile";
-  /** Opacity, present only below 1. */
+  /** The opacity, if it is below 1. */
   alpha?: number;
   /** The parts that are cropped from the image before it is stretched, in fractions of it. */
   srcRect?: Sides;
-  /** Fractional insets of the stretched image from the filled box. */
+  /** The distances of the stretched image from the sides of the filled box, as fractions. */
   fillRect?: Sides;
   duotone?: Duotone;
   clrChange?: ColorChange;
   lum?: Luminance;
   tile?: ImageTile;
-  /** Doesn't turn with the shape, and fills the upright box around it. */
+  /** Whether the image isn't rotated with the shape. It then fills the unrotated box around it. */
   staysLevel?: boolean;
 }
 
@@ -100,7 +102,7 @@ export type LineCompound = "dbl" | "thickThin" | "thinThick" | "tri";
 export type ArrowEndSize = "sm" | "med" | "lg";
 
 export interface ArrowEndModel {
-  /** "triangle", "stealth", "diamond", "oval", "arrow", …; never "none". */
+  /** The type, such as "triangle", "stealth", "diamond", "oval" or "arrow". It is never "none". */
   type: string;
   w?: ArrowEndSize;
   len?: ArrowEndSize;
@@ -109,7 +111,7 @@ export interface ArrowEndModel {
 export interface StrokeModel {
   /** The fill, which is never of type "none": an invisible line has no stroke at all. */
   fill: FillModel;
-  /** EMU. */
+  /** The width in EMU. */
   width: number;
   /** A preset dash name such as "sysDot". */
   dash?: string;

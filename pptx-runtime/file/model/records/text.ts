@@ -1,4 +1,4 @@
-/** Text bodies, paragraphs and runs, with inherited values already filled in. */
+/** Text bodies, paragraphs and runs. Inherited values are already included. */
 import type { FontScriptHint, Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { GlowModel, ShadowModel } from "./effects.ts";
 import type { GradientStop, ImageFill, PatternFill } from "./paint.ts";
@@ -11,7 +11,7 @@ export type VerticalText = "eaVert" | "mongolianVert" | "vert" | "vert270" | "wo
 export interface TextExtrusion {
   color: string;
   depthEmu: number;
-  /** Camera angles. */
+  /** The angles of the camera in degrees. */
   latDeg: number;
   lonDeg: number;
 }
@@ -19,7 +19,7 @@ export interface TextExtrusion {
 export interface TextBodyModel {
   paragraphs: ParagraphModel[];
   anchor?: TextAnchor;
-  /** The text as a whole, no wider than its longest line, stands in the middle of its frame. */
+  /** Whether the text is centred in its frame as a block, which is only as wide as its longest line. */
   isCentered?: true;
   /** The rotation of the text against its shape, clockwise. */
   rotationDeg?: number;
@@ -28,7 +28,9 @@ export interface TextBodyModel {
   /** Distances of the text from the box edges, in EMU. */
   insets: Sides;
   autofit: TextAutofit;
-  /** The text names no way of fitting, and inherits that of shrinking. It begins to shrink with the next edit. */
+  /**
+   * Whether the text inherits shrinking to fit, without a setting of its own. It only begins to shrink after an edit.
+   */
   shrinksOnceEdited?: true;
   /** The share of its size at which shrunk text is drawn; 1 is 100 %. */
   fontScale?: number;
@@ -36,14 +38,14 @@ export interface TextBodyModel {
   lnSpcReduction?: number;
   wrap: boolean;
   vert?: VerticalText;
-  /** Present only from two columns on, and then with `spcCol`, the gap in EMU. */
+  /** The number of columns, if there are at least two. `spcCol` is the gap between them in EMU. */
   numCol?: number;
   spcCol?: number;
   extrusion3d?: TextExtrusion;
   warp?: TextWarp;
 }
 
-/** The figure to which lettering is bent. */
+/** The figure to which text is bent. */
 export interface TextWarp {
   /** A preset name, such as "textArchUp". */
   preset: string;
@@ -52,33 +54,33 @@ export interface TextWarp {
 }
 
 /**
- * The looks of a bullet. Each is inherited separately, whatever the mark is. An empty colour or font is that of the
- * text.
+ * The look of a bullet. Its properties are inherited separately from the character. An empty colour or font is that of
+ * the text.
  */
 export interface BulletLook {
   color?: string;
   /** The font as written: a theme reference such as "+mj-lt" stays unresolved. */
   font?: string;
-  /** Percent of the text size. */
+  /** The size in percent of the text size. */
   sizePct?: number;
 }
 
-/** Flat rather than a union, since edits change the type and keep the rest. */
+/** A bullet. This isn't a union type, since edits change the type and keep everything else. */
 export interface BulletModel extends BulletLook {
   type: "none" | "char" | "number";
   char?: string;
-  /** The package path of the picture that is shown in the character's place. */
+  /** The package path of the picture that replaces the character. */
   mediaRef?: string;
   /** The numbering scheme, such as "arabicPeriod". */
   numType?: string;
-  /** Present only above 1. */
+  /** The first number, if it is above 1. */
   startAt?: number;
-  /** The inherited looks, with which the bullet is drawn. They are never written. */
+  /** The inherited look, which is only used for drawing and never written. */
   inherited?: BulletLook;
 }
 
 export interface TabStop {
-  /** The position from the edge of the text at which the paragraph starts, in EMU. */
+  /** The position in EMU from the side of the text at which the paragraph starts. */
   pos: number;
   align: "left" | "center" | "right";
 }
@@ -86,29 +88,29 @@ export interface TabStop {
 /** The properties that a paragraph has itself or inherits from a list level. */
 export interface ParagraphProperties {
   align?: TextAlign;
-  /** Percent of single spacing. */
+  /** The line spacing in percent of single spacing. */
   lineHeight?: number;
-  /** Points. */
+  /** The line spacing in points. */
   lineExact?: number;
-  /** Points. */
+  /** The space in points. */
   spaceBefore?: number;
   spaceAfter?: number;
-  /** Percent of one line. */
+  /** The space in percent of a line. */
   spaceBeforePct?: number;
   spaceAfterPct?: number;
   bullet?: BulletModel;
-  /** Left margin of every line, in EMU. */
+  /** The left margin of all lines in EMU. */
   marL?: number;
-  /** Offset of the first line from `marL`, in EMU; negative when it hangs. */
+  /** The offset of the first line from `marL` in EMU. Negative for a hanging indent. */
   indent?: number;
   tabStops?: readonly TabStop[];
-  /** The distance between further stops, in EMU; an inch by default. */
+  /** The distance between default tab stops in EMU. By default, it is an inch. */
   tabSpacing?: number;
-  /** A closing mark that just doesn't fit a line stands behind its end. */
+  /** Whether punctuation that doesn't fit can hang beyond the end of a line. */
   hangingPunct?: boolean;
 }
 
-/** The properties that a paragraph spells itself; inherited ones are never written back. */
+/** The properties that a paragraph has itself. Inherited ones are never written. */
 export interface PPrExplicit {
   align?: boolean;
   lnSpc?: boolean;
@@ -120,15 +122,18 @@ export interface PPrExplicit {
 }
 
 export interface ParagraphModel extends ParagraphProperties {
-  /** A line break is a run whose text is one line feed. */
+  /** The runs. A line break is a run with a single line feed. */
   runs: RunModel[];
-  /** An empty run with what text here would inherit, where that has a size. Only read while the paragraph has no run. */
+  /** An empty run with the format of new text, if that has a size. It is only used while the paragraph has no runs. */
   emptyRun?: RunModel;
   /** The list level, from 0. */
   level?: number;
-  /** Always present on a paragraph that was read; one that an edit made may lack it. */
+  /**
+   * The paragraph's own properties. Always present in a paragraph that was read, but not always in one that an edit has
+   * created.
+   */
   pPrExplicit?: PPrExplicit;
-  /** The paragraph runs from right to left: its margin and its bullet are on the right. */
+  /** Whether the paragraph is written from right to left. Its margin and its bullet are on the right then. */
   rtl?: boolean;
 }
 
@@ -139,13 +144,13 @@ export interface TextOutline {
 
 export interface TextGradient {
   stops: GradientStop[];
-  /** 60000ths of a degree. */
+  /** The angle in 60000ths of a degree. */
   angle?: number;
 }
 
 /**
- * The flags named "implicit", "inherited" and "follows" say which values the source did not spell, so that writing
- * a run back doesn't pin them. `bold`, `italic` and `underline` are always present on a run that was read.
+ * A run. The fields with "implicit", "inherited" and "follows" in their names tell which values aren't the run's own,
+ * so that these aren't written. A run that was read always has `bold`, `italic` and `underline`.
  */
 export interface RunModel {
   text: string;
@@ -154,44 +159,44 @@ export interface RunModel {
   /** Whether a run inherits being bold. This and the next field matter since only differences are written. */
   inheritedBold?: boolean;
   inheritedItalic?: boolean;
-  /** "small" or "all". */
+  /** The capitals: "small" or "all". */
   cap?: string;
   underline?: boolean;
   underlineStyle?: string;
   /** The underline's colour, if it isn't the text's. */
   underlineColor?: string;
-  /** Underlined only because it is a link. */
+  /** Whether the run is only underlined because it is a link. */
   underlineImplicit?: boolean;
   strike?: boolean;
   strikeStyle?: string;
-  /** The run's own typefaces as written: theme references stay unresolved. */
+  /** The run's own fonts as written, including references to the theme. */
   latinFont?: string;
   eaFont?: string;
   csFont?: string;
-  /** The run spells neither a Latin nor an East Asian typeface. */
+  /** Whether the run has neither a Latin nor an East Asian font of its own. */
   fontImplicit?: boolean;
-  /** Set by edits: true for one family for all scripts, false when only the East Asian font was set. */
+  /** Set by edits. True if all scripts have the same font, and false if only the East Asian font was set. */
   fontFamilyExplicit?: boolean;
-  /** Set by an edit that set or cleared the East Asian font. */
+  /** Whether an edit has set or removed the East Asian font. */
   eaFontExplicit?: boolean;
-  /** Points. */
+  /** The size in points. */
   fontSize?: number;
   fontSizeImplicit?: boolean;
-  /** Points. */
+  /** The spacing in points. */
   letterSpacing?: number;
-  /** The smallest font size that is kerned, in points. */
+  /** The minimum font size for kerning, in points. */
   kern?: number;
-  /** Percent of the font size; positive raises. */
+  /** The distance above the baseline in percent of the font size. Negative for lowered text. */
   baseline?: number;
-  /** The one family that draws the run, picked by the script of its text. */
+  /** The font family for drawing the run, which depends on the script of its text. */
   fontFamily?: string;
   /** The font of Latin letters in a Chinese run, and of Chinese ones in a Latin run, if it isn't `fontFamily`. */
   latinFamily?: string;
   eaFamily?: string;
-  /** The script to prefer when `fontFamily` has to be substituted. */
+  /** The script for choosing a replacement if `fontFamily` is missing. */
   fontScriptHint?: FontScriptHint;
   color?: string;
-  /** The colour is not spelled as an RGB value. */
+  /** Whether the colour isn't written as an RGB value. */
   colorFollowsTheme?: boolean;
   colorInherited?: boolean;
   highlight?: string;
@@ -200,12 +205,12 @@ export interface RunModel {
   hollow?: true;
   shadow?: ShadowModel;
   gradient?: TextGradient;
-  /** The fill of the letters in place of a colour. */
+  /** A fill that replaces the colour of the letters. */
   texture?: ImageFill | PatternFill;
   glow?: GlowModel;
   reflection?: boolean;
   hyperlinkRId?: string;
-  /** An address, or "slide:" and a slide's position from 0. */
+  /** The target of a link: an address, or "slide:" and the position of a slide, counted from 0. */
   hyperlink?: string;
   hyperlinkAction?: string;
   hyperlinkTooltip?: string;

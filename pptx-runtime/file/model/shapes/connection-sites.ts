@@ -1,9 +1,9 @@
 /**
- * The sites to which connectors can be attached. The file names a site by its index in the preset's own list, and the
- * lists differ.
+ * The connection sites of shapes. Files refer to a site by its index in the list of its preset, and each preset has
+ * another list.
  */
 
-/** A site's position in shares of the shape's box. */
+/** A site's position relative to the shape's box. */
 interface ConnectionSite {
   readonly idx: number;
   readonly x: number;

@@ -9,7 +9,7 @@ import type { SlideParseContext } from "../records/context.ts";
 import type { Connection, ConnectionEnd, ElementAnchor, ShapeElement } from "../records/elements.ts";
 import type { StrokeModel } from "../records/paint.ts";
 
-/** Reads a `p:cxnSp`: an unfilled shape without text, whose ends may be glued to other shapes. */
+/** Reads a `p:cxnSp`: a shape without fill and text, whose ends can be connected to other shapes. */
 export function parseConnector(cxnSp: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): ShapeElement {
   const spPr = cxnSp.child("p:spPr");
   const nonVisual = cxnSp.child("p:nvCxnSpPr");
@@ -29,7 +29,7 @@ export function parseConnector(cxnSp: XmlElement, anchor: ElementAnchor, ctx: Sl
   });
 }
 
-/** A connector is nothing but its line, so it has one unless it says otherwise. */
+/** The outline of a connector. It has one by default, since it would be invisible otherwise. */
 function connectorStroke(cxnSp: XmlElement, ctx: SlideParseContext): StrokeModel | undefined {
   const styled = styleRefStroke(cxnSp, ctx) ?? line(ctx.theme?.colors.dk1 ?? "#000000");
   return strokeOver(styled, cxnSp.child("p:spPr"), ctx);

@@ -1,4 +1,4 @@
-/** A `p:pic`: an image in a shape, or the poster frame of a video or a sound. Its `p:style` plays no part. */
+/** Reads a `p:pic`: an image in a shape, or the poster frame of a video or a sound. Its `p:style` has no effect. */
 
 import { fractionSides, parseCustGeom, type Sides, statedAttr } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
@@ -69,7 +69,7 @@ function pictureTransform(
   return inherited ?? parseXfrm(xfrm);
 }
 
-/** A rectangle needs no outline. */
+/** The preset of a picture's outline. Undefined for a rectangle, which is the default. */
 function presetOf({ preset }: OuterLook): Pick<PictureElement, "presetGeometry" | "adjust"> {
   const prst = preset?.attr("prst");
   return prst && prst !== "rect" ? { presetGeometry: prst, adjust: parseAvLst(preset?.child("a:avLst")) } : {};

@@ -35,7 +35,7 @@ import type { TextBodyModel } from "../records/text.ts";
 import { statedAutofit } from "../text/body-properties.ts";
 import { parseTextBody } from "../text/text-body.ts";
 
-/** A `p:sp` with the parts of it that every reader below consults. */
+/** A `p:sp` with the parts that several functions below need. */
 interface ShapeSource {
   readonly sp: XmlElement;
   readonly spPr: XmlElement | undefined;
@@ -43,7 +43,7 @@ interface ShapeSource {
   readonly isTextBox: boolean;
 }
 
-/** Reads a `p:sp`. What it doesn't state comes from its style references, then from its layout and master. */
+/** Reads a `p:sp`. Missing properties come from its style references, and then from its layout and master. */
 export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): ShapeElement {
   const source = shapeSource(sp);
   const { spPr, placeholder, isTextBox } = source;
@@ -53,7 +53,7 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
   const customGeometry = parseCustGeom(look.custom, transform.offset.cx, transform.offset.cy);
   const fill = parseFill(spPr, ctx) ?? redirectedFill(styleRefFill(sp, ctx) ?? placeholderFill(source, ctx), spPr);
   const fillOverlay = parseFill(spPr?.at("a:effectLst", "a:fillOverlay"), ctx);
-  // The shape's own style references come before what it inherits.
+  // If the shape has style references, these have priority over inherited lines and effects.
   const { line, effects } = sp.child("p:style") ? { line: spPr, effects: spPr } : look;
   const stroke = strokeOver(styleRefStroke(sp, ctx), line, ctx);
   const { shadow, glow } = shadowAndGlow(sp, ctx, effects);
@@ -126,7 +126,7 @@ function themeFonts(idx: string | undefined, theme: ThemeModel | undefined): Lev
 function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
   const txBody = sp.given("p:txBody");
   if (!txBody) return undefined;
-  // The font reference outranks what is inherited. A placeholder keeps the font of its kind.
+  // The font reference has priority over inherited fonts. A placeholder keeps the font for its type.
   const fontRef = sp.at("p:style", "a:fontRef");
   const color = resolveColor(fontRef, ctx);
   if (!placeholder) {

@@ -1,4 +1,4 @@
-/** The ids of the built-in table styles, by family: the style without an accent, then those of accents 1 to 6. */
+/** The ids of the built-in table styles by family: the style without an accent, and those for accents 1 to 6. */
 const IDS = {
   themed1: [
     "{2D5ABB26-0587-4C30-8999-92F81FD0307C}",
@@ -105,7 +105,7 @@ export type TableStyleFamily = keyof typeof IDS;
 
 export interface BuiltinStyleEntry {
   readonly family: TableStyleFamily;
-  /** A theme colour name, "accent1" to "accent6". */
+  /** The name of a theme colour, "accent1" to "accent6". */
   readonly accent?: string;
 }
 
@@ -117,5 +117,5 @@ export const BUILTIN: ReadonlyMap<string, BuiltinStyleEntry> = new Map(
   ),
 );
 
-/** Names the style that changes nothing. Only its last digit tells it from the plain "themed1". */
+/** The id of a style without any format. It differs from that of the plain style "themed1" only in its last digit. */
 export const LEGACY_NO_STYLE = "{2D5ABB26-0587-4C30-8999-92F81FD0307D}";

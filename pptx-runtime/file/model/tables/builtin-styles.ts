@@ -1,4 +1,4 @@
-/** The looks of the built-in table styles, which are derived from the theme's colours. */
+/** Computes the formats of the built-in table styles from the theme's colours. */
 import {
   DEFAULT_ACCENT,
   mixColors,
@@ -15,22 +15,22 @@ import type { TablePartStyle, TableStyleModel } from "./table-style.ts";
 interface Palette {
   readonly light: string;
   readonly dark: string;
-  /** The style's accent, or `dark` when it has none. */
+  /** The style's accent. If it has none, this is `dark`. */
   readonly main: string;
   readonly hasAccent: boolean;
-  /** The accent that is paired with the style's, or `dark`. */
+  /** The accent that is combined with the style's own, or `dark`. */
   readonly partner: string;
 }
 
 const PARTNERS: Readonly<Record<string, string>> = { accent1: "accent2", accent3: "accent4", accent5: "accent6" };
 
-/** `share` is how much of the colour stays, in linear light, as where a deck's own styles tint and shade. */
+/** Mixes a colour with white in linear light, as for a deck's own styles. `share` is the part of the colour. */
 const tint = (color: string, share: number) => mixLight(color, share, "#FFFFFF");
 const shade = (color: string, share: number) => mixLight(color, share, "#000000");
 
 const filled = (fill: string, textColor: string): TablePartStyle => ({ fill: solid(fill), textColor });
 const heading = (fill: string, textColor: string): TablePartStyle => ({ ...filled(fill, textColor), bold: true });
-/** The parts that a table sets off, where a look does no more than that. */
+/** The rows and columns that a table emphasises, if a style only makes their text bold. */
 const emphasis = { lastRow: { bold: true }, firstCol: { bold: true }, lastCol: { bold: true } } as const;
 const bands = (color: string) => ({ band1H: { fill: solid(color) }, band1V: { fill: solid(color) } });
 const frame = (color: string) => ({ outer: { l: line(color), r: line(color), t: line(color), b: line(color) } });
@@ -150,10 +150,7 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
   }),
 };
 
-/**
- * Tells whether a style has no background, and so takes the slide's text colour. The others have a background of their
- * own.
- */
+/** Tells whether a style has no background, and so uses the slide's text colour. */
 function liesOnSlide({ family, accent }: BuiltinStyleEntry): boolean {
   return family.startsWith("light") || (family.startsWith("themed") && !accent);
 }

@@ -1,4 +1,4 @@
-/** Reads one `a:tc`. The looks from its style are copied, since every cell is edited separately. */
+/** Reads an `a:tc`. The format from its style is copied, since each cell is edited separately. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, deepCopy, unlessEmpty } from "../../../../shared/index.ts";
@@ -46,7 +46,10 @@ export function parseCellSpans(tc: XmlElement): Pick<TableCellModel, "gridSpan" 
   return { gridSpan: span("gridSpan"), rowSpan: span("rowSpan"), merged: merged || undefined };
 }
 
-/** Anchor, direction and margins are the cell's, whatever its `a:bodyPr` says; masters lend a cell no text style. */
+/**
+ * Reads the text. Anchor, direction and margins come from the cell and not from its `a:bodyPr`, and there is no text
+ * style from the master.
+ */
 function parseCellText(
   txBody: XmlElement,
   tcPr: XmlElement | undefined,
@@ -69,7 +72,7 @@ function parseCellText(
   return body;
 }
 
-/** A side that says "no line" keeps the style's border away too. */
+/** Reads the borders. A side that is switched off has no border from the style either. */
 function parseBorders(
   tcPr: XmlElement | undefined,
   ctx: SlideParseContext,

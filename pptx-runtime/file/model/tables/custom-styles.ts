@@ -1,4 +1,6 @@
-/** The table styles that a deck defines itself. Of their own fills and lines only solid colours are read. */
+/**
+ * Reads the table styles that a deck defines itself. For their own fills and lines, only solid colours are supported.
+ */
 
 import { resolveColorElement, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { readablePartTop, type XmlElement } from "../../../../ooxml/index.ts";
@@ -16,7 +18,7 @@ const BLACK_AND_WHITE: ReadonlyMap<string | undefined, string> = new Map([
   ["white", "#FFFFFF"],
 ]);
 
-/** The tables of a deck ask for the same text one after another. */
+/** The last result. All tables of a deck need the same XML, one after another. */
 let lastRead: { readonly xml: string; readonly styles: readonly XmlElement[] } | undefined;
 
 function styleElements(xml: string): readonly XmlElement[] {
@@ -26,7 +28,7 @@ function styleElements(xml: string): readonly XmlElement[] {
   return lastRead.styles;
 }
 
-/** The style of an id in the text of the table styles part; absent when nothing of it can be read. */
+/** The style with an id from the XML of the table styles part. Undefined if it has no supported properties. */
 export function parseTableStylesXml(xml: string, styleId: string, theme: Theme): TableStyleModel | undefined {
   const node = styleElements(xml).find((style) => style.attr("styleId") === styleId);
   if (!node) return undefined;
@@ -76,7 +78,7 @@ function readPartEdges(tcBdr: XmlElement | undefined, theme: Theme): PartEdges |
   return unlessEmpty({ l: edge("left"), r: edge("right"), t: edge("top"), b: edge("bottom"), ...inside });
 }
 
-/** Null for an edge that is switched off. */
+/** Reads a border. Null if it is switched off. */
 function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | null | undefined {
   const ln = edge?.child("a:ln");
   if (ln?.child("a:noFill")) return null;
@@ -87,7 +89,10 @@ function readEdge(edge: XmlElement | undefined, theme: Theme): StrokeModel | nul
   return { ...line(color, look?.int("w") || undefined), ...(look && statedPattern(look)) };
 }
 
-/** Narrower than the colours of shapes: no system colours, and of the presets only plain black and white. */
+/**
+ * Reads a colour. Fewer kinds are supported than for shapes: no system colours, and only black and white of the
+ * presets.
+ */
 function readColor(holder: XmlElement | undefined, theme: Theme): string | undefined {
   const color = holder?.child("a:srgbClr") ?? holder?.child("a:schemeClr");
   return color ? resolveColorElement(color, theme) : BLACK_AND_WHITE.get(holder?.child("a:prstClr")?.attr("val"));

@@ -1,8 +1,8 @@
 import type { TableCellModel } from "../records/elements.ts";
 
 /**
- * The grid column at which each cell of a row starts. The columns that a cell spans are usually present as merged
- * cells, each of which takes one column itself, but some producers leave them out.
+ * The grid column in which each cell of a row starts. Usually, the columns that a cell spans also have merged cells,
+ * which take one column each, but some programs omit them.
  */
 export function tableRowGridCols(cells: readonly Pick<TableCellModel, "gridSpan" | "merged">[]): number[] {
   let column = 0;

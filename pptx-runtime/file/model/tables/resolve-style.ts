@@ -4,7 +4,7 @@ import { builtinStyle } from "./builtin-styles.ts";
 import { parseTableStylesXml } from "./custom-styles.ts";
 import type { TableStyleModel } from "./table-style.ts";
 
-/** The style that a table's id names: the deck's own, else the built-in one, which a deck needn't define. */
+/** The style for an id: the deck's own, or else the built-in one, which a deck needn't define. */
 export function resolveTableStyle(
   styleId: string | undefined,
   tableStylesXml: string | undefined,

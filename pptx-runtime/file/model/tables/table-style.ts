@@ -1,4 +1,4 @@
-/** A resolved table style, and what it gives each cell. */
+/** A resolved table style, and the format that it gives to each cell. */
 import { compact } from "../../../../shared/index.ts";
 import type { CellBorders } from "../records/elements.ts";
 import type { FillModel, SolidFill, StrokeModel } from "../records/paint.ts";
@@ -6,7 +6,7 @@ import type { FillModel, SolidFill, StrokeModel } from "../records/paint.ts";
 export interface TablePartStyle {
   readonly fill?: FillModel;
   readonly textColor?: string;
-  /** A style never switches bold off. */
+  /** Whether the text is bold. A style can't make it normal. */
   readonly bold?: true;
 }
 
@@ -28,7 +28,7 @@ export const TABLE_PARTS = [
 
 type TablePart = (typeof TABLE_PARTS)[number];
 
-/** The edges around and inside a row or a column. Null takes away what the whole table has there. */
+/** The borders around and within a row or a column. Null removes that of the whole table. */
 export type PartEdges = Partial<Record<keyof CellBorders | "insideH" | "insideV", StrokeModel | null>>;
 
 export interface TableStyleModel extends Partial<Record<TablePart, TablePartStyle>> {
@@ -38,14 +38,14 @@ export interface TableStyleModel extends Partial<Record<TablePart, TablePartStyl
   insideH?: StrokeModel;
   insideV?: StrokeModel;
   outer?: CellBorders;
-  /** The edge under the header row. */
+  /** The border below the header row. */
   firstRowBottom?: StrokeModel;
-  /** The edge over the total row. */
+  /** The border above the total row. */
   lastRowTop?: StrokeModel;
   partEdges?: Partial<Record<TablePart, PartEdges>>;
 }
 
-/** The parts of its style that a table switches on. */
+/** The parts of its style that a table uses. */
 export type TableStyleFlags = Readonly<
   Record<"firstRow" | "lastRow" | "firstCol" | "lastCol" | "bandRow" | "bandCol", boolean>
 >;
@@ -61,7 +61,7 @@ export interface CellPlace {
 const ROW_PARTS: ReadonlySet<TablePart> = new Set(["band1H", "band2H", "firstRow", "lastRow"]);
 const CORNERS: ReadonlySet<TablePart> = new Set(["nwCell", "neCell", "swCell", "seCell"]);
 
-/** The rows and columns that a cell lies in, from the weakest up to the header row, and the corner that it is. */
+/** The parts of the style that apply to a cell, with increasing priority: its rows and columns, and a corner. */
 function coveringParts(flags: TableStyleFlags, { r, c, nRows, nCols }: CellPlace): TablePart[] {
   const inFirstRow = flags.firstRow && r === 0;
   const inLastRow = flags.lastRow && r === nRows - 1;
@@ -98,7 +98,7 @@ export function cellStyleBorders(style: TableStyleModel, flags: TableStyleFlags,
   return compact({ l: l ?? undefined, r: r ?? undefined, t: t ?? undefined, b: b ?? undefined });
 }
 
-/** An inner edge is carried once: by the bottom of the cell above it, or the right of the cell to its left. */
+/** The borders of a cell in the whole table. An inner border belongs to the cell above it or to the left of it. */
 function wholeTableBorders(style: TableStyleModel, flags: TableStyleFlags, place: CellPlace): CellBorders {
   const { r, c, nRows, nCols } = place;
   const { outer = {} } = style;

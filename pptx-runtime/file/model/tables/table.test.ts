@@ -11,9 +11,9 @@ interface TableParts {
   rows?: string[];
   /** The `a:tblStyle` elements of the deck. */
   styles?: string;
-  /** A fill of the table itself. */
+  /** The fill of the table itself. */
   ground?: string;
-  /** The slide is light on dark. */
+  /** Whether the slide has light text on a dark background. */
   isDark?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The `a:tbl` of a graphic frame, with its style laid under what each cell says itself. */
+/** Reads an `a:tbl` with its style. The properties of cells have priority. */
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -14,7 +14,7 @@ import { tableRowGridCols } from "./grid-columns.ts";
 import { resolveTableStyle } from "./resolve-style.ts";
 import { cellPartStyle, cellStyleBorders, type TableStyleFlags, type TableStyleModel } from "./table-style.ts";
 
-/** Absent for a table without a column or without a row. */
+/** Reads a table. Undefined if it has no columns or rows. */
 export function parseTable(
   frame: XmlElement,
   tbl: XmlElement,
@@ -66,7 +66,7 @@ function parseStyleFlags(tblPr: XmlElement | undefined): TableStyleFlags {
   };
 }
 
-/** The table's own, else its style's. */
+/** The background of the table, or else that of its style. */
 function background(
   tblPr: XmlElement | undefined,
   { tblBg, tblBgRef }: TableStyleModel,

@@ -1,11 +1,11 @@
-/** Readers of what a text body's `a:bodyPr` states and a placeholder hands down. */
+/** Reads the properties of an `a:bodyPr`, which placeholders inherit. */
 
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
 import type { TextAnchor, TextAutofit, VerticalText } from "../records/text.ts";
 
-/** A tenth of an inch left and right, a twentieth above and below. */
+/** The default insets: a tenth of an inch on the left and right, and half of that above and below. */
 export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91440, t: 45720, r: 91440, b: 45720 };
 
 export const ANCHOR_MAP: ReadonlyMap<string | undefined, TextAnchor> = new Map([
@@ -28,14 +28,14 @@ export function verticalText(vert: string | undefined): VerticalText | undefined
   return VERTICAL_MODES.find((mode) => mode === vert);
 }
 
-/** The way of fitting that is stated; absent when none is. */
+/** The kind of autofit. Undefined if there is none in the XML. */
 export function statedAutofit(bodyPr: XmlElement | undefined): TextAutofit | undefined {
   if (bodyPr?.child("a:normAutofit")) return "shrink";
   if (bodyPr?.child("a:spAutoFit")) return "resize";
   return bodyPr?.child("a:noAutofit") && "none";
 }
 
-/** The insets that are stated; absent when none is. */
+/** The insets. Undefined if there are none in the XML. */
 export function statedInsets(bodyPr: XmlElement | undefined): Partial<Sides> | undefined {
   if (!bodyPr) return undefined;
   return unlessEmpty({ l: bodyPr.int("lIns"), t: bodyPr.int("tIns"), r: bodyPr.int("rIns"), b: bodyPr.int("bIns") });

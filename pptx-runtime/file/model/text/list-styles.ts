@@ -16,7 +16,7 @@ import { ALIGN_MAP, parseBullet, parseTabs, SPACINGS, spcPct, spcPts } from "./p
 
 const LEVEL_ELEMENTS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
-/** A master that doesn't parse has no styles. */
+/** Reads the text styles of a master. One that can't be parsed has none. */
 export function parseMasterTextStyles(
   master: PartSource | undefined,
   theme?: ThemeModel,
@@ -43,7 +43,7 @@ export function parseDefaultTextStyle(
   );
 }
 
-/** Reads an element whose children are list levels; absent when none of them says anything. */
+/** Reads an element whose children are list levels. Undefined if none of them has any properties. */
 export function parseLstStyleLevels(
   list: XmlElement | undefined,
   theme?: ThemeModel,

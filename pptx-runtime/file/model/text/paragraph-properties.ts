@@ -1,4 +1,4 @@
-/** Readers of what a paragraph's `a:pPr` and a list level have in common. */
+/** Reads the properties that both an `a:pPr` and a list level have. */
 
 import { type ColorContext, resolveColor, scaledAttr, statedAttr } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
@@ -22,7 +22,7 @@ export const ALIGN_MAP: ReadonlyMap<string | undefined, TextAlign> = new Map([
   ["thaiDist", "distribute"],
 ]);
 
-/** The spacing elements with their two fields, which are only ever inherited together. */
+/** The spacing elements and their two fields, which are only inherited together. */
 export const SPACINGS = [
   { flag: "lnSpc", element: "a:lnSpc", percent: "lineHeight", points: "lineExact" },
   { flag: "spcBef", element: "a:spcBef", percent: "spaceBeforePct", points: "spaceBefore" },
@@ -31,10 +31,10 @@ export const SPACINGS = [
 
 export const MARGINS = ["marL", "indent"] as const;
 
-/** An inch. */
+/** The default distance between tab stops, which is an inch. */
 export const DEFAULT_TAB_SPACING = 72 * EMU_PER_PT;
 
-/** The bullet that replaces a picture which can't be shown, or once an edit rewrites it. */
+/** The character that replaces the picture of a bullet if it can't be shown or was edited. */
 const PICTURE_BULLET = "•";
 
 const TAB_ALIGNS: ReadonlyMap<string | undefined, TabStop["align"]> = new Map([
@@ -43,7 +43,7 @@ const TAB_ALIGNS: ReadonlyMap<string | undefined, TabStop["align"]> = new Map([
   ["dec", "right"],
 ]);
 
-/** An empty list takes the inherited stops away. */
+/** Reads tab stops. An empty list removes the inherited ones. */
 export function parseTabs(pPr: XmlElement | undefined): Pick<ParagraphProperties, "tabStops" | "tabSpacing"> {
   const stops = pPr?.child("a:tabLst")?.all("a:tab");
   const spacing = pPr?.int("defTabSz");
@@ -53,19 +53,22 @@ export function parseTabs(pPr: XmlElement | undefined): Pick<ParagraphProperties
   });
 }
 
-/** The percentage that a spacing element holds. */
+/** The percentage in a spacing element. */
 export function spcPct(spacing: XmlElement | undefined): number | undefined {
   return statedAttr(spacing?.child("a:spcPct"), "val", THOUSANDTHS_PER_PERCENT);
 }
 
-/** The points that a spacing element holds. */
+/** The points in a spacing element. */
 export function spcPts(spacing: XmlElement | undefined): number | undefined {
   return statedAttr(spacing?.child("a:spcPts"), "val", HUNDREDTHS_PER_POINT);
 }
 
 type BulletContext = ColorContext & Pick<SlideParseContext, "mediaRels">;
 
-/** The mark, its colour, font and size are stated each by itself. A size in points counts as that of the text. */
+/**
+ * Reads a bullet, whose character, colour, font and size are separate elements. With a size in points, it has the size
+ * of the text.
+ */
 export function parseBullet(
   pPr: XmlElement,
   ctx: BulletContext,
@@ -79,7 +82,7 @@ export function parseBullet(
   });
 }
 
-/** `own` over what its place hands down. A mark of its own takes only the look of the bullet whose place it takes. */
+/** Combines a bullet with an inherited one. If `own` has its own character, it only inherits the look. */
 export function overlayBullet(
   own: Partial<BulletModel> | undefined,
   handedDown: Partial<BulletModel> | undefined,

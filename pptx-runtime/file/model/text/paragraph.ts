@@ -18,7 +18,7 @@ import { parseBreak, parseRun, styledRun } from "./run.ts";
 
 type ReadParagraph = ParagraphModel & { pPrExplicit: PPrExplicit };
 
-/** Reads an `a:p`, noting which properties it spells itself and taking the others from the style chain. */
+/** Reads an `a:p`. Its own properties are recorded, and all others come from the chain of styles. */
 export function parseParagraph(p: XmlElement, ctx: SlideParseContext, chain: TextStyleChain = []): ParagraphModel {
   const pPr = p.child("a:pPr");
   const level = pPr?.int("lvl");
@@ -40,7 +40,10 @@ export function parseParagraph(p: XmlElement, ctx: SlideParseContext, chain: Tex
   return paragraph;
 }
 
-/** A paragraph without text gets one empty run, which keeps the size, fonts and colour of its paragraph mark. */
+/**
+ * Reads the runs. A paragraph without text gets an empty run, which has the size, fonts and colour of the paragraph's
+ * end.
+ */
 function parseRuns(p: XmlElement, ctx: SlideParseContext, inherited: LevelStyle | undefined): RunModel[] {
   const runs: RunModel[] = [];
   for (const child of p.children) {
@@ -51,7 +54,7 @@ function parseRuns(p: XmlElement, ctx: SlideParseContext, inherited: LevelStyle 
   return mark && runs.every((run) => run.text === "") ? [styledRun("", mark, ctx, inherited)] : runs;
 }
 
-/** An alignment that the model doesn't know still overrides the inherited one. */
+/** Reads the alignment. One that isn't supported still replaces the inherited one. */
 function addAlignment(paragraph: ReadParagraph, pPr: XmlElement | undefined, inherited?: LevelStyle): void {
   const own = pPr?.attr("algn");
   if (own) paragraph.pPrExplicit.align = true;
@@ -92,8 +95,8 @@ function addMargins(paragraph: ReadParagraph, pPr: XmlElement | undefined, inher
 }
 
 /**
- * The defaults of one list level: each field from the first layer that has it, but the two fields of a spacing from one
- * layer. The result may be a layer's own record, so it is only to be read.
+ * The defaults of a list level. Each field comes from the first style that has it, except for the two fields of a
+ * spacing, which come from the same style. The result can be a record of the style itself, so it must not be changed.
  */
 function mergeTextStyleChain(chain: TextStyleChain, level: number): Readonly<LevelStyle> | undefined {
   const stated = chain.some((layer) => layer?.levels[level]) ? level : 0;
@@ -104,7 +107,7 @@ function mergeTextStyleChain(chain: TextStyleChain, level: number): Readonly<Lev
   return merged;
 }
 
-/** Overlays two styles. If `upper` has just one field of a spacing, the other is not taken from `lower`. */
+/** Combines two styles. If `upper` has one field of a spacing, the other one isn't taken from `lower`. */
 function overlay(upper: LevelStyle, lower: LevelStyle): LevelStyle {
   const merged = { ...lower, ...upper };
   const bullet = overlayBullet(upper.bullet, lower.bullet);

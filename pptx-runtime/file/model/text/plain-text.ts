@@ -4,7 +4,7 @@ export function paragraphPlainText({ runs }: { readonly runs: readonly { readonl
   return runs.map(({ text }) => text).join("");
 }
 
-/** A shape's text without its formatting, a paragraph a line. */
+/** A shape's text without its format, with a line for each paragraph. */
 export function plainText({ text }: ShapeElement): string {
   return (text?.paragraphs ?? []).map(paragraphPlainText).join("\n");
 }

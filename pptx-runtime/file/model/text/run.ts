@@ -1,4 +1,4 @@
-/** Runs are the most numerous records of a deck, so each is filled in place, field by field. */
+/** Reads runs. They are the most numerous records of a deck, so they are filled in place instead of being copied. */
 import {
   resolveColor,
   resolveEaFontRef,
@@ -33,12 +33,12 @@ export function parseRun(r: XmlElement, ctx: SlideParseContext, inherited?: Leve
   return run;
 }
 
-/** Reads an `a:br`. Its format shows in the height of an empty line, and in the text that is typed in its place. */
+/** Reads an `a:br`. Its format determines the height of an empty line, and the look of text that is typed there. */
 export function parseBreak(br: XmlElement, ctx: SlideParseContext, inherited?: LevelStyle): RunModel {
   return styledRun("\n", br.child("a:rPr"), ctx, inherited);
 }
 
-/** A run of `text` with the given run properties over the paragraph's defaults. */
+/** A run of `text` with the given properties. Missing ones have the paragraph's defaults. */
 export function styledRun(
   text: string,
   rPr: XmlElement | undefined,
@@ -64,7 +64,7 @@ export function styledRun(
   return run;
 }
 
-/** A link that is only an action, without a relationship, is not read: it shows in the text's look alone. */
+/** Reads a link. One without a relationship is only an action, and only affects the text's look. */
 function addHyperlink(run: RunModel, rPr: XmlElement, ctx: SlideParseContext): void {
   const link = rPr.child("a:hlinkClick");
   const id = link?.attr("r:id");
@@ -78,7 +78,7 @@ function addHyperlink(run: RunModel, rPr: XmlElement, ctx: SlideParseContext): v
   Object.assign(run, compact(fields));
 }
 
-/** Jumps within the show, such as to the next slide, have no relationship. */
+/** Whether a run looks like a link. Links within the show, such as to the next slide, have no relationship. */
 function looksLinked(run: RunModel, rPr: XmlElement | undefined): boolean {
   const link = rPr?.child("a:hlinkClick");
   const action = link?.attr("r:id") ? undefined : link?.attr("action");
@@ -153,10 +153,13 @@ function addFont(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseCont
   addOtherFamily(run, rPr, ctx.theme, inherited);
 }
 
-/** Text in other scripts has its family from a slot of their own, and no letter of it goes by these two. */
+/**
+ * Adds the font for the other kind of letters, Latin or East Asian. Text in complex scripts or symbol fonts doesn't
+ * need it.
+ */
 function addOtherFamily(run: RunModel, rPr: XmlElement | undefined, theme?: ThemeModel, inherited?: LevelStyle): void {
   if (CS_RE.test(run.text) || rPr?.child("a:sym")) return;
-  // Text in tables inherits from no master, and goes by the theme's fonts.
+  // Text in tables doesn't inherit a font from a master, and has the theme's fonts.
   const latin = slotFamily(LATIN, rPr, theme, inherited) ?? theme?.minorFont;
   const ea = rPr?.child("a:ea");
   const script = scriptHint(rPr, ea) ?? characterScript(run.text);
@@ -175,15 +178,15 @@ function slotFamily(
   return resolveFontRef(rPr?.child(element)?.attr("typeface"), theme) ?? resolveFontRef(inherited?.[field], theme);
 }
 
-/** A link may say that it is written in the colour of the text around it. */
+/** Whether a link has the colour of the surrounding text, instead of that for links. */
 function keepsTextColor(link: XmlElement | undefined): boolean {
   const extensions = link?.child("a:extLst")?.all("a:ext") ?? [];
   return extensions.some((ext) => ext.child("ahyp:hlinkClr")?.attr("val") === "tx");
 }
 
 /**
- * The middle stop of the run's gradient, else the colour of links, else the run's solid fill, else the inherited one.
- * Where nobody states a colour, text is in its slide's own, which is light on a dark slide.
+ * Reads the colour: the middle stop of the run's gradient, the colour of links, the run's solid fill, or else the
+ * inherited one. Without any, text has the default colour of its slide, which is light on a dark slide.
  */
 function addColor(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
   const stops = run.gradient?.stops;
@@ -207,7 +210,7 @@ function slotsFor(text: string): (typeof TYPEFACE_FIELDS)[number][] {
   return CJK_RE.test(text) ? [EAST_ASIAN, LATIN] : [LATIN, EAST_ASIAN];
 }
 
-/** A run names up to four typefaces; its text decides which one draws it. */
+/** The font of a run. It has up to four, and the script of its text determines which is used. */
 function pickFont(
   text: string,
   rPr: XmlElement | undefined,

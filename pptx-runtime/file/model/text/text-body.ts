@@ -19,7 +19,7 @@ interface InheritedBody {
   readonly attr: (name: HandedDownAttr) => string | undefined;
 }
 
-/** Reads the text body of a shape or a cell. Its own list style goes ahead of the layers handed down. */
+/** Reads the text body of a shape or a cell. Its own list style has priority over the inherited ones. */
 export function parseTextBody(
   txBody: XmlElement,
   ctx: SlideParseContext,

@@ -171,13 +171,13 @@ describe("runs", () => {
     ["", "Q3增长", level, ["E", "L", undefined]],
     ["", "Q3", level, ["L", undefined, "E"]],
     ["", "مرحبا", level, ["L", undefined, undefined]],
-    // What the run is written in stays the theme's one family; the theme's font of the script only draws it.
+    // The run keeps the theme's font as its only family, and the theme's font for the script is only used for drawing.
     ["", "Q3增长", themed, ["Minor", undefined, "MinorSc"]],
     ['<a:rPr lang="en-US" altLang="zh-CN"/>', "Q3", themed, ["Minor", undefined, "MinorSc"]],
     ['<a:rPr lang="ja-JP"/>', "増", themed, ["Minor", undefined, "MinorJa"]],
     ['<a:rPr lang="en-US"/>', "増える", themed, ["Minor", undefined, "MinorJa"]],
     ['<a:rPr lang="ko-KR"/>', "增", themed, ["Minor", undefined, undefined]],
-    // As in tables, which inherit from no master.
+    // This is the case in tables, which don't inherit from a master.
     ["", "增长", "<a:lvl1pPr/>", ["Minor", undefined, "MinorSc"]],
     ['<a:rPr><a:latin typeface="L"/></a:rPr>', "增长", themed, ["Minor", "L", "MinorSc"]],
     ['<a:rPr><a:ea typeface="E"/></a:rPr>', "增长", themed, ["E", "Minor", undefined]],

@@ -1,10 +1,13 @@
-/** Freeform paths, written as absolute drawing commands over the shape's box (0 to 1), as an `a:custGeom`. */
+/**
+ * Writes freeform paths as an `a:custGeom`. They consist of absolute drawing commands with coordinates from 0 to 1
+ * within the shape's box.
+ */
 
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
 import { fromFraction } from "../units.ts";
 
-/** The painting of each field's path, in the order in which the paths are written. */
+/** The attributes for filling and stroking the path of each field, in the order in which the paths are written. */
 const PATH_PAINT = {
   path: { fill: "norm", stroke: 1 },
   fillPath: { fill: "norm", stroke: 0 },
@@ -61,8 +64,8 @@ function commandsXml(tokens: readonly string[]): string {
 }
 
 /**
- * Writes a custom geometry. This also validates a record of `path`, `fillPath` and `strokePath`, and throws a message
- * that can be passed on.
+ * Writes a custom geometry. This also validates the record of `path`, `fillPath` and `strokePath`. The message of an
+ * error can be shown to the sender.
  */
 export function customGeometryXml(spec: unknown): string {
   if (!isRecord(spec)) throw new Error("customGeometry must be a path object");

@@ -3,12 +3,12 @@ import { insertChildAfter, removeChildren, rewriteElement, xmlTag } from "../../
 import { clamp } from "../../../../shared/index.ts";
 import { fromFraction } from "../units.ts";
 
-/** A side that is zero, or no number, is left out. */
+/** The value for a side. Undefined if it is zero or invalid. */
 function cropSide(fraction = 0): number | undefined {
   return fromFraction(clamp(fraction, 0, 1)) || undefined;
 }
 
-/** Replaces a picture's crop, the fraction of the image cut away at each side; `null` removes it. */
+/** Replaces a picture's crop, which has the fraction that is cut off at each side. Null removes it. */
 export function patchPictureSrcRect(xml: string, crop: Partial<Sides> | null): string {
   return rewriteElement(xml, "p:blipFill", (blipFill) => {
     const uncropped = removeChildren(blipFill, ["a:srcRect"]);

@@ -1,4 +1,4 @@
-/** The geometry in a shape's properties. */
+/** Adds a geometry to a shape's properties. */
 import { findStartTag, insertChildAfter, nextTag, ownChild, xmlTag } from "../../../../ooxml/index.ts";
 
 export const GEOMETRY_TAGS = ["a:prstGeom", "a:custGeom"];
@@ -8,8 +8,8 @@ export function presetGeometryXml(preset: string): string {
 }
 
 /**
- * A shape without geometry draws nothing, so a free-standing one becomes a rectangle when it is first painted.
- * A placeholder takes its geometry from its layout.
+ * Adds a rectangle to a shape without geometry, which would be invisible. A placeholder inherits its geometry from its
+ * layout.
  */
 export function withDefaultGeometry(spPr: string, elementXml: string): string {
   const isFreeShape = nextTag(elementXml, 0)?.name === "p:sp" && !findStartTag(elementXml, "p:ph");

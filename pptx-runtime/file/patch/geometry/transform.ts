@@ -1,4 +1,4 @@
-/** An element's position, size, rotation and flips. */
+/** Writes an element's position, size, rotation and flips. */
 
 import {
   appendAttr,
@@ -17,7 +17,10 @@ import {
 import type { ElementTransform, EmuRect, PassthroughElement, SlideElement } from "../../model/index.ts";
 import { whole } from "../units.ts";
 
-/** Graphic frames and ink hold their transform themselves; all else holds it in its properties. */
+/**
+ * The elements that have their transform directly in them: graphic frames and ink. All others have it in their
+ * properties.
+ */
 const FRAME_XFRM_TAGS = ["p:xfrm", "p14:xfrm"];
 const PROPERTIES_TAGS = ["p:spPr", "p:grpSpPr", "pic:spPr"];
 
@@ -34,7 +37,10 @@ export function generateXfrmXml(transform: ElementTransform): string {
   return xmlTag("a:xfrm", orientation(transform), offsetXml(transform.offset));
 }
 
-/** A group's `a:chOff` and `a:chExt` stay, which is how its children move and scale with it. */
+/**
+ * Changes a transform. The `a:chOff` and `a:chExt` of a group are kept, so that its children are moved and scaled with
+ * it.
+ */
 export function patchXfrm(xfrm: string, transform: ElementTransform): string {
   let result = insertChildAfter(removeChildren(xfrm, ["a:off", "a:ext"]), [], offsetXml(transform.offset));
   for (const [name, value] of Object.entries(orientation(transform))) {
@@ -43,7 +49,7 @@ export function patchXfrm(xfrm: string, transform: ElementTransform): string {
   return result;
 }
 
-/** The name of the element that contains the own transform, which comes before that of any child. */
+/** The name of the element with the own transform, which comes before those of any children. */
 function holderName(xml: string): string | undefined {
   const names = nextTag(xml, 0)?.name === "p:graphicFrame" ? ["p:xfrm"] : [...FRAME_XFRM_TAGS, ...PROPERTIES_TAGS];
   const tags = names.flatMap((name) => findStartTag(xml, name) ?? []);

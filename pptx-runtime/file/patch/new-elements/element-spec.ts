@@ -1,7 +1,7 @@
 import type { CustomGeometryModel, Sides } from "../../../../ooxml/drawing/portable.ts";
 import type { EmuRect, ParagraphModel } from "../../model/index.ts";
 
-/** The request for a new shape, text box, freeform or line. A line takes only `offset` and `stroke`. */
+/** The request for a new shape, text box, freeform or line. A line only uses `offset` and `stroke`. */
 export interface NewElementSpec {
   /**
    * The element's kind: one of `LINE_KINDS`, "textbox", "freeform" together with `customGeometry`, or else a preset
@@ -10,7 +10,7 @@ export interface NewElementSpec {
   kind: string;
   offset: EmuRect;
   paragraphs?: ParagraphModel[];
-  /** Six hexadecimal digits, or eight with alpha. */
+  /** The colour as six hexadecimal digits, or eight with alpha. */
   fillColor?: string;
   stroke?: NewStroke;
   bodyPr?: NewBodyProperties;
@@ -18,7 +18,7 @@ export interface NewElementSpec {
 }
 
 export interface NewStroke {
-  /** Six hexadecimal digits. */
+  /** The colour as six hexadecimal digits. */
   color: string;
   widthEmu: number;
 }

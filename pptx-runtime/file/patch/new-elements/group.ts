@@ -12,7 +12,9 @@ export function calcBoundingBox(elements: readonly SlideElement[]): EmuRect {
   return { x, y, cx: right - x, cy: bottom - y };
 }
 
-/** A group whose child space equals its frame, so that the children keep their slide coordinates. */
+/**
+ * The XML of a group. Its own coordinates are those of the slide, so that the positions of the children stay the same.
+ */
 export function buildGrpSpXml(slide: SlideModel, box: EmuRect, childrenXml: string): string {
   const id = nextCNvPrId(slide);
   const frame = offsetXml(box);

@@ -1,4 +1,7 @@
-/** Shared by all new top-level elements: a shape id, non-visual properties, a frame and a place on the slide. */
+/**
+ * The common parts of all new top-level elements: a shape id, non-visual properties, a frame and a position on the
+ * slide.
+ */
 
 import { xmlTag } from "../../../../ooxml/index.ts";
 import type { ElementBase, EmuRect, SlideElement, SlideModel } from "../../model/index.ts";
@@ -8,14 +11,14 @@ const SHAPE_ID = /<p:cNvPr\b(?:[^>"']|"[^"]*"|'[^']*')*?\sid\s*=\s*["'](\d+)["']
 
 let insertCounter = 1;
 
-/** All `p:cNvPr` ids in the text, including those of group children. */
+/** All `p:cNvPr` ids in some XML, including those of group children. */
 export function shapeIdsIn(xml: string): string[] {
   return Array.from(xml.matchAll(SHAPE_ID), ([, id = ""]) => id);
 }
 
 /**
- * The `p:cNvPr` id for a slide's next new element. Ids of elements removed since the slide was read stay taken,
- * since connectors may still name them.
+ * The `p:cNvPr` id for a new element. Ids of removed elements aren't used again until the slide is read again, since
+ * connectors may still refer to them.
  */
 export function nextCNvPrId(slide: SlideModel): number {
   let highest = 1;
@@ -25,7 +28,7 @@ export function nextCNvPrId(slide: SlideModel): number {
   return highest + 1;
 }
 
-/** The `p:cNvPr` of a new element, which has a creation id from the start. */
+/** The `p:cNvPr` of a new element, including a creation id. */
 export function newCNvPrXml(id: number, name: string, descr?: string): string {
   return xmlTag("p:cNvPr", { id, name, descr: descr || undefined }, creationIdXml());
 }
@@ -39,7 +42,7 @@ export function newElementBase(slide: SlideModel, idPrefix: string, xml: string,
   };
 }
 
-/** Puts an element in front of all others. No other element's record changes, so revisions can share them. */
+/** Adds an element in front of all others. The records of other elements don't change, since revisions share them. */
 export function appendElement<T extends SlideElement>(slide: SlideModel, element: T): T {
   slide.elements.push(element);
   slide.structureDirty = true;

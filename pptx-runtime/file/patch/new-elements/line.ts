@@ -1,4 +1,7 @@
-/** New lines and arrows: connectors that are glued to nothing and run from the frame's top left to its bottom right. */
+/**
+ * Writes new lines and arrows. They are connectors without any shapes at their ends, from the top left to the bottom
+ * right of the frame.
+ */
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import { line, type ShapeElement, type SlideModel } from "../../model/index.ts";
 import { presetGeometryXml } from "../geometry/preset-geometry.ts";

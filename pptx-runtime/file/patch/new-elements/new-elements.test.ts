@@ -110,7 +110,7 @@ it("builds a group whose children stay where they are", async () => {
   });
 });
 
-/** As much of a JPEG as says how the camera was held. */
+/** The beginning of a JPEG with the orientation of the camera. */
 function orientedPhoto(orientation: number): Uint8Array {
   const exif = `4578696600004d4d002a0000000800010112000300000001000${orientation}0000`;
   return Buffer.from(`ffd8ffe1001e${exif}ffd9`, "hex");
@@ -137,7 +137,7 @@ describe("addPicture", () => {
     expect(picture.anchor.originalXml).toContain('<a:off x="11" y="20"/>');
   });
 
-  /** By orientation, the sides on which the first row and the first column of the stored pixels are seen. */
+  /** The visible sides of the first row and the first column of the stored pixels, by orientation. */
   it.each([
     [1, "tl"],
     [2, "tr"],

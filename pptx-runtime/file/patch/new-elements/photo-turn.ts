@@ -1,10 +1,10 @@
-/** A photo that a camera has stored on its side stands upright on a slide because its picture is turned. */
+/** Rotates photos upright on the slide if the camera has stored them sideways. */
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, photoOrientation } from "../../../../shared/index.ts";
 import type { ElementTransform, EmuRect } from "../../model/index.ts";
 
 interface Turn {
-  /** The quarter turns to the right, after the flip. */
+  /** The number of quarter turns to the right, which follow the flip. */
   readonly quarters: number;
   readonly flipH: boolean;
 }
@@ -26,7 +26,7 @@ const TURNS: readonly Turn[] = [
 
 const turnOf = (photo: Uint8Array) => TURNS[photoOrientation(photo)] ?? AS_STORED;
 
-/** `place` is where the photo is seen. */
+/** The transform of a photo. `place` is its visible position. */
 export function transformOfPhoto(photo: Uint8Array, place: EmuRect): ElementTransform {
   const { quarters, flipH } = turnOf(photo);
   return { offset: turned(place, quarters), rot: quarters * QUARTER_TURN, flipH, flipV: false };
@@ -55,7 +55,7 @@ export function cropOfPhoto(photo: Uint8Array, seen: Partial<Sides>): Sides {
   return flipH ? { l: r, t, r: l, b } : { l, t, r, b };
 }
 
-/** Around the same middle. */
+/** Rotates a rectangle by quarter turns around its centre. */
 function turned({ x, y, cx, cy }: EmuRect, quarters: number): EmuRect {
   if (quarters % 2 === 0) return { x, y, cx, cy };
   return { x: Math.round(x + (cx - cy) / 2), y: Math.round(y + (cy - cx) / 2), cx: cy, cy: cx };

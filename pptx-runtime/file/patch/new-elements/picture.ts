@@ -1,4 +1,4 @@
-/** Images enter the package as media parts, and a slide as pictures. */
+/** Adds images to the package as media parts, and to a slide as pictures. */
 
 import {
   appendRel,
@@ -30,7 +30,7 @@ export const IMAGE_MIME: ReadonlyMap<string, string> = new Map([
 const IMAGE_REL_TYPE = relationshipType("image");
 
 export interface NewPictureSpec {
-  /** Handed over: the package keeps this very array. */
+  /** The image's bytes. The package keeps this array, so the caller must not change it. */
   bytes: Uint8Array;
   /** The extension without a dot, in any letter case. */
   ext: string;
@@ -41,7 +41,7 @@ export interface NewPictureSpec {
   descr?: string;
 }
 
-/** The first media part with these bytes and this lower-case extension. */
+/** The first media part with the same bytes and the same lower-case extension. */
 export function findReusableMediaPart(archive: PackageArchive, bytes: Uint8Array, extension: string): string | null {
   for (const [path, content] of archive.entries) {
     if (content.length !== bytes.length || !path.startsWith("ppt/media/")) continue;
@@ -50,7 +50,10 @@ export function findReusableMediaPart(archive: PackageArchive, bytes: Uint8Array
   return null;
 }
 
-/** Stores an image, unless the package has it, and gives the slide a new relationship to it; null for other formats. */
+/**
+ * Stores an image, unless the package already has it, and adds a relationship to the slide. Null for an unsupported
+ * format.
+ */
 export function addImageMediaAndRel(
   { archive }: OpenedPptx,
   slide: SlideModel,
@@ -72,7 +75,7 @@ function storeImage(archive: PackageArchive, bytes: Uint8Array, extension: strin
   return path;
 }
 
-/** Appends a picture to the slide; null, with nothing changed, for a format outside `IMAGE_MIME`. */
+/** Adds a picture to the slide. Null, without changing anything, for a format that isn't in `IMAGE_MIME`. */
 export function addPicture(opened: OpenedPptx, slide: SlideModel, spec: NewPictureSpec): PictureElement | null {
   const image = addImageMediaAndRel(opened, slide, spec.bytes, spec.ext);
   if (!image) return null;

@@ -1,4 +1,4 @@
-/** New shapes, text boxes and freeforms. They get no `p:style`: what the request doesn't ask for is not painted. */
+/** Adds new shapes, text boxes and freeforms. They have no `p:style`, so only the requested formats are visible. */
 
 import { SIDE_NAMES } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
@@ -25,7 +25,10 @@ import { LINE_KINDS, newLine } from "./line.ts";
 
 const TEXT_BOX = "textbox";
 
-/** Appends a shape, text box, freeform or line. A bad colour or geometry throws and leaves the slide as it was. */
+/**
+ * Adds a shape, text box, freeform or line. If a colour or the geometry is invalid, an error is thrown and the slide is
+ * unchanged.
+ */
 export function addElement(slide: SlideModel, spec: NewElementSpec): ShapeElement {
   const lineKind = LINE_KINDS.get(spec.kind);
   return appendElement(slide, lineKind ? newLine(slide, spec, lineKind) : newShape(slide, spec));
@@ -67,7 +70,7 @@ function paragraphsOrBlank(spec: NewElementSpec): ParagraphModel[] {
   return spec.paragraphs?.length ? spec.paragraphs : [{ runs: [{ text: "" }] }];
 }
 
-/** Unless the request says otherwise, a shape's text is centred vertically and a text box's starts at the top. */
+/** The text properties. By default, a shape's text is centred vertically, and that of a text box starts at the top. */
 function bodyPropertiesOf({ kind, paragraphs, bodyPr }: NewElementSpec): NewBodyProperties {
   const centred = kind !== TEXT_BOX && paragraphs?.length;
   return compact<NewBodyProperties>({ ...bodyPr, anchor: bodyPr?.anchor ?? (centred ? "ctr" : undefined) });

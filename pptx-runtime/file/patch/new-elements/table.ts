@@ -10,7 +10,7 @@ export interface NewTableSpec {
   rows: number;
   cols: number;
   offset: EmuRect;
-  /** `NEUTRAL_TABLE_STYLE` when absent. */
+  /** The style. By default, it is `NEUTRAL_TABLE_STYLE`. */
   style?: TableStyleSpec;
   /** The texts, by row and then by column. */
   cells?: readonly (readonly ParagraphModel[][])[];
@@ -18,7 +18,7 @@ export interface NewTableSpec {
 
 const TABLE_URI = "http://schemas.openxmlformats.org/drawingml/2006/table";
 
-/** The frame of a table of equal cells. The caller inserts it and stores its style's definition. */
+/** The XML of a table with cells of the same size. The caller inserts it and stores the definition of its style. */
 export function buildTableXml(slide: SlideModel, spec: NewTableSpec): string {
   const { tblPrXml } = compileTableStyle(spec.style ?? NEUTRAL_TABLE_STYLE);
   const headers = spec.cells?.[0]?.flat() ?? [];

@@ -1,4 +1,4 @@
-/** Fill elements, and the fill in a shape's properties. */
+/** Writes fill elements, and the fill in a shape's properties. */
 import {
   findElement,
   insertChildAfter,
@@ -13,7 +13,7 @@ import { GEOMETRY_TAGS, withDefaultGeometry } from "../geometry/preset-geometry.
 import { alphaByte, hex6, srgbClrXml, srgbHex } from "./color.ts";
 import { type GradientPatch, gradFillXml, patchGradFillXml } from "./gradient.ts";
 
-/** A colour, "none", a gradient, or a finished fill element that goes in as it stands. */
+/** The new fill: a colour, "none", a gradient, or the XML of a fill element. */
 export type FillPatch = string | GradientPatch | { readonly rawFillXml: string };
 
 export const FILL_TAGS: readonly string[] = [
@@ -29,7 +29,7 @@ export function solidFillXml(color: string): string {
   return xmlTag("a:solidFill", {}, srgbClrXml(color));
 }
 
-/** A fill where transparency isn't possible: a colour with an alpha byte throws. */
+/** A fill without transparency. Throws for a colour with alpha. */
 export function opaqueFillXml(color: string): string {
   return solidFillXml(srgbHex(color));
 }
@@ -37,7 +37,7 @@ export function opaqueFillXml(color: string): string {
 const TILE_XML = '<a:tile tx="0" ty="0" sx="100000" sy="100000" flip="none" algn="tl"/>';
 const STRETCH_XML = "<a:stretch><a:fillRect/></a:stretch>";
 
-/** The image of a relationship, stretched unless it is tiled. */
+/** An image fill. It is stretched unless `tile` is set. */
 export function imageFillXml(rid: string, tile = false, attributes: XmlAttributes = {}): string {
   return xmlTag("a:blipFill", attributes, xmlTag("a:blip", { "r:embed": rid }) + (tile ? TILE_XML : STRETCH_XML));
 }
@@ -47,7 +47,10 @@ export function buildFillXml(patch: FillPatch): string {
   return "rawFillXml" in patch ? patch.rawFillXml : gradFillXml(patch);
 }
 
-/** A colour without an alpha byte keeps the fill's transparency; every other modifier goes with the old colour. */
+/**
+ * Changes the colour of a solid fill. With a colour without alpha, the fill keeps its transparency. All other modifiers
+ * are removed with the old colour.
+ */
 function recolorSolidFill(solidFill: string, color: string): string {
   const alpha = alphaByte(color) === undefined && findElement(solidFill, "a:alpha");
   if (!alpha) return solidFillXml(color);

@@ -1,4 +1,4 @@
-/** Gradient fills, built fresh or patched over an existing one. */
+/** Writes gradient fills, either new ones or as changes to an existing one. */
 
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import { getAttr, insertChildAfter, ownChild, rewriteChildren, xmlTag } from "../../../../ooxml/index.ts";
@@ -8,21 +8,21 @@ import { fromDegrees, fromFraction, whole } from "../units.ts";
 import { srgbClrXml } from "./color.ts";
 
 export interface GradientPatch {
-  /** Written in this order; `pos` runs from 0 to 1. */
+  /** The stops, which are written in this order. `pos` is from 0 to 1. */
   readonly stops: readonly GradientStop[];
-  /** Direction of a linear gradient, in 60000ths of a degree. */
+  /** The direction of a linear gradient in 60000ths of a degree. */
   readonly angle?: number;
   readonly path?: GradientPath;
-  /** Stands for a "circle" path, but keeps the path that a gradient already has. */
+  /** The same as a "circle" path, except that an existing gradient keeps its path. */
   readonly radial?: boolean;
-  /** Focus of a path gradient, each edge a fraction; the centre when absent. */
+  /** The focus of a path gradient, as distances from each side. By default, it is in the centre. */
   readonly fillTo?: Sides;
 }
 
 const CENTRE = { l: 0.5, t: 0.5, r: 0.5, b: 0.5 };
 const SHADES = ["a:lin", "a:path"];
 
-/** The format wants two stops at least, so a lone one is written twice. */
+/** The XML of the stops. The format requires at least two, so a single one is written twice. */
 export function gsLstXml(stops: readonly GradientStop[]): string {
   const stopsXml = (stops.length === 1 ? [...stops, ...stops] : stops).map(({ pos, color }) =>
     xmlTag("a:gs", { pos: fromFraction(clamp(pos, 0, 1)) }, srgbClrXml(color)),
@@ -32,7 +32,7 @@ export function gsLstXml(stops: readonly GradientStop[]): string {
 
 const FULL_TURN = fromDegrees(360);
 
-/** The format takes only angles from 0 to below a full turn. */
+/** The XML of a linear gradient's direction. The format only allows angles from 0 to below a full turn. */
 export function linearShadeXml(angle = 0, scaled = "1"): string {
   return xmlTag("a:lin", { ang: ((whole(angle) % FULL_TURN) + FULL_TURN) % FULL_TURN, scaled });
 }
@@ -55,7 +55,7 @@ export function gradFillXml(patch: GradientPatch): string {
   return xmlTag("a:gradFill", { rotWithShape: 1 }, gsLstXml(patch.stops) + shadeXml(patch));
 }
 
-/** Changes an existing gradient direction; one of the other kind is removed. */
+/** Changes the direction of a gradient. If it was of another kind, the old one is removed. */
 function patchShade(shade: string, patch: GradientPatch): string {
   const isPath = shade.startsWith("<a:path");
   if (!gradPathKind(patch)) return isPath ? "" : linearShadeXml(patch.angle, getAttr(shade, "scaled"));
@@ -64,7 +64,9 @@ function patchShade(shade: string, patch: GradientPatch): string {
   return unchanged ? shade : shadeXml(patch);
 }
 
-/** Rewrites stops and shade; the gradient's attributes, tile rectangle and extensions stay. */
+/**
+ * Changes the stops and the direction. The attributes, the tile rectangle and the extensions of the gradient are kept.
+ */
 export function patchGradFillXml(gradFill: string, patch: GradientPatch): string {
   if (!ownChild(gradFill, ["a:gsLst"])) return gradFillXml(patch);
   const withStops = rewriteChildren(gradFill, ["a:gsLst"], () => gsLstXml(patch.stops));

@@ -1,4 +1,4 @@
-/** The outline (`a:ln`) in a shape's properties. Arrow ends and extensions are never touched. */
+/** Writes the outline (`a:ln`) in a shape's properties. Arrowheads and extensions are never changed. */
 import {
   insertChildAfter,
   ownChild,
@@ -14,12 +14,15 @@ import { fromLineWidth } from "../units.ts";
 import { FILL_TAGS, solidFillXml } from "./fill.ts";
 import { type GradientPatch, gradFillXml } from "./gradient.ts";
 
-/** An absent optional field leaves what the line has. */
+/** The changes to an outline. Missing optional fields keep the value of the line. */
 export interface StrokePatch {
-  /** Ignored when there is a gradient. */
+  /** The colour, unless there is a gradient. */
   readonly color: string;
   readonly widthEmu: number;
-  /** A preset dash name; "solid" and "" mean none. Left out, the line keeps its dash, a custom one too. */
+  /**
+   * The name of a preset dash. "solid" and an empty text mean none. Without this field, the line keeps its dash, even a
+   * custom one.
+   */
   readonly dash?: string;
   readonly cap?: "flat" | "rnd" | "sq";
   readonly join?: "round" | "bevel" | "miter";
@@ -65,7 +68,7 @@ function newLnXml(patch: StrokePatch | null): string {
   return patchLnXml(xmlTag("a:ln", attributes), patch);
 }
 
-/** `null` means no line: its fill becomes `a:noFill` and the rest of it stays. */
+/** Changes the outline. Null removes the line: its fill becomes `a:noFill`, and everything else is kept. */
 export function patchElementStroke(xml: string, patch: StrokePatch | null): string {
   return rewriteElement(xml, "p:spPr", (spPr) => {
     const ln = ownChild(spPr, ["a:ln"]);

@@ -1,9 +1,9 @@
-/** A slide's own background, in the text that precedes its elements. */
+/** Writes a slide's own background, which is in the XML before its elements. */
 import { findElement, findStartTag, insertAt, replaceSpan, rewriteElement } from "../../../../ooxml/index.ts";
 import { buildFillXml, imageFillXml } from "../paint/fill.ts";
 import type { GradientPatch } from "../paint/gradient.ts";
 
-/** A colour, a gradient, or the slide's relationship to an image, which is stretched unless it is tiled. */
+/** A colour, a gradient, or the slide's relationship to an image, which is stretched unless `tile` is set. */
 export type BackgroundPatch = string | GradientPatch | { readonly imageRid: string; readonly tile?: boolean };
 
 function backgroundFillXml(fill: BackgroundPatch): string {
@@ -20,7 +20,7 @@ export function patchSlideBackgroundXml(prefix: string, fill: BackgroundPatch): 
   return cSld ? insertAt(prefix, cSld.end, background) : prefix;
 }
 
-/** The slide then shows its layout's or master's background. */
+/** Removes the background, so that the slide shows that of its layout or master. */
 export function removeSlideBackgroundXml(prefix: string): string {
   return rewriteElement(prefix, "p:bg", () => "");
 }

@@ -1,4 +1,7 @@
-/** Taking shapes out of a slide's timing. Strict readers call a file damaged whose timing names a missing shape. */
+/**
+ * Removes shapes from a slide's animations. Some programs regard a file as damaged if the animations refer to a missing
+ * shape.
+ */
 import { ownChild, ownChildren, replaceElements, rewriteChildren } from "../../../../ooxml/index.ts";
 
 const TIME_NODES = [
@@ -19,16 +22,19 @@ const TIME_NODES = [
 const BUILDS = ["p:bldP", "p:bldDgm", "p:bldOleChart", "p:bldGraphic"];
 const TARGET_ID = /\sspid\s*=\s*["']([^"']*)/g;
 
-/** The `p:cNvPr` ids that timing markup names. */
+/** The `p:cNvPr` ids to which the XML of animations refers. */
 export function timedShapeIds(xml: string): string[] {
   return Array.from(xml.matchAll(TARGET_ID), ([, id = ""]) => id);
 }
 
-/** Removes what plays on these shapes or is started by them, and what that leaves empty. All else keeps its text. */
+/**
+ * Removes the effects on these shapes and those that start with them, and elements that are empty afterwards.
+ * Everything else is kept.
+ */
 export function removeShapeTimingXml(xml: string, shapeIds: ReadonlySet<string>): string {
   const namesShape = (markup: string) => timedShapeIds(markup).some((id) => shapeIds.has(id));
 
-  /** "" for a node that has to go. */
+  /** Empty if the whole node has to be removed. */
   function pruneNode(node: string): string {
     if (!namesShape(node)) return node;
     const pruned = rewriteChildren(node, ["p:cTn"], (common) => {
@@ -48,7 +54,7 @@ export function removeShapeTimingXml(xml: string, shapeIds: ReadonlySet<string>)
   });
 }
 
-/** Whether pruning has left a child that the original had. */
+/** Whether a child still exists, if the original had it. */
 function keeps(pruned: string, original: string, child: string): boolean {
   return ownChild(pruned, [child]) !== undefined || ownChild(original, [child]) === undefined;
 }

@@ -1,4 +1,4 @@
-/** A slide's transition and automatic advance, in the text that follows its elements. */
+/** Reads and writes a slide's transition and automatic advance, which are in the XML after its elements. */
 
 import {
   appendAttr,
@@ -33,7 +33,7 @@ const TRANSITION_INNER = {
   random: "<p:random/>",
 };
 
-/** Morph is an extension of the format; a reader that doesn't know it fades. */
+/** The XML of a morph. It is an extension of the format, so older programs show a fade instead. */
 const MORPH_TRANSITION_XML =
   '<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">' +
   '<mc:Choice xmlns:p159="http://schemas.microsoft.com/office/powerpoint/2015/09/main" Requires="p159">' +
@@ -41,7 +41,7 @@ const MORPH_TRANSITION_XML =
   '<p159:morph option="byObject"/></p:transition></mc:Choice>' +
   '<mc:Fallback><p:transition spd="slow"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>';
 
-/** `advTm` is an unsigned 32-bit number. */
+/** The maximum of `advTm`, which is an unsigned 32-bit number. */
 const MAX_ADVANCE_MS = 0xffffffff;
 
 type PlainEffect = keyof typeof TRANSITION_INNER;
@@ -68,7 +68,7 @@ function findTransitionBlock(suffix: string): Span | undefined {
   return findWrappedTransition(suffix) ?? findElement(suffix, "p:transition");
 }
 
-/** The tags of the transition, those of a fallback included. */
+/** The tags of the transition, including those of its fallback. */
 function transitionTags(suffix: string): Tag[] {
   const block = findTransitionBlock(suffix);
   if (!block) return [];
@@ -79,7 +79,7 @@ function transitionTags(suffix: string): Tag[] {
   return tags;
 }
 
-/** The schema's order is common slide data, colour map override, transition, timing. */
+/** Inserts a transition at its place in the schema: after the colour map override, and before the timing. */
 function insertTransition(suffix: string, block: string): string {
   const colorMap = findElement(suffix, "p:clrMapOvr");
   if (colorMap) return insertAt(suffix, colorMap.end, block);
@@ -98,7 +98,7 @@ function transitionXml(kind: TransitionKind): string {
   return kind === "morph" ? MORPH_TRANSITION_XML : xmlTag("p:transition", {}, TRANSITION_INNER[kind]);
 }
 
-/** An effect that is not among the kinds reads as its fallback, if it has one, else as "none". */
+/** The kind of transition. An unsupported one is read as its fallback, or else as "none". */
 export function readSlideTransitionXml(suffix: string): TransitionKind {
   const names = transitionTags(suffix).map(({ name }) => name);
   if (names.some((name) => name.endsWith(":morph"))) return "morph";
@@ -106,21 +106,21 @@ export function readSlideTransitionXml(suffix: string): TransitionKind {
   return effects.find(isPlainEffect) ?? "none";
 }
 
-/** Replaces the effect and keeps the automatic advance. A kind that doesn't exist changes nothing. */
+/** Changes the transition, and keeps the automatic advance. An invalid kind changes nothing. */
 export function patchSlideTransitionXml(suffix: string, kind: TransitionKind): string {
   if (!isTransitionKind(kind)) return suffix;
   const replaced = insertTransition(removeTransition(suffix), transitionXml(kind));
   return patchSlideAdvanceTimeXml(replaced, readSlideAdvanceTimeXml(suffix));
 }
 
-/** Milliseconds, or `null` when the slide doesn't advance by itself. */
+/** The milliseconds until the show continues. Null if it doesn't do so automatically. */
 export function readSlideAdvanceTimeXml(suffix: string): number | null {
   const times = transitionTags(suffix).map(({ start }) => getAttr(suffix, "advTm", start) ?? "");
   const time = times.find((value) => /^\d+$/.test(value));
   return time === undefined ? null : Number(time);
 }
 
-/** `null` clears the automatic advance and leaves the effect. */
+/** Changes the automatic advance, and keeps the transition. Null removes it. */
 export function patchSlideAdvanceTimeXml(suffix: string, milliseconds: number | null): string {
   const advTm = milliseconds === null ? undefined : clamp(whole(milliseconds) || 0, 0, MAX_ADVANCE_MS);
   const block = findTransitionBlock(suffix);

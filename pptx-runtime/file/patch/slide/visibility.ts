@@ -1,4 +1,4 @@
-/** The switches on a slide's root tag. Both are on when absent, so they are written only to hide. */
+/** Writes the settings in a slide's root tag. Both are on by default, so they are only written to hide something. */
 import { appendAttr, attrOfFirst, findStartTag, removeAttr, xmlBoolean } from "../../../../ooxml/index.ts";
 
 function patchSwitch(prefix: string, name: string, hidden: boolean): string {

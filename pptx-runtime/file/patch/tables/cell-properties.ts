@@ -1,4 +1,4 @@
-/** The fill and lines of a cell: the children of its `a:tcPr`. */
+/** Writes the fill and the lines of a cell, which are the children of its `a:tcPr`. */
 
 import {
   appendAttr,
@@ -27,7 +27,10 @@ const LINES = [...EDGES, "a:lnTlToBr", "a:lnBlToTr"];
 const SCHEMA_ORDER = [...LINES.map((line) => [line]), ["a:cell3D"], FILL_TAGS, ["a:headers"], ["a:extLst"]];
 const NO_FILL_XML = "<a:noFill/>";
 
-/** An `a:tcPr` with the edit applied and its children in schema order. An "outer" border runs along `outerEdges`. */
+/**
+ * Applies an edit to an `a:tcPr`, with its children in the schema's order. An "outer" border is only on the
+ * `outerEdges`.
+ */
 export function applyTcPrEdit(tcPr: string, edit: TableStyleEdit, outerEdges: readonly CellEdge[]): string {
   const root = rootSpan(tcPr);
   if (!root) return tcPr;
@@ -61,7 +64,7 @@ function shading(color: string | null): Child[] {
 function presetLines(edit: TableStyleEdit, outerEdges: readonly CellEdge[]): Child[] {
   const lines = (edges: readonly string[], width: number, fill: string) =>
     edges.map((name) => ({ name, xml: `<${name} w="${fromLineWidth(width)}">${fill}</${name}>` }));
-  // Unpainted lines, since without any the table style's would show.
+  // The lines are written as invisible ones. Without them, those of the table style would be visible.
   if (edit.borderPreset === "none") return lines(EDGES, 0, NO_FILL_XML);
   if (!edit.borderPreset || !edit.borderColor) return [];
   const edges = edit.borderPreset === "all" ? EDGES : outerEdges;

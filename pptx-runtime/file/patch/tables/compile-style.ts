@@ -3,27 +3,24 @@ import { compact } from "../../../../shared/index.ts";
 import { HAIRLINE_EMU, type NormalTableStyle, normalizeTableStyle, type TableStyleSpec } from "./style-spec.ts";
 import { type TableFlag, tableStyleXml, tblPrXml } from "./style-xml.ts";
 
-/** Everything that defines a table's looks. */
+/** The complete definition of a table's look. */
 export interface CompiledTableStyle {
   readonly tblPrXml: string;
-  /**
-   * The style's id and `styleDefXml`, which belongs in the deck's table-style part; both are absent for a built-in
-   * style.
-   */
+  /** The style's id and its definition for the deck's table-style part. Both are undefined for a built-in style. */
   readonly styleId?: string;
   readonly styleDefXml?: string;
-  /** Lines to put on the cells themselves; on all edges when there is no `mode`. */
+  /** The lines of the cells themselves. Without a `mode`, they are on all edges. */
   readonly border?: { readonly color: string; readonly widthEmu: number; readonly mode?: "all" | "outer" | "none" };
 }
 
-/** The look of a new table for which nobody asked for one. */
+/** The default look of new tables. */
 export const NEUTRAL_TABLE_STYLE: TableStyleSpec = {
   header: { fill: "#F2F2F2", text: "#262626", bold: true },
   body: { fill: "#FFFFFF", text: "#262626" },
   border: { color: "#D9D9D9", width: HAIRLINE_EMU, mode: "horizontal" },
 };
 
-/** Validates a `TableStyleSpec`, which may come from outside, and throws for a bad one. */
+/** Validates and compiles a `TableStyleSpec`, which can come from an agent. Throws if it is invalid. */
 export function compileTableStyle(spec: unknown): CompiledTableStyle {
   const style = normalizeTableStyle(spec);
   const { header, band, body, firstCol, totalRow, border } = style;
@@ -46,7 +43,7 @@ export function compileTableStyle(spec: unknown): CompiledTableStyle {
   return compact({ tblPrXml: tblPrXml(styleId, flagsOf(style)), styleId, styleDefXml, border: cellLines });
 }
 
-/** A GUID made from the look itself, so that a deck stores each look once. */
+/** A GUID that is computed from the look, so that a deck stores each look only once. */
 function styleIdOf(style: NormalTableStyle): string {
   const digest = createHash("sha256").update(JSON.stringify(style)).digest("hex").toUpperCase();
   return digest.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "{$1-$2-$3-$4-$5}");

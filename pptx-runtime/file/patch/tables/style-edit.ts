@@ -1,27 +1,33 @@
-/** Counts `a:tr` and `a:tc` elements from 0; the covered cells of a merge count too. */
+/** The position of a cell. It counts `a:tr` and `a:tc` elements from 0, including the covered cells of a merge. */
 export interface CellAddress {
   row: number;
   col: number;
 }
 
-/** A change to one table's look. Colours are six hexadecimal digits. */
+/** A change to the look of a table. Colours are six hexadecimal digits. */
 export interface TableStyleEdit {
-  /** Replaces the table's `a:tblPr` whole; `firstRow` and `bandRow` are then ignored. */
+  /** Replaces the whole `a:tblPr` of the table. `firstRow` and `bandRow` are ignored in this case. */
   tblPrXml?: string;
   firstRow?: boolean;
   bandRow?: boolean;
-  /** A colour, "none", or null or "" to let the table style show. */
+  /** A colour or "none". Null or an empty text removes the fill, so that the table style's is visible. */
   shadingColor?: string | null;
   textColor?: string;
   bold?: boolean;
-  /** Replaces the cells' edge lines; null, like a preset without a colour, lets the table style's lines show. */
+  /**
+   * Replaces the cells' borders. Null, or a preset without a colour, removes them, so that those of the table style are
+   * visible.
+   */
   borderPreset?: "all" | "outer" | "none" | null;
-  /** The colour of the new lines or, without a preset, of the existing ones, which null makes invisible. */
+  /**
+   * The colour of the new borders. Without a preset, it changes that of the existing ones, and null makes these
+   * invisible.
+   */
   borderColor?: string | null;
-  /** The width of the new lines or, without a preset, of the existing ones. */
+  /** The width of the new borders. Without a preset, it changes that of the existing ones. */
   borderWidthEmu?: number | null;
-  /** First removes every fill and line that the cells have of their own. */
+  /** Removes all fills and borders of the cells themselves first. */
   clearDirectFormatting?: boolean;
-  /** Limits the changes to these cells; an "outer" border then runs around them. */
+  /** The cells to change. An "outer" border is around these. */
   cells?: readonly CellAddress[];
 }

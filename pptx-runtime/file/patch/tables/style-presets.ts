@@ -3,7 +3,7 @@ import type { CompiledTableStyle } from "./compile-style.ts";
 import { HAIRLINE_EMU } from "./style-spec.ts";
 import { type TableFlag, type TableLook, tableStyleXml, tblPrXml } from "./style-xml.ts";
 
-/** The built-in style that paints nothing. */
+/** The built-in style without any format. */
 const NO_STYLE = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
 
 const PLAIN = { fill: "FFFFFF" };
@@ -17,7 +17,7 @@ function defined(styleId: string, name: string, flags: TableFlag[], look: TableL
   return { tblPrXml: tblPrXml(styleId, flags), styleId, styleDefXml: tableStyleXml(styleId, name, look) };
 }
 
-/** The named looks. The two that leave `bandRow` off define bands all the same, for when it is switched on. */
+/** The named looks. The two without `bandRow` also define bands, in case somebody switches them on. */
 export const TABLE_STYLE_PRESETS: ReadonlyMap<string, CompiledTableStyle> = new Map(
   Object.entries({
     none: { tblPrXml: tblPrXml(NO_STYLE) },

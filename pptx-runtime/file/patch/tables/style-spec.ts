@@ -1,7 +1,7 @@
-/** The record in which agents, ops and the editor describe a table's look, and its validation. */
+/** The description of a table's look by agents, ops and the editor, and its validation. */
 import { compact, EMU_PER_PX, isRecord } from "../../../../shared/index.ts";
 
-/** Colours are "#RRGGBB". */
+/** The format of a part of the table. Colours are "#RRGGBB". */
 export interface TableStyleRegion {
   fill: string;
   text: string;
@@ -9,22 +9,25 @@ export interface TableStyleRegion {
 }
 
 const BORDER_MODES = ["horizontal", "all", "outer", "none"] as const;
-/** "horizontal" lines are part of the style; the other modes are lines of the cells themselves. */
+/** The lines of a table. "horizontal" ones are part of the style, and all others belong to the cells. */
 export type TableBorderMode = (typeof BORDER_MODES)[number];
 
 export interface TableStyleSpec {
-  /** Bold unless it says otherwise. */
+  /** The header row, which is bold by default. */
   header: TableStyleRegion;
   /** The fill of every other row. */
   band?: string | null;
   body?: { fill?: string; text?: string };
   firstCol?: TableStyleRegion | false | null;
   totalRow?: TableStyleRegion | false | null;
-  /** `width` is in EMU. */
+  /** The lines. `width` is in EMU. */
   border?: { color: string; width?: number | null; mode: TableBorderMode };
 }
 
-/** A style in its only form for each look. Its id is a digest of this record, so the order of the members is fixed. */
+/**
+ * A style in its normalised form, which is the same for equal looks. Its id is a hash of this record, so the order of
+ * the fields must not change.
+ */
 export interface NormalTableStyle {
   header: TableStyleRegion;
   band: string | null;
@@ -36,7 +39,7 @@ export interface NormalTableStyle {
 
 export const HAIRLINE_EMU = EMU_PER_PX;
 
-/** Throws for the first thing wrong with a style that came from outside. */
+/** Normalises a style from an agent or the editor. Throws for the first invalid value. */
 export function normalizeTableStyle(spec: unknown): NormalTableStyle {
   if (!isRecord(spec) || !isRecord(spec.header)) throw new Error("Table style needs header:{fill,text,bold?}.");
   const body = spec.body === undefined ? undefined : normalBody(spec.body);

@@ -1,4 +1,4 @@
-/** Writing table styles: a definition for the deck's table-style part, and the `a:tblPr` that points at it. */
+/** Writes table styles: a definition for the deck's table-style part, and the `a:tblPr` that refers to it. */
 import { appendChild, DRAWING_NS, findElement, nextTag, setAttr } from "../../../../ooxml/index.ts";
 import { srgbHex } from "../paint/color.ts";
 import { opaqueFillXml } from "../paint/fill.ts";
@@ -9,7 +9,7 @@ interface PartLook {
   fill?: string;
   text?: string;
   bold?: boolean;
-  /** The lines between rows; `width` is in EMU. */
+  /** The lines between rows. `width` is in EMU. */
   insideH?: { color: string; width: number };
 }
 
@@ -28,7 +28,7 @@ export function tblPrXml(styleId: string, flags: readonly TableFlag[] = []): str
   return `<a:tblPr${attributes}><a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>`;
 }
 
-/** An `a:tblStyle`, its parts in schema order. */
+/** An `a:tblStyle` with its parts in the schema's order. */
 export function tableStyleXml(id: string, name: string, { whole, band, firstCol, lastRow, header }: TableLook): string {
   const parts = [
     partXml("a:wholeTbl", { ...whole, text: whole.text ?? "000000" }),
@@ -50,19 +50,19 @@ function partXml(name: string, { fill, text, bold, insideH }: PartLook): string 
 }
 
 const STYLE_LIST = "a:tblStyleLst";
-/** An empty table-style part, whose default is the built-in medium style 2 with accent 1. */
+/** A new table-style part. Its default is the built-in medium style 2 with accent 1. */
 const EMPTY_TABLE_STYLES_XML =
   '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n' +
   `<${STYLE_LIST} xmlns:a="${DRAWING_NS}" def="{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}"/>`;
 
-/** The text of the table-style part (a new one, when there is none) with a definition in it. One that is there stays. */
+/** Adds a definition to the table-style part, which is created if there is none. An existing definition is kept. */
 export function ensureTableStyleXml(stored: string | null | undefined, styleId: string, styleDefXml: string): string {
   const root = stored ? nextTag(stored, 0) : undefined;
   if (!stored || !root || !/(^|:)tblStyleLst$/.test(root.name))
     return ensureTableStyleXml(EMPTY_TABLE_STYLES_XML, styleId, styleDefXml);
   const list = findElement(stored, root.name, root.start);
   if (!list || stored.includes(styleId)) return stored;
-  // A list under another prefix need not declare ours.
+  // If the list has another prefix, it may not declare the usual one.
   const definition = list.name === STYLE_LIST ? styleDefXml : setAttr(styleDefXml, "xmlns:a", DRAWING_NS);
   return appendChild(stored, list, definition);
 }

@@ -1,6 +1,6 @@
-/** Figures in a text, by what they amount to: "1,200 万" is "12 million". */
+/** Recognises equal amounts in different notations: "1,200 万" is "12 million". */
 
-/** The scales in the order in which they are searched, since "mill" begins "milliard". */
+/** The units in the order in which they are searched, since "milliard" begins with "mill". */
 const SCALES: readonly (readonly [RegExp, number])[] = [
   [/^(?:milliard|mrd|bn|billion)/i, 1e9],
   [/^(?:million|mio|mn)/i, 1e6],
@@ -11,7 +11,7 @@ const SCALES: readonly (readonly [RegExp, number])[] = [
   [/^K$/i, 1e3],
 ];
 const CHINESE_SCALES: Readonly<Record<string, number>> = { 百: 100, 千: 1e3, 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 };
-/** The 千 of 千瓦时 counts no thousands. With its unit, an amount is set off as a whole. */
+/** Matches an amount with its unit. In 千瓦时, 千 doesn't mean a thousand. */
 const AMOUNT =
   /\p{Sc}?(?<number>\d+(?:[.,]\d+)*)(?:\s?(?<chinese>(?:[百万萬亿億]|千(?![瓦克米卡伏帕焦]))+)|\s?(?<word>(?:milliard|billion|million|thousand|tausend|trillion)\p{L}*|mrd\.?|mio\.?|mn\b|bn\b)|(?<letter>[KkMB])(?!\p{L}))?(?:\s?(?:[%‰]|\p{Sc}|美元|欧元|元|[年月日号岁]|[千兆]瓦时?|千[克米]|[kMGT]Wh?(?!\p{L})|k[gm](?!\p{L})))?/giu;
 /** Matches a date with dots, whose numbers also occur in other forms of the same day. */
@@ -35,7 +35,10 @@ export function amountsIn(text: string): Amount[] {
   });
 }
 
-/** A separator before three digits parts thousands, and any other one begins the fraction, whichever sign it is. */
+/**
+ * Parses a number. A separator before three digits is for thousands, and any other one is a decimal separator, whether
+ * it is a comma or a dot.
+ */
 function numberOf(written: string): number {
   return Number(written.replace(/[.,](?=\d{3}(?!\d))/g, "").replace(",", "."));
 }

@@ -1,28 +1,28 @@
-/** Which lines of a text the lines continue that take its place: by their words, and else by their order. */
+/** Finds out which old line each line of a new text continues, by their words or else by their order. */
 import { maxOf, sumOf } from "../../../../shared/index.ts";
 import { amountsIn } from "./amounts.ts";
 import { withoutMark } from "./line-start.ts";
 
-/** The weight of a line being continued at all, compared to the words that two lines share. */
+/** The value of matching a line at all, relative to the similarity of its words. */
 const PAIRED = 0.2;
-/** The similarity from which on a line is the same one, wherever it is. */
+/** The similarity from which on two lines count as the same, wherever they are. */
 const SAME = 0.75;
-/** By how much the similarity must be greater elsewhere for lines to count as moved. */
+/** The difference in similarity from which on a line counts as moved. */
 const MOVED = 0.5;
 
 interface Places {
-  /** The one that lines beyond the last continue, by default the last written one. */
+  /** The old line that additional lines continue. By default, this is the last one with a text. */
   readonly further?: number;
   /** The list levels of the old lines. */
   readonly levels?: readonly (number | undefined)[];
-  /** The looks of the old lines: equal looks have the same value. */
+  /** The formats of the old lines. Equal formats have the same value. */
   readonly looks?: readonly string[];
 }
 
 /**
- * For each line, the index of the old one whose looks it continues. A rewritten text leaves out, adds and moves lines,
- * and bullets, levels and sizes go with the words that they belonged to. A translation shares no words: there the nth
- * written line continues the nth written one. Empty lines continue empty ones.
+ * The index of the old line whose format each new line gets. Bullets, levels and sizes stay with their words if lines
+ * were removed, added or moved. A translation has no words in common, so its nth line continues the old text's nth
+ * line. Empty lines continue empty ones.
  */
 export function continuedLines(old: readonly string[], lines: readonly string[], places: Places = {}): number[] {
   const written = [...old.keys()].filter((index) => isWritten(old[index]));
@@ -60,7 +60,7 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   });
 }
 
-/** The empty lines around a text, which its readers don't see and so don't send with a new one. */
+/** The empty lines around a text. They aren't visible, and therefore aren't sent with a new text. */
 export function outerBlanks(old: readonly string[], lines: readonly string[]): Record<"before" | "after", string[]> {
   const [from, to] = [old.findIndex(isWritten), old.findLastIndex(isWritten)];
   const isKept = from >= 0 && lines.some(isWritten);
@@ -70,7 +70,9 @@ export function outerBlanks(old: readonly string[], lines: readonly string[]): R
   };
 }
 
-/** An added line looks like the more usual one of its neighbours: like the points below a heading, not the heading. */
+/**
+ * The format for an added line: the more frequent one of its neighbours, such as that of the points below a heading.
+ */
 function besideOthers(
   places: readonly (number | undefined)[],
   compare: (place: number, other: number) => number,
@@ -84,7 +86,7 @@ function besideOthers(
   });
 }
 
-/** A point that has lost the one above it, to which it belonged, is a main point, and then so are those beside it. */
+/** Moves points to the main level if the point above them was removed, together with those beside them. */
 function withoutOrphans(
   kept: readonly (number | undefined)[],
   levelOf: (place: number) => number,
@@ -99,11 +101,11 @@ function withoutOrphans(
 }
 
 /**
- * Aligns the lines in their order so that they share most with the old ones. If nothing is shared, the first continues
- * the first.
+ * Matches the lines in their order so that they are as similar as possible to the old ones. If there is no similarity,
+ * the first continues the first.
  */
 function alignedLines(likeness: readonly (readonly number[])[], oldCount: number): (number | undefined)[] {
-  // The most that the lines from one on can share with the old ones from another on.
+  // The maximum similarity of the lines from an index on to the old lines from another index on.
   const most = Array.from({ length: likeness.length + 1 }, () => Array<number>(oldCount + 1).fill(0));
   const pairing = (line: number, at: number) => PAIRED + (likeness[line]?.[at] ?? 0) + (most[line + 1]?.[at + 1] ?? 0);
   for (let line = likeness.length - 1; line >= 0; line--) {
@@ -148,7 +150,10 @@ function likenessOf(old: readonly string[], lines: readonly string[]): number[][
   });
 }
 
-/** Chinese runs its words together, so that pairs of characters stand for them. Figures outlast a translation. */
+/**
+ * The words of a text. In Chinese, words aren't separated, so pairs of characters are used instead. Numbers are
+ * included, since a translation keeps them.
+ */
 function wordsOf(marked: string): ReadonlySet<string> {
   const line = withoutMark(marked);
   const pairs = [...line.matchAll(/(?=([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}))/gu)];

@@ -1,18 +1,20 @@
-/** Which runs of a paragraph a new text continues that takes its place, as a translation does. */
+/** Finds out which run each part of a new text continues, for example after a translation. */
 import { escapeRegExp } from "../../../../shared/index.ts";
 import { amountsIn } from "./amounts.ts";
 import { type DressedRun, plainest, type Stretch, stretchesOf } from "./stretches.ts";
 
-/** Marks that other scripts write otherwise, where Unicode doesn't say so. */
+/** Punctuation marks that correspond to those of other scripts, if Unicode doesn't define that. */
 const SAME_MARK: Readonly<Record<string, string>> = { "。": ".", "、": ",", "—": "–" };
 const QUOTES = /[“”„«»「」『』]/;
-/** Tabs and line breaks part a text as well. What joins the parts of a word or a number doesn't. */
+/**
+ * Matches the marks that divide a text, including tabs and line breaks. Marks within a word or a number don't count.
+ */
 const MARK = /(?!(?<=\p{Script=Latin})[-'’.](?=\p{Script=Latin})|(?<=\d)\p{P}(?=\d)|%)[\p{P}\n\t]/gu;
 /** Matches characters of scripts that put spaces between words. */
 const SPACED = "[\\p{N}\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}]";
 const OTHER_SCRIPT = /(?!\p{Script=Latin})\p{L}/u;
 const LATIN_WORD = /\p{Script=Latin}[\p{Script=Latin}\p{N}]+/gu;
-/** Matches the text between two names or figures that belong together, such as the month of a date, or the dots of one. */
+/** Matches the text between two names or numbers that belong together, such as the month or the dots of a date. */
 const LINK = /^(?:\s*(?:\p{Script=Latin}+|[^\p{P}]{0,3})\s*|[-./])$/u;
 const OUTER_MARKS = /^[\s\p{P}]+|(?![%‰])[\s\p{P}]+$/gu;
 
@@ -29,9 +31,9 @@ interface Rewording {
 }
 
 /**
- * Keeps text highlighted that can be found again: words that recur, text between the same marks, such as the lead-in of
- * "Costs: down by a tenth", and names and figures in a rewritten sentence. The rest is plain, since nobody can say
- * which of the new words to highlight, and never all of them were.
+ * Keeps the formats of highlighted text that is found again: repeated words, text between the same marks, such as the
+ * beginning of "Costs: down by a tenth", and names and numbers. Everything else gets the plain format, since it is
+ * unknown which of the new words to highlight.
  */
 export function continuedRuns(runs: readonly DressedRun[], text: string): { text: string; srcRun: number }[] {
   const stretches = stretchesOf(runs);
@@ -47,7 +49,7 @@ export function continuedRuns(runs: readonly DressedRun[], text: string): { text
   }
   const rest = plainest(stretches.filter((_, at) => !found.has(at))) ?? plain;
   const sources = Array.from<number>({ length: text.length }).fill(rest?.srcRun ?? 0);
-  // The first matches are the most reliable.
+  // The ranges are applied in reverse order, since the first matches are the most reliable.
   for (const [at, spans] of [...found].reverse()) {
     for (const { from, to } of spans) sources.fill(stretches[at]?.srcRun ?? 0, from, to);
   }
@@ -64,7 +66,7 @@ function startOf({ stretches }: Rewording, at: number): number {
   return stretches.slice(0, at).reduce((sum, { text }) => sum + text.length, 0);
 }
 
-/** The words that recur. A word that is only highlighted in part, such as "CO2", has to recur as a whole. */
+/** Finds repeated words. If only a part of a word is highlighted, as in "CO2", the whole word has to be repeated. */
 function recurringWords(rewording: Rewording, at: number): Span[] {
   const { old, text, stretches } = rewording;
   const whole = stretches[at]?.text ?? "";
@@ -81,7 +83,7 @@ function recurringWords(rewording: Rewording, at: number): Span[] {
   return found === undefined ? [] : [{ from: found + start.length, to: found + start.length + words.length }];
 }
 
-/** The position in the new text of the same occurrence as in the old one. */
+/** The position in the new text of the occurrence that corresponds to the one in the old text. */
 function sameOccurrence(words: string, old: string, place: number, text: string): number | undefined {
   const [first, last] = [words.charAt(0), words.slice(-1)];
   const isSpaced = (character: string) => new RegExp(SPACED, "u").test(character);
@@ -98,7 +100,7 @@ function betweenMarks(rewording: Rewording, at: number): Span[] {
   return from !== undefined && to !== undefined && from < to ? [{ from, to }] : [];
 }
 
-/** The position in the new text of the mark at which a highlighted part of the old one begins. */
+/** The position in the new text of the mark after which a highlighted part of the old text begins. */
 function cutBefore(rewording: Rewording, at: number): number | undefined {
   const { stretches, old, text } = rewording;
   if (at === 0) return 0;
@@ -126,7 +128,7 @@ function marksIn(text: string): { at: number; kind: string }[] {
   }));
 }
 
-/** Latin words within another script are names. */
+/** Finds names and numbers. Latin words in a text of another script count as names. */
 function namesAndFigures(rewording: Rewording, at: number): Span[] {
   const { stretches, old, text } = rewording;
   const words = stretches[at]?.text ?? "";
@@ -138,7 +140,9 @@ function namesAndFigures(rewording: Rewording, at: number): Span[] {
   return joined([...sameFigures(rewording, at), ...names], text);
 }
 
-/** The figures in the place of the old ones. If none is the same, as with those of a new year, the nth replaces the nth. */
+/**
+ * Finds the numbers that replace the old ones. If none is the same, as for a new year, they are matched by their order.
+ */
 function sameFigures(rewording: Rewording, at: number): Span[] {
   const [old, others] = [amountsIn(rewording.old), amountsIn(rewording.text)];
   const [start, end] = [startOf(rewording, at), startOf(rewording, at + 1)];
@@ -148,7 +152,7 @@ function sameFigures(rewording: Rewording, at: number): Span[] {
   return own.flatMap((figure) => others[old.indexOf(figure)] ?? []);
 }
 
-/** Neighbours with no more than a word or a dot between them are one, for that was set off with them. */
+/** Joins adjacent ranges if there is only a word or a dot between them, which was highlighted as well. */
 function joined(spans: readonly Span[], text: string): Span[] {
   const whole: Span[] = [];
   for (const { from, to } of [...spans].sort((a, b) => a.from - b.from)) {

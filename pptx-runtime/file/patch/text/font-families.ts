@@ -1,4 +1,4 @@
-/** Telling from a family's name whether it can set East Asian text. */
+/** Tells by the name of a font whether it has East Asian characters. */
 
 // biome-ignore format: a table of words
 const CJK_FONT_KEYWORDS = [
@@ -15,7 +15,7 @@ export function isCjkFontFamily(family: string | undefined): boolean {
   return CJK_FONT_KEYWORDS.some((keyword) => name.includes(keyword));
 }
 
-/** "+mn-lt", "+mj-ea" and their like. */
+/** Tells whether a font is a reference to the theme, such as "+mn-lt" or "+mj-ea". */
 export function isThemeFontReference(typeface: string | undefined): boolean {
   return typeface?.trim().startsWith("+") ?? false;
 }

@@ -1,6 +1,6 @@
 /**
- * The font slots of run properties. A CJK family goes into all three. Any other goes into `a:latin` and `a:cs`
- * alone, so that East Asian text keeps a font that can set it: the run's own, or else the theme's.
+ * Writes the fonts of run properties. A font with East Asian characters is used for all scripts. Any other is only
+ * written to `a:latin` and `a:cs`, so that East Asian text keeps a suitable font: the run's own, or else the theme's.
  */
 import {
   appendAttr,
@@ -17,7 +17,7 @@ import {
 } from "../../../../ooxml/index.ts";
 import { isCjkFontFamily, isThemeFontReference } from "./font-families.ts";
 
-/** The typeface of each slot that is written. */
+/** The font for each kind of script. */
 export interface FontSlots {
   readonly latin?: string;
   readonly ea?: string;
@@ -51,7 +51,9 @@ function patchSlot(name: string, slot: string | undefined, family: string): stri
   return (getAttr(slot, "typeface") === undefined ? appendAttr : setAttr)(slot, "typeface", family);
 }
 
-/** Writes a family into an `a:rPr`. Existing slots keep their other attributes and come out in schema order. */
+/**
+ * Writes a font into an `a:rPr`. Existing elements keep their other attributes, and are written in the schema's order.
+ */
 export function patchFontSlots(rPr: string, family: string): string {
   const block = FONT_SLOTS.map((name) => patchSlot(name, ownChildXml(rPr, [name]), family)).join("");
   const existing = ownChildren(rPr).filter(
@@ -61,7 +63,7 @@ export function patchFontSlots(rPr: string, family: string): string {
   return existing.reduceRight((xml, slot, index) => replaceSpan(xml, slot, index === 0 ? block : ""), rPr);
 }
 
-/** Sets the East Asian slot of an `a:rPr` alone; without a family, East Asian text inherits its font again. */
+/** Sets only the East Asian font of an `a:rPr`. Without a font, East Asian text inherits it again. */
 export function patchEaSlot(rPr: string, family: string | undefined): string {
   if (!family) return removeChildren(rPr, ["a:ea"]);
   const slot = slotXml("a:ea", family);

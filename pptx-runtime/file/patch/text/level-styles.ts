@@ -1,4 +1,7 @@
-/** Slides inherit a placeholder's list style, and nothing of the sample text that a master or a layout shows in it. */
+/**
+ * Applies edits of the sample text in masters and layouts to the placeholder's list style. Slides inherit the list
+ * style, but not the sample text.
+ */
 import {
   getAttr,
   intOr,
@@ -16,9 +19,9 @@ import { runText } from "./run-patch.ts";
 
 interface Properties {
   readonly attributes: readonly string[];
-  /** The child elements in the schema's order; the names in one entry are alternatives. */
+  /** The child elements in the schema's order. The names in one entry are alternatives. */
   readonly children: readonly (readonly string[])[];
-  /** The elements that follow them, and aren't inherited. */
+  /** The elements after them, which aren't inherited. */
   readonly last: readonly string[];
 }
 
@@ -54,8 +57,8 @@ const RUN: Properties = {
 const LEVEL_TAGS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
 /**
- * Writes into the shape's list style what an edit has changed about the first text of each level. Where there is no text,
- * the empty line is formatted for its sake, and then needs no format of its own.
+ * Copies the changes of the first text of each level into the shape's list style. If there is no text, the format of
+ * the empty line is copied, and removed from the line.
  */
 export function adoptSampleFormat(xmlBefore: string, xml: string): string {
   const wasEmpty = !hasText(xmlBefore);
@@ -91,7 +94,7 @@ function sampleOf(shape: string, level: number, takesEmpty: boolean): { pPr: str
   return undefined;
 }
 
-/** `style` with the properties in which `after` differs from `before`. */
+/** Copies the properties that differ between `before` and `after` into `style`. */
 function carry({ attributes, children, last }: Properties, before: string, after: string, style: string): string {
   const changed = attributes.filter((name) => getAttr(before, name) !== getAttr(after, name));
   const patched = patchAttrs(style, Object.fromEntries(changed.map((name) => [name, getAttr(after, name) ?? null])));
@@ -104,7 +107,7 @@ function carry({ attributes, children, last }: Properties, before: string, after
   }, patched);
 }
 
-/** A child that is missing is added only when there is something to put in it. */
+/** Changes a child. A missing one is only added if it has any content afterwards. */
 function changeChild(parent: string, name: string, later: readonly string[], change: (child: string) => string) {
   const child = ownChildXml(parent, [name]) ?? xmlTag(name);
   const changed = change(child);

@@ -1,10 +1,13 @@
-/** Reads the indents of typed lists: blanks before their lines, and a tab behind the bullet or number of each. */
+/**
+ * Handles the beginning of lines in lists that were typed without the list function: the spaces, the bullet or number,
+ * and the tab.
+ */
 
 const START =
   /^(?<indent>[^\S\n]*)(?:(?<mark>[(（]?\d{1,3}[.．、)）](?!\d)|[•▪●◦■◆►➢‣]|[·–—*-](?=\s))(?<gap>[^\S\n]*))?/u;
 const TABBED = /\t|\s{2}/;
 
-/** New words in the place of others keep their place on the line, whether their writer thought of that or not. */
+/** Gives new lines the same indent as the old ones, whether the new text has one or not. */
 export function setInLike(old: string, text: string): string {
   const lines = text.split("\n");
   const others = old.split("\n");
@@ -21,7 +24,7 @@ function startedLike(old: string, line: string): string {
   return (before.indent || indent) + mark + (isTabbed ? before.gap : gap) + line.slice((indent + mark + gap).length);
 }
 
-/** A typed number is another one as soon as a line above it goes. */
+/** Removes a typed bullet or number, since a number changes when lines above it are removed. */
 export function withoutMark(line: string): string {
   return line.replace(START, "");
 }

@@ -1,4 +1,4 @@
-/** Paragraph formatting: only the attributes and child groups of `a:pPr` that the dirty flags name are written. */
+/** Writes paragraph formats. Only the attributes and children of `a:pPr` that the dirty flags mention are changed. */
 
 import {
   insertChildAfter,
@@ -34,7 +34,7 @@ const GROUP_TAGS: Readonly<Record<PPrGroup, readonly string[]>> = {
 };
 
 function patchedPPrGroup(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
-  // An edit that replaces a picture bullet takes its picture out of the model, and puts another bullet there.
+  // An edit that replaces the picture of a bullet removes it from the model and adds another bullet.
   const replaced = paragraph.bullet && !paragraph.bullet.mediaRef;
   const keepsPicture = group === "bullet" && !replaced && ownChild(pPr, ["a:buBlip"]);
   if (flags[group] && !keepsPicture) return buildPPrGroup(paragraph, group);
@@ -46,7 +46,7 @@ function patchPPr(pPr: string, paragraph: ParagraphModel, flags: PPrDirtyFlags):
   const others = removeChildren(withEndTag(pPr), Object.values(GROUP_TAGS).flat());
   return patchAttrs(insertChildAfter(others, [], groups), {
     ...(flags.align && { algn: alignValue(paragraph) ?? null }),
-    // A template for Arabic has its direction from the layout, so that the other one has to be stated.
+    // The direction is always written, since the layout may have the opposite one.
     ...(flags.rtl && { rtl: paragraph.rtl ? 1 : 0 }),
     ...(flags.level && { lvl: paragraph.level && paragraph.level > 0 ? paragraph.level : null }),
     ...(flags.indents && { marL: whole(paragraph.marL) ?? null, indent: whole(paragraph.indent) ?? null }),
@@ -58,7 +58,10 @@ function patchParagraphPPrXml(xml: string, paragraph: ParagraphModel, flags: PPr
   return rewriteChildren(withPPr, ["a:pPr"], (pPr) => patchPPr(pPr, paragraph, flags));
 }
 
-/** `null` when the XML's paragraphs are not the model's: the caller then regenerates the text body. */
+/**
+ * Writes the formats of all paragraphs. Null if the paragraphs in the XML aren't those of the model, in which case the
+ * caller writes the whole text body.
+ */
 export function patchElementPPr(element: Pick<ShapeElement, "text">, xml: string, flags: PPrDirtyFlags): string | null {
   const paragraphs = element.text?.paragraphs ?? [];
   if (paragraphs.length === 0 || paragraphsOf(xml).length !== paragraphs.length) return null;

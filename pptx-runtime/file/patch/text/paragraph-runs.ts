@@ -1,4 +1,6 @@
-/** Writing a paragraph's runs over the XML that they came from. The rest of the paragraph keeps its bytes. */
+/**
+ * Writes a paragraph's runs over the XML from which they were read. Everything else in the paragraph keeps its bytes.
+ */
 
 import {
   getAttr,
@@ -18,12 +20,14 @@ import { isSoftBreakRun, restatedRunXml, splitAtLineFeeds } from "./run-xml.ts";
 export const RUN_TAGS = ["a:r", "a:br", "a:fld"];
 export const END_MARK = "a:endParaRPr";
 
-/** Tells whether the runs are those of an empty paragraph with a format. */
+/** Tells whether the runs are those of an empty paragraph, which has a single run for its format. */
 export function isEmptyLine([first, ...others]: readonly RunModel[]): boolean {
   return first?.text === "" && !first.field && others.length === 0;
 }
 
-/** The end mark of a paragraph without text, when it states a format: the model's one run is then read from it. */
+/**
+ * The end mark of a paragraph without text, if it has a format. The paragraph's only run in the model was read from it.
+ */
 function shownMark(paragraphXml: string): string | undefined {
   const mark = ownChildXml(paragraphXml, [END_MARK]);
   if (!mark || !parseXml(mark).given(END_MARK)) return undefined;
@@ -36,8 +40,8 @@ function isSameKind(source: string, run: RunModel): boolean {
 }
 
 /**
- * The elements that each run stands in: one, or several where an earlier edit's line feeds split it. Absent when the
- * paragraph doesn't hold just these runs, breaks and fields.
+ * The elements of each run. There are several if an earlier edit has split it at line breaks. Undefined if the
+ * paragraph has other content than these runs, breaks and fields.
  */
 export function runSources(paragraphXml: string, runs: readonly RunModel[]): string[][] | undefined {
   const mark = isEmptyLine(runs) && shownMark(paragraphXml);
@@ -50,24 +54,27 @@ export function runSources(paragraphXml: string, runs: readonly RunModel[]): str
   return linesUp(split.flat()) ? split.map((pieces) => elements.splice(0, pieces.length)) : undefined;
 }
 
-/** An empty run in the format of a line break, for the text that takes its place. */
+/** An empty run with the format of a line break, for text that replaces the break. */
 function textInPlaceOf([element]: readonly string[]): string | undefined {
   const properties = element?.startsWith("<a:br") && ownChildXml(element, ["a:rPr"]);
   return properties ? `<a:r>${properties}<a:t/></a:r>` : undefined;
 }
 
-/** A run patched over its source, or generated when it has none of its kind. */
+/** Writes a run over its source. Without a source of the same kind, a new element is created. */
 export function writeRun(run: RunModel, sources: readonly string[] = []): string {
   const source =
     sources.find((element) => isSameKind(element, run)) ?? (run.field ? undefined : textInPlaceOf(sources));
   if (source === undefined) return restatedRunXml(run);
   if (isSoftBreakRun(run)) return patchBreak(source, run);
-  // Only a line feed that an edit brought becomes an `a:br`.
+  // Only a line feed that comes from an edit is written as an `a:br`.
   const pieces = runText(source).includes("\n") ? [run] : splitAtLineFeeds(run);
   return pieces.map((piece) => (isSoftBreakRun(piece) ? "<a:br/>" : patchRun(source, piece))).join("");
 }
 
-/** A break that states a size follows its run's, or an empty line would keep its height when the text is resized. */
+/**
+ * Changes the size of a line break, if it has one. Otherwise, an empty line would keep its height when the text is
+ * resized.
+ */
 function patchBreak(source: string, { fontSize, fontSizeImplicit }: RunModel): string {
   if (fontSize === undefined || fontSizeImplicit) return source;
   const size = fromFontSize(fontSize);
@@ -76,7 +83,10 @@ function patchBreak(source: string, { fontSize, fontSizeImplicit }: RunModel): s
   );
 }
 
-/** Puts `written`, the XML of `runs`, in place of the paragraph's runs. An empty line's format goes into its mark. */
+/**
+ * Replaces the runs of a paragraph by `written`, the XML of `runs`. The format of an empty line is written to its end
+ * mark.
+ */
 export function placeRuns(paragraphXml: string, runs: readonly RunModel[], written: readonly string[]): string {
   const placed = replaceChildren(paragraphXml, RUN_TAGS, written, [END_MARK]);
   if (!isEmptyLine(runs) || !shownMark(placed)) return placed;

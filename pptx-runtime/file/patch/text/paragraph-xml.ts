@@ -1,4 +1,4 @@
-/** Paragraphs and their properties written from the model. */
+/** Writes paragraphs and their properties from the model. */
 
 import { xmlTag } from "../../../../ooxml/index.ts";
 import type { ParagraphModel, RunModel } from "../../model/index.ts";
@@ -6,7 +6,7 @@ import { opaqueColorXml } from "../paint/color.ts";
 import { fromBulletSize, fromSpacingPercent, fromSpacingPoints, whole } from "../units.ts";
 import { generateRunXml } from "./run-xml.ts";
 
-/** The groups of children of `a:pPr` that the model knows, in schema order. */
+/** The supported groups of children of `a:pPr`, in the schema's order. */
 export const PPR_GROUPS = ["lnSpc", "spcBef", "spcAft", "bullet"] as const;
 export type PPrGroup = (typeof PPR_GROUPS)[number];
 
@@ -48,7 +48,10 @@ export function buildPPrGroup(paragraph: ParagraphModel, group: PPrGroup): strin
   }
 }
 
-/** A paragraph read from a file writes only what it stated itself; one made by an edit writes all it holds. */
+/**
+ * The XML of a paragraph's properties. A paragraph that was read only writes its own ones, and one from an edit writes
+ * all.
+ */
 function pPrXml(paragraph: ParagraphModel): string {
   const { pPrExplicit } = paragraph;
   const states = (property: PPrGroup | "marL" | "indent" | "align") => !pPrExplicit || pPrExplicit[property];

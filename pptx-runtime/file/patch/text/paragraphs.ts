@@ -1,4 +1,4 @@
-/** The paragraphs of an element's text body in its XML. */
+/** Finds and changes the paragraphs in an element's XML. */
 
 import {
   findElement,
@@ -10,7 +10,7 @@ import {
 } from "../../../../ooxml/index.ts";
 import type { ParagraphModel } from "../../model/index.ts";
 
-/** A table cell's text body is a shape's under another prefix, so a cell can be patched like a shape. */
+/** The name of the text body. That of a table cell only has another prefix, so cells can be changed like shapes. */
 export function textBodyName(elementXml: string): string {
   return elementXml.startsWith("<a:tc") ? "a:txBody" : "p:txBody";
 }
@@ -24,7 +24,7 @@ export function replaceParagraphs(elementXml: string, paragraphs: readonly strin
   return rewriteElement(elementXml, textBodyName(elementXml), (body) => replaceChildren(body, ["a:p"], paragraphs));
 }
 
-/** Rewrites each paragraph with the model paragraph at its place. */
+/** Rewrites each paragraph with the one at the same position in the model. */
 export function rewriteParagraphs(
   elementXml: string,
   paragraphs: readonly ParagraphModel[],

@@ -1,4 +1,4 @@
-/** A run's click hyperlink. The relationship behind it is made elsewhere; only the reference is written here. */
+/** Writes the link of a run. Only the reference is written here, and the relationship is created elsewhere. */
 
 import {
   findStartTag,
@@ -38,7 +38,7 @@ export function hlinkXml(run: RunLink): string {
   return run.color && !run.colorInherited ? inTextColor(link) : link;
 }
 
-/** Unless it says this, a link is drawn in the theme's colour for links, whatever colour its text states. */
+/** Marks a link as having the colour of its text. Otherwise, it would have the theme's colour for links. */
 function inTextColor(link: string): string {
   const stated = findStartTag(link, TEXT_COLOR);
   if (stated) return setAttr(link, "val", "tx", stated.start);
@@ -47,8 +47,8 @@ function inTextColor(link: string): string {
 }
 
 /**
- * Patches the link of an `a:rPr`, only if its id has changed. So a jump action, which has none and isn't in the model,
- * stays.
+ * Changes the link of an `a:rPr` if its id has changed. Links without a relationship aren't in the model, and so are
+ * kept.
  */
 export function patchRunHlink(rPr: string, run: RunLink): string {
   const link = ownChildXml(rPr, ["a:hlinkClick"]) ?? "";

@@ -1,4 +1,4 @@
-/** Rewriting one `a:r` or `a:fld` from its model. What the model doesn't know of it keeps its bytes. */
+/** Rewrites an `a:r` or `a:fld` from its model. Everything that isn't in the model keeps its bytes. */
 import { resolveColorNode } from "../../../../ooxml/drawing/portable.ts";
 import {
   escapeXmlText,
@@ -26,20 +26,23 @@ import { patchEaSlot, patchFontSlots } from "./font-slots.ts";
 import { patchRunHlink } from "./run-link.ts";
 import { runAttributes } from "./run-xml.ts";
 
-/** True only for a family that an edit set: a run as it was read never has its slots rewritten. */
+/** Whether to write the font family. This is only the case if an edit has set it. */
 function writesFontFamily(run: RunModel): boolean {
   if (run.latinFont || run.fontImplicit) return false;
   return run.eaFontExplicit ? run.fontFamilyExplicit !== false : !run.eaFont;
 }
 
-/** Written out, what the run only inherits would keep a later change of the master or the table style from it. */
+/**
+ * Bold and italic. Inherited values aren't written, since later changes of the master or the table style would have no
+ * effect then.
+ */
 function emphasisAttributes(rPr: string, { bold, italic, inheritedBold, inheritedItalic }: RunModel): XmlAttributes {
   const stated = (name: string, on?: boolean, inherited?: boolean) =>
     on === undefined || (on === inherited && getAttr(rPr, name) === undefined) ? undefined : Number(on);
   return { b: stated("b", bold, inheritedBold), i: stated("i", italic, inheritedItalic) };
 }
 
-/** Underline, strike and baseline are switched off only where the run states them. */
+/** Changes the attributes. Underline, strike and baseline are only switched off if the run itself has them. */
 function patchRunAttributes(rPr: string, run: RunModel): string {
   const { u, strike, baseline, sz } = runAttributes(run);
   const off = (name: string, value: string) => (getAttr(rPr, name) === undefined ? undefined : value);
@@ -87,15 +90,15 @@ function showsColor(rgbFill: string, color: string): boolean {
   return resolveColorNode(parseXml(rgbFill).child("a:solidFill"), undefined)?.startsWith(`#${hex6(color)}`) ?? false;
 }
 
-/** The model holds the colour after its modifiers, so those that would change it again go; transparency stays. */
+/** Changes a colour. The model has the result of its modifiers, so these are removed, except for transparency. */
 function patchSrgbClr(srgbClr: string, color: string): string {
   const modifiers = ownChildren(srgbClr).flatMap(({ name }) => (name.startsWith("a:alpha") ? [] : name));
   return setAttr(removeChildren(srgbClr, modifiers), "val", hex6(color));
 }
 
 /**
- * The colour of an existing run. Fills deeper in its properties (outline, underline) are not its colour. Any fill of an
- * `a:rPr` but a solid RGB one is replaced whole. The colour's alpha is not written.
+ * Changes the colour of an existing run. Fills within other properties, such as the outline, aren't its colour. Unless
+ * it is a solid RGB colour, the old fill is replaced as a whole. The alpha of the colour isn't written.
  */
 function patchRunColor(rPr: string, color: string): string {
   const solidFill = opaqueColorXml("a:solidFill", color);

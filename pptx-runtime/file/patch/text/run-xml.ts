@@ -1,4 +1,4 @@
-/** Runs, line breaks and fields written from the model. */
+/** Writes runs, line breaks and fields from the model. */
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import type { GlowModel, RunModel, ShadowModel } from "../../model/index.ts";
 import { newGuid } from "../../xml/index.ts";
@@ -12,19 +12,19 @@ export function isSoftBreakRun(run: RunModel): boolean {
   return run.text === "\n" && !run.field;
 }
 
-/** A run as the runs and soft breaks that its line feeds make of it. A field keeps its line feeds. */
+/** Splits a run at its line feeds into runs and line breaks. A field keeps its line feeds. */
 export function splitAtLineFeeds(run: RunModel): RunModel[] {
   if (run.field || !run.text.includes("\n")) return [run];
   return run.text.split(/(\n)/).flatMap((text) => (text ? { ...run, text } : []));
 }
 
-/** A link is underlined without saying so, and has to say when it is not. */
+/** The value for the underline. A link is underlined by default, so it needs a value if it isn't. */
 function underlineValue({ underline, underlineImplicit, underlineStyle }: RunModel): string | undefined {
   if (underlineImplicit) return underline === false ? "none" : undefined;
   return underline ? (underlineStyle ?? "sng") : undefined;
 }
 
-/** The attributes of a new `a:rPr`: what the run states itself. */
+/** The attributes of a new `a:rPr`: the properties of the run itself. */
 export function runAttributes(run: RunModel): XmlAttributes {
   return {
     sz: run.fontSizeImplicit ? undefined : fromFontSize(run.fontSize),
@@ -42,7 +42,7 @@ function flagValue(on: boolean | undefined): number | undefined {
   return on === undefined ? undefined : Number(on);
 }
 
-/** Bold and italic as the model has them, off included. */
+/** Bold and italic as in the model, even if they are off. */
 function emphasisAttributes({ bold, italic }: RunModel): XmlAttributes {
   return { b: flagValue(bold), i: flagValue(italic) };
 }
@@ -73,7 +73,7 @@ function rPrContent(run: RunModel): string {
   return paint + slotsXml(runSlots(run)) + hlinkXml(run);
 }
 
-/** A run with the given `a:rPr` attributes. Outside a field, every line feed becomes an `a:br`. */
+/** The XML of a run with these `a:rPr` attributes. Every line feed becomes an `a:br`, except in a field. */
 function runXml(run: RunModel, attributes: XmlAttributes): string {
   const rPr = xmlTag("a:rPr", attributes, rPrContent(run));
   const content = ({ text }: RunModel) => `${rPr}<a:t>${escapeXmlText(text)}</a:t>`;
@@ -87,7 +87,7 @@ export function generateRunXml(run: RunModel): string {
   return runXml(run, runAttributes(run));
 }
 
-/** A run's XML that also says "not bold", "not italic" and capitals, which would otherwise be inherited from the shape. */
+/** A run's XML that also has "not bold", "not italic" and the capitals explicitly, since the shape may have others. */
 export function restatedRunXml(run: RunModel): string {
   return runXml(run, { ...runAttributes(run), ...emphasisAttributes(run), cap: run.cap });
 }
@@ -119,7 +119,7 @@ function shadowXml(shadow: ShadowModel): string {
   return xmlTag("a:outerShdw", { ...cast, ...perspective, rotWithShape: 0 }, color);
 }
 
-/** Glow, shadow and reflection of a run that is written from the model. */
+/** The glow, shadow and reflection of a run that is written from the model. */
 function runEffectLstXml({ glow, shadow, reflection }: RunModel): string {
   const effects =
     (glow ? glowXml(glow) : "") + (shadow ? shadowXml(shadow) : "") + (reflection ? "<a:reflection/>" : "");

@@ -1,4 +1,4 @@
-/** A paragraph's runs as a reader sees them: where its look changes, and which parts are set off from the rest. */
+/** Divides a paragraph's runs into parts with the same look, and finds those that are highlighted. */
 import { chromaOf } from "../../../../ooxml/drawing/portable.ts";
 import { sumOf } from "../../../../shared/index.ts";
 
@@ -24,11 +24,11 @@ export interface Stretch {
   readonly text: string;
   readonly look: string;
   readonly srcRun: number;
-  /** In how many ways it is set off. */
+  /** The number of ways in which it is highlighted. */
   readonly stress: number;
 }
 
-/** Neighbours that look alike are one, and blanks look like whatever they follow. */
+/** Joins adjacent runs with the same look. White space counts as having that of the text before it. */
 export function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
   const stretches: Stretch[] = [];
   for (const [srcRun, run] of runs.entries()) {
@@ -42,12 +42,12 @@ export function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
   return stretches;
 }
 
-/** The looks at the beginning of a text. */
+/** The look at the beginning of a text. */
 export function leadingLook(runs: readonly DressedRun[]): string {
   return stretchesOf(runs)[0]?.look ?? "";
 }
 
-/** The plainest looks. Of equally plain ones, those of the longest text. */
+/** The plainest look. If there are several, this is the one of the longest text. */
 export function plainest(stretches: readonly Stretch[]): Stretch | undefined {
   const lengthOf = ({ look }: Stretch) =>
     sumOf(stretches.map((other) => (other.look === look ? other.text.length : 0)));
@@ -57,7 +57,7 @@ export function plainest(stretches: readonly Stretch[]): Stretch | undefined {
   )[0];
 }
 
-/** Whether some words of a text are set off from the others. */
+/** Whether some words of a text are highlighted. */
 export function hasStress(runs: readonly DressedRun[]): boolean {
   return new Set(stretchesOf(runs).flatMap(({ text, stress }) => (WORD.test(text) ? stress : []))).size > 1;
 }

@@ -1,4 +1,4 @@
-/** Regenerating all paragraphs of a shape, for when its text can't be patched where it stands. */
+/** Writes all paragraphs of a shape anew, if its text can't be changed in place. */
 
 import {
   findElement,
@@ -28,7 +28,10 @@ export function isConnectorXml(xml: string): boolean {
   return nextTag(xml, 0)?.name === "p:cxnSp";
 }
 
-/** Fields take the ids of their predecessors in `oldXml`, so that writing the same text twice gives the same XML. */
+/**
+ * The XML of the paragraphs. Fields keep the ids that they had in `oldXml`, so that writing the same text again gives
+ * the same XML.
+ */
 export function regenerateParagraphs(paragraphs: readonly ParagraphModel[], oldXml: string): string {
   const oldIds = findElements(oldXml, "a:fld").map(({ start }) => getAttr(oldXml, "id", start));
   const xml = paragraphs.map((paragraph) => paragraphXml(paragraph, restatedRunXml)).join("");
@@ -45,7 +48,10 @@ function injectTxBody({ anchor }: TextBodyModel, xml: string, paragraphs: string
   );
 }
 
-/** The body's properties and list styles stay. A shape without a text body gets one; a connector never does. */
+/**
+ * Writes the text body, and keeps its properties and list styles. A shape without a text body gets one, except for a
+ * connector.
+ */
 export function rebuildTxBody({ text }: Pick<ShapeElement, "text">, xml: string): string {
   if (!text || isConnectorXml(xml)) return xml;
   const span = findElement(xml, textBodyName(xml));

@@ -1,4 +1,4 @@
-/** Writing an element's text: over the XML that it came from where that is known, else by regenerating it. */
+/** Writes an element's text: over the XML from which it was read if that is known, or else anew. */
 import { isDeepStrictEqual } from "node:util";
 import { ownChild, ownChildren, removeChildren } from "../../../../ooxml/index.ts";
 import type { ParagraphModel, ShapeElement } from "../../model/index.ts";
@@ -6,15 +6,17 @@ import { END_MARK, isEmptyLine, placeRuns, RUN_TAGS, runSources, writeRun } from
 import { paragraphsOf, replaceParagraphs, rewriteParagraphs } from "./paragraphs.ts";
 import { rebuildTxBody, regenerateParagraphs } from "./text-body.ts";
 
-/** The places of the earlier paragraph that one continues, and of the runs in it. A place out of range is none. */
+/**
+ * The positions of the earlier paragraph that a paragraph continues, and of its runs. Invalid positions are ignored.
+ */
 export interface ParagraphOrigin {
   readonly paragraph: number;
   readonly runs: readonly number[];
-  /** The earlier paragraph of each run, if paragraphs have been joined. */
+  /** The earlier paragraph of each run, if paragraphs were joined. */
   readonly runParagraphs?: readonly (number | undefined)[];
 }
 
-/** Patches the XML of runs that have changed in place. A paragraph whose runs no longer match its XML is regenerated. */
+/** Writes the changed runs in place. A paragraph whose runs no longer match its XML is written anew. */
 export function patchTextElementXml(element: Pick<ShapeElement, "text">, xml: string): string {
   const paragraphs = element.text?.paragraphs ?? [];
   if (paragraphs.length === 0) return xml;
@@ -32,8 +34,9 @@ function patchParagraph(xml: string, paragraph: ParagraphModel): string {
 }
 
 /**
- * Patches text whose paragraphs and runs may have been added, dropped or moved since `before`, which is in `xml`. Each
- * takes the XML of its origin along, an unchanged run byte for byte. Changed paragraph properties are not written.
+ * Writes text whose paragraphs and runs may have been added, removed or moved since `before`, which is the text in
+ * `xml`. Each keeps the XML of its origin, and unchanged runs keep their bytes. Changed paragraph properties aren't
+ * written.
  */
 export function patchEditedTextXml(
   element: Pick<ShapeElement, "text">,

@@ -1,4 +1,4 @@
-/** Other names under which a family's files are found, and families that take its place as equals. */
+/** Other names of font families, and equivalent families that replace a missing one. */
 import { fontKey } from "../font-key.ts";
 
 const HIRAGINO_SANS = ["ヒラギノ角ゴシック", "ヒラギノ角ゴシック W3"];
@@ -43,7 +43,7 @@ const ALIASES: readonly (readonly [requested: readonly string[], aliases: readon
   [["나눔명조"], ["NanumMyeongjo"]],
   [["나눔스퀘어"], ["NanumSquare", "NanumGothic"]],
 
-  // Traditional Chinese, and the families that macOS has for both scripts
+  // Traditional Chinese, and the families of macOS for both scripts
   [["microsoft jhenghei"], ["MSJH"]],
   [["微軟正黑體"], ["Microsoft JhengHei", "MSJH"]],
   [["pmingliu", "細明體"], ["MingLiU"]],

@@ -9,8 +9,8 @@ const STYLE_WORDS: Record<StyleCode, { wanted: string[]; avoided: string[] }> = 
 };
 
 /**
- * The faces, best first. `wantKey` is the name under which their file was found and `origKey` the one asked for:
- * "Meiryo UI" reaches the Meiryo collection through an alias and takes its UI face, which "Meiryo" avoids.
+ * Sorts faces, the best first. `wantKey` is the name under which their file was found, and `origKey` the requested one:
+ * "Meiryo UI" is found in the Meiryo collection by an alias and gets its UI face, which "Meiryo" doesn't.
  */
 export function rankFaces<Face extends FaceDirEntry>(
   faces: readonly Face[],
@@ -21,7 +21,7 @@ export function rankFaces<Face extends FaceDirEntry>(
   const { wanted, avoided } = STYLE_WORDS[styleCode(style)];
   const score = ({ display, famKeys, styleText }: Face) => {
     let points = 0;
-    // A leading point marks a face that the system keeps for its own interface.
+    // A name with a leading dot belongs to a font for the system's own interface.
     if (display.startsWith(".")) points -= 4;
     if (origKey && famKeys.includes(origKey)) points += 4;
     if (origKey && famKeys.some((key) => key !== origKey && key.startsWith(origKey))) points -= 1;
@@ -33,12 +33,12 @@ export function rankFaces<Face extends FaceDirEntry>(
   return faces.toSorted((a, b) => score(b) - score(a));
 }
 
-/** The distance of a face from a style, 0 if it matches. As in a page's own choice, slant counts for more than weight. */
+/** The difference between a face and a style, or 0 if it matches. Slant counts more than weight, as in browsers. */
 export function styleDistance({ styleText }: FaceDirEntry, { bold, italic }: FaceStyle): number {
   return 2 * Number(/italic|oblique/.test(styleText) !== italic) + Number(/bold|w[67]/.test(styleText) !== bold);
 }
 
-/** A family name under which a page finds the face. */
+/** The family name under which a page can use the face. */
 export function displayFor(face: FaceDirEntry, wantKey: string): string {
   return face.fams[face.famKeys.indexOf(wantKey)] ?? face.display;
 }

@@ -5,11 +5,11 @@ import { dirname, join } from "node:path";
 import { attempt } from "../../../../machine/index.ts";
 
 export interface FontFolders {
-  /** Folders of font files; of two files with one name, that of the earlier folder counts. */
+  /** Folders with font files. If two have a file of the same name, that of the earlier folder is used. */
   readonly flat: readonly string[];
-  /** Folders that hold a folder for each family. */
+  /** Folders with a subfolder for each family. */
   readonly cloudRoots: readonly string[];
-  /** Fonts under these paths cannot be loaded by a page through their family name. */
+  /** The folders whose fonts a page can't use by their family names. */
   readonly privateDirs: readonly string[];
 }
 
@@ -41,12 +41,14 @@ export function machineFontFolders(
   };
 }
 
-/** The names in a folder; none when it cannot be listed. */
+/** The names in a folder. Empty if it can't be read. */
 export function listFolder(folder: string): string[] {
   return attempt(() => readdirSync(folder)) ?? [];
 }
 
-/** macOS downloads fonts, PingFang among them, into a folder whose number grows with its releases. The newest is first. */
+/**
+ * The folders to which macOS downloads fonts, such as PingFang. They are numbered by release, and the newest is first.
+ */
 function appleFontRoots(assets: string): string[] {
   return listFolder(assets)
     .filter((name) => name.startsWith("com_apple_MobileAsset_Font"))
@@ -58,7 +60,7 @@ function inEachEntry(root: string, name: string): string[] {
   return listFolder(root).map((entry) => join(root, entry, name));
 }
 
-/** Linux files its fonts by format and then by package, and macOS lets people file theirs. Links are not followed. */
+/** A folder with its subfolders, which Linux and macOS use to organise fonts. Links are not followed. */
 function withSubfolders(folder: string): string[] {
   const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
   const subfolders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));

@@ -5,7 +5,7 @@ import { getOrCreate } from "../../../../shared/index.ts";
 import { fontKey } from "../font-key.ts";
 import { type FontFolders, listFolder } from "./font-folders.ts";
 
-/** The machine's font files by name. Making it reads folder listings only, never a font. */
+/** The computer's font files by name. Building this only lists folders, without reading any font. */
 export interface FontIndex {
   /** The font files by the key of their names without extension. */
   readonly files: ReadonlyMap<string, string>;
@@ -17,7 +17,7 @@ export interface FontIndex {
 }
 
 const FONT_EXTENSION_RE = /\.(?:ttf|otf|ttc|otc)$/i;
-/** Variable fonts name their axes: "NotoSans[wght].ttf". */
+/** Matches the axes in the names of variable fonts, such as "NotoSans[wght].ttf". */
 const AXES_RE = /\[[^\]]*\]$/;
 
 export function buildIndex({ flat, cloudRoots, privateDirs }: FontFolders): FontIndex {

@@ -1,7 +1,7 @@
-/** Which families stand in for a missing one, guessed from its name and the script of the text. */
+/** Chooses replacements for missing families by their names and the script of the text. */
 import type { FontScriptHint } from "../../../../ooxml/drawing/portable.ts";
 
-/** Windows' and macOS' own first, then those of a machine that has none of them. */
+/** The families of Windows and macOS, followed by free ones. */
 const SUBSTITUTES = {
   serif: ["Georgia", "Times New Roman", "Liberation Serif", "Nimbus Roman", "Noto Serif CJK SC", "DejaVu Serif"],
   sans: ["Arial", "Verdana", "Liberation Sans", "Nimbus Sans", "Noto Sans CJK SC", "DejaVu Sans"],
@@ -67,7 +67,7 @@ const TC_RE = anyOf(
   /pingfang hk|(?:pingfang|heiti|songti|kaiti|lihei|lisong) tc|(?:sans|serif) (?:tc|hk)\b/,
 );
 
-/** Simplified Chinese is never guessed from a name. */
+/** The script of a family by its name. Simplified Chinese isn't recognised in this way. */
 function classifyCjkScript(family: string): FontScriptHint | undefined {
   const name = family.normalize("NFKC");
   if (JA_RE.test(name)) return "ja";

@@ -4,7 +4,7 @@ const HEADER_BYTES = 4;
 const RECORD_BYTES = 8;
 
 interface CmapFormat {
-  /** Richer maps rank higher and are written later. */
+  /** The priority. Maps with more characters have a higher one, and are written later. */
   readonly rank: number;
   readonly lengthAt: number;
   readonly lengthBytes: number;
@@ -19,15 +19,15 @@ const SUPPORTED_CMAP_FORMATS = new Map<number | undefined, CmapFormat>([
 ]);
 
 interface EncodingRecord {
-  /** The platform id and the encoding id together. */
+  /** The platform id and the encoding id as a single number. */
   readonly ids: number;
   readonly offset: number;
   readonly format: CmapFormat;
 }
 
 /**
- * A character map without its subtables of legacy formats, which strict font loaders refuse. Nothing when the table
- * is to stay as it is: it has no such subtable, has no other, or is malformed.
+ * Removes the subtables in old formats from a character map, since some programs refuse fonts with these. Undefined if
+ * the table needn't or can't be changed.
  */
 export function sanitizeCmapTable(table: Buffer): Buffer | undefined {
   return attempt(() => {
@@ -47,7 +47,7 @@ function supportedRecord(table: Buffer, index: number): EncodingRecord | undefin
   return format && { ids: table.readUInt32BE(at), offset, format };
 }
 
-/** Records that shared a subtable still share it. */
+/** Writes a character map. Records that had a common subtable still have one. */
 function writeCmap(table: Buffer, records: readonly EncodingRecord[]): Buffer | undefined {
   const header = Buffer.alloc(HEADER_BYTES + RECORD_BYTES * records.length);
   header.writeUInt16BE(records.length, 2);

@@ -3,23 +3,26 @@ import { bufferView } from "../../../../ooxml/index.ts";
 import { sanitizeCmapTable } from "./cmap.ts";
 import { isCollection, readFaceTables, type TableRecord, writeSfnt } from "./table-directory.ts";
 
-/** A font file, which need not be in memory. */
+/** A font file, which may not be in memory. */
 export interface FontSource {
   readonly size: number;
-  /** Fills `target` with what stands from `offset` on, all of which is there. */
+  /** Copies data from an offset to `target`. The file must have enough data. */
   copy(target: Buffer, offset: number): void;
 }
 
 /**
- * Copies one face of a font file to a font of its own, with a sanitised character map. Checksums are copied as they
- * were. Throws on a malformed table directory.
+ * Copies a face to a separate font file, with a corrected character map. Checksums aren't updated. Throws if the table
+ * directory is invalid.
  */
 export function extractFace(bytes: Uint8Array, offset: number): Uint8Array {
   const file = bufferView(bytes);
   return extractFaceFrom({ size: file.length, copy: (target, from) => void file.copy(target, 0, from) }, offset);
 }
 
-/** `extractFace` of a source. Each table is copied once, to its place: a face for Chinese has some 20 MB of them. */
+/**
+ * Like `extractFace`, for a source. Each table is copied only once and directly to its place, since a Chinese face has
+ * about 20 MB.
+ */
 export function extractFaceFrom({ size, copy }: FontSource, offset: number): Uint8Array {
   const read = (from: number, length: number) => {
     const stretch = Buffer.alloc(Math.max(Math.min(length, size - from), 0));

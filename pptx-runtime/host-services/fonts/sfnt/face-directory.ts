@@ -3,16 +3,16 @@ import { bufferView } from "../../../../ooxml/index.ts";
 import { fontKey } from "../font-key.ts";
 import { faceOffsets, type ReadRange, readTable } from "./table-directory.ts";
 
-/** One face of a font file, as its name table describes it. */
+/** A face in a font file, as described by its name table. */
 export interface FaceDirEntry {
   /** The offset of the face's table directory. */
   readonly offset: number;
   /** The face's family names in all languages. */
   readonly fams: readonly string[];
   readonly famKeys: readonly string[];
-  /** The first family name in plain ASCII, else the first. */
+  /** The first family name with only ASCII characters, or else the first one. */
   readonly display: string;
-  /** The key of all family and subfamily names run together, to look for style words in. */
+  /** All family and subfamily names as a single key, in which words for styles are searched. */
   readonly styleText: string;
 }
 
@@ -25,7 +25,7 @@ export function readFaceDir(bytes: Uint8Array): FaceDirEntry[] {
   return readFaceDirFrom((offset, length) => file.subarray(offset, offset + length));
 }
 
-/** A face whose names cannot be read stays in the list without names. */
+/** Lists the faces. Those whose names can't be read are included without names. */
 export function readFaceDirFrom(read: ReadRange): FaceDirEntry[] {
   return faceOffsets(read).map((offset) => {
     const names = attempt(() => readNameStrings(readTable(read, offset, "name"))) ?? [];

@@ -3,7 +3,7 @@ import { compact } from "../../../../shared/index.ts";
 import type { FaceStyle } from "../font-key.ts";
 import { readTableDirectory, tableBytes } from "./table-directory.ts";
 
-/** In font units; the descender is negative or zero. */
+/** Line metrics in font units. The descender is negative or zero. */
 export interface VerticalMetrics {
   readonly ascender: number;
   readonly descender: number;
@@ -24,7 +24,10 @@ export interface FaceFacts {
 const REQUIRED_TABLES = ["cmap", "hmtx", "maxp"];
 const OS2_LENGTH_WITH_METRICS = 78;
 
-/** The facts of a single-face font; nothing, or a range error, when text cannot be measured with it. */
+/**
+ * Reads the data of a font with a single face. Returns undefined or throws a range error if it can't be used for
+ * measuring.
+ */
 export function readFaceFacts(bytes: Uint8Array): FaceFacts | undefined {
   const font = bufferView(bytes);
   const records = new Map(readTableDirectory(font, 0).map((record) => [record.tag, record]));

@@ -8,15 +8,15 @@ const PAIR_BYTES = 6;
 const SEARCH_HEADER_BYTES = 8;
 
 /**
- * The layouts of the table's header: the offset of the first subtable's coverage, the value for plain horizontal pairs,
- * and their offset.
+ * The versions of the table's header: the position of the first subtable's coverage, its value for plain horizontal
+ * pairs, and the position of the pairs.
  */
 const HEADER_LAYOUTS = [
   { version: 0, coverageAt: 8, horizontalPairs: 0x0001, bodyAt: 10 },
   { version: 1, coverageAt: 12, horizontalPairs: 0x0000, bodyAt: 16 },
 ];
 
-/** The pairs of the `kern` table, which is all the kerning that many older fonts have. */
+/** Reads the `kern` table, which is the only kerning in many older fonts. */
 export function readKernTable(bytes: Uint8Array): PairKerning | undefined {
   const font = bufferView(bytes);
   const record = readTableDirectory(font, 0).find(({ tag }) => tag === "kern");

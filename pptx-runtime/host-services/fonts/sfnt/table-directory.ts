@@ -1,4 +1,7 @@
-/** The outer structure of TrueType and OpenType files. Readers throw a range error on a file that ends too soon. */
+/**
+ * Reads and writes the structure of TrueType and OpenType files. If a file is too short, the functions throw a range
+ * error.
+ */
 
 const COLLECTION_HEADER_BYTES = 12;
 const DIRECTORY_HEADER_BYTES = 12;
@@ -7,7 +10,7 @@ const TABLE_RECORD_BYTES = 16;
 export interface TableRecord {
   readonly tag: string;
   readonly checksum: number;
-  /** The offset from the start of the file, also in a collection. */
+  /** The offset from the start of the file, even for a collection. */
   readonly offset: number;
   readonly length: number;
 }
@@ -16,7 +19,7 @@ export function isCollection(file: Buffer): boolean {
   return file.toString("latin1", 0, 4) === "ttcf";
 }
 
-/** A stretch of a font file, cut short where the file ends. */
+/** Reads a part of a font file. The result is shorter at the end of the file. */
 export type ReadRange = (offset: number, length: number) => Buffer;
 
 /** The offsets of the faces' table directories. */
@@ -30,13 +33,13 @@ export function faceOffsets(read: ReadRange): number[] {
   return offsets;
 }
 
-/** Reads one table of a face, and nothing else but the face's directory. */
+/** Reads a table of a face. Apart from this, only the face's directory is read. */
 export function readTable(read: ReadRange, faceOffset: number, tag: string): Buffer | undefined {
   const record = readFaceTables(read, faceOffset).find((other) => other.tag === tag);
   return record && read(record.offset, record.length);
 }
 
-/** `readTableDirectory` of a file that need not be in memory. */
+/** Like `readTableDirectory`, for a file that may not be in memory. */
 export function readFaceTables(read: ReadRange, faceOffset: number): TableRecord[] {
   const count = read(faceOffset, DIRECTORY_HEADER_BYTES).readUInt16BE(4);
   return readTableDirectory(read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count), 0);
@@ -60,11 +63,11 @@ export function tableBytes(file: Buffer, { tag, offset, length }: TableRecord): 
 }
 
 interface NewTable extends Pick<TableRecord, "tag" | "checksum" | "length"> {
-  /** Into as much room as its length says. */
+  /** Copies the table to `target`, which has the table's length. */
   copyTo(target: Buffer): void;
 }
 
-/** A single-face font of the given tables, in their order. */
+/** Writes a font with a single face. Its tables are in the given order. */
 export function writeSfnt(version: number, tables: readonly NewTable[]): Buffer {
   if (tables.length === 0) throw new RangeError("A font needs at least one table");
   const padded = (length: number) => Math.ceil(length / 4) * 4;

@@ -1,4 +1,4 @@
-/** A new chart, coloured to fit its slide wherever the op leaves that open. */
+/** Creates charts, whose colours match the slide unless the op specifies them. */
 import { compact, isOneOf } from "../../../../shared/index.ts";
 import {
   addChart,
@@ -23,7 +23,7 @@ export const addChartOp = defineOp({
   validate: (op, ctx) => ({ index: resolveSlide(ctx, op).index, spec: readChart(op) }),
   apply({ index, spec }, { opened }, op) {
     const added = addChart(opened, index, fittedToSlide(spec, opened, index));
-    // A chart without a single value isn't read as a chart, and could never be edited.
+    // A chart without any values can't be read as a chart, and so could never be edited.
     if (added?.slide.elements.at(-1)?.type !== "chart") throw refusal(op, "the chart could not be inserted");
     return { created: [added.elementId] };
   },

@@ -3,12 +3,12 @@ import { z } from "zod";
 import type { NewChartKind } from "../../../file/index.ts";
 import { LEGEND_POSITIONS, nullAsAbsent } from "../../fields.ts";
 
-/** Years and other numbers are often sent bare. */
+/** Years and other numbers are often sent as numbers instead of texts. */
 const LABEL = z.union([z.string(), z.number().transform(String)]);
 
 export const CATEGORIES = z.array(LABEL);
 
-/** A sender that names the gaps, or sends null for them, means its zeros. */
+/** The series of a chart. If the sender lists gaps, or has null for them, the zeros are real values. */
 export const SERIES = z.array(
   z
     .object({
@@ -24,7 +24,7 @@ export const SERIES = z.array(
 );
 export const BAR_DIRECTION = z.enum(["bar", "col"]);
 
-/** A gap takes the default colour. */
+/** The colours of points. Null stands for the default colour. */
 export const COLOR_LIST = z.array(nullAsAbsent(z.string()));
 export const POINT_COLOR_LISTS = z.array(nullAsAbsent(COLOR_LIST));
 
@@ -37,7 +37,7 @@ function indexed<T>(value: z.ZodType<T>) {
 
 export const CHART_PATCH = z
   .object({
-    // The chart writer refuses a kind that it doesn't know, and lists those it does.
+    // The kind isn't checked here. The chart writer refuses unknown ones with a list of the valid ones.
     kind: z.custom<NewChartKind>((kind) => typeof kind === "string"),
     barDir: BAR_DIRECTION,
     categories: CATEGORIES,

@@ -42,7 +42,7 @@ const TEXT_EDITS: z.ZodType<ChartTextEdit[]> = z
   )
   .min(1);
 
-/** Rewords a chart in place; its styles and numbers stay as they are. */
+/** Changes the texts of a chart in place. Its formats and numbers stay as they are. */
 const setChartTextOp = defineOp({
   name: "setChartText",
   scope: "slide",
@@ -56,7 +56,7 @@ const setChartTextOp = defineOp({
   },
   apply({ slide, el, group, edits }, { opened }) {
     const { affectedText, warnings } = editChartText(opened, slide, el, edits);
-    // The frame may now point at a copy of a chart part that it shared.
+    // If other frames use the same chart part, this one now refers to a copy of it.
     if (group && affectedText.length > 0 && !patchGroupChildXml(group, el, () => el.anchor.originalXml))
       throw new GuidedError("Could not update the chart frame in its group.");
     return { after: compact({ elementId: el.id, affectedText, warnings: warnings.length > 0 ? warnings : undefined }) };
@@ -72,8 +72,8 @@ function chartTextElement(op: OpRecord, ctx: OpContext): { slide: SlideModel; el
 }
 
 /**
- * Data and looks change where they stand. A change of kind writes the chart anew from its model and the patch, at the
- * price of any formatting that the model doesn't hold; an op that says `inPlace` would rather fail.
+ * Changes data and looks in place. A new kind requires writing the whole chart again, which loses formats that the
+ * model doesn't have. An op with `inPlace` fails instead.
  */
 const setChartOp = defineOp({
   name: "setChart",
@@ -105,7 +105,7 @@ const setChartOp = defineOp({
     const isWritten = editChartElement(opened, index, el.id, completed);
     if (descr) describeChart(slide, el.id, descr);
     const edited = isWritten ? rereadElement(opened, target) : undefined;
-    // Left without a single value it isn't read as a chart, and could never be edited again.
+    // A chart without any values isn't read as a chart, and could never be edited again.
     if (edited?.type !== "chart") throw refusal(op, `chart "${el.id}" rejected the edit`);
     return { after: { elementId: edited.id } };
   },
@@ -119,7 +119,7 @@ function withoutSameKind(patch: ChartPatch, chart: ChartModel): ChartPatch {
   return after.kind === before.kind && after.barDir === before.barDir ? others : patch;
 }
 
-/** Looks for added series, by which readers can tell them from the old ones. */
+/** Chooses looks for added series that differ from those of the existing ones. */
 function looksOfAdded(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
   const { series, categories, legendPos } = chart;
   const count = (patch.series?.length ?? 0) - series.length;
@@ -129,7 +129,7 @@ function looksOfAdded(opened: OpenedPptx, index: number, chart: ChartModel, patc
   const colors = colorsBesideOwn(opened, index, { own: series.flatMap(({ color = "" }) => color), others, count });
   const colorScheme = colors.length > 0 ? [...series.map(() => undefined), ...colors] : undefined;
   if (another) return compact({ colorScheme });
-  // A single bar may be highlighted. Bars of several colours would look like those of several series.
+  // A single bar can be highlighted. Bars in several colours would look like different series.
   const points = others.length > 1 ? (patch.categories ?? categories).map(() => null) : undefined;
   return compact({
     colorScheme,
@@ -138,7 +138,10 @@ function looksOfAdded(opened: OpenedPptx, index: number, chart: ChartModel, patc
   });
 }
 
-/** A scatter chart has its X values there. It is read with empty categories, and these come back with new numbers. */
+/**
+ * Restores the X values of a scatter chart. It is read with empty categories, and these are sent back with the new
+ * numbers.
+ */
 function withXValues(patch: ChartPatch, { series }: ChartModel): ChartPatch {
   const { categories, ...others } = patch;
   if (!categories || !series[0]?.xValues) return patch;
@@ -149,7 +152,7 @@ function withXValues(patch: ChartPatch, { series }: ChartModel): ChartPatch {
   );
 }
 
-/** The looks that a new chart would get on this slide, for a chart without colours of its own. */
+/** The looks of a new chart on this slide, for a chart without colours of its own. */
 function fallbackStyles(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
   const textColor = chart.defaultTextColor ? undefined : chartTextColorFor(opened, index);
   const hasColors = chart.series.some(({ color, pointColors }) => color || pointColors?.some(Boolean));

@@ -1,4 +1,4 @@
-/** Places the labels of lines, where the line itself, or the columns of a combined chart, would often strike them. */
+/** Places the labels of lines, which the line itself or the columns of a combined chart would often cross. */
 import { sumOf } from "../../../../shared/index.ts";
 import type { NewChartContent } from "../../../file/index.ts";
 import { axisScale, fractionOf, rangeWithZero } from "../../../render/index.ts";
@@ -12,7 +12,7 @@ interface Chart extends Pick<NewChartContent, "categories" | "series"> {
   readonly kind: NewChartContent["kind"] | undefined;
 }
 
-/** For each series, the points of its line whose labels are freer below than above, where they stand otherwise. */
+/** For each series, the points whose labels have more free space below the line than above it, which is the default. */
 export function labelsBelowLines(chart: Chart): number[][] | undefined {
   const below = chart.series.map((_, index) => pointsLabelledBelow(chart, index));
   return below.some(({ length }) => length > 0) ? below : undefined;
@@ -27,7 +27,7 @@ function pointsLabelledBelow({ kind, categories, series }: Chart, index: number)
       [at - 1, at + 1].some((beside) => {
         const [value, next] = [line.values[at], line.values[beside]];
         if (value == null || next == null) return false;
-        // How far the line rises towards the label before it has left the label's width.
+        // How much the line rises towards the label within the label's width.
         const rise = side * (heightOf(next) - heightOf(value)) * HALF_WIDTH * categories.length;
         return rise > MARKER + LABEL / 4;
       });

@@ -8,19 +8,19 @@ import {
 } from "../../../../ooxml/drawing/portable.ts";
 import type { FillModel } from "../../../file/index.ts";
 
-/** A colour of less chroma is a grey. */
+/** The chroma below which a colour counts as grey. */
 export const NEAR_NEUTRAL_CHROMA = 20;
 
-/** The `colorDistance` that two marks should have; less only if there are too many of them. */
+/** The minimum `colorDistance` between two marks. Lower values are only used if there are too many marks. */
 export const MARK_DISTANCES = [150, 90, 60, 0];
 
 const MAX_LIGHTNESS_STEPS = 20;
 const LIGHTER_STEP = 0.22;
 const DARKER_STEP = -0.16;
-/** The largest share of the way to white or black. */
+/** The maximum amount of white or black that is added to a colour. */
 const MAX_SHIFT = 0.8;
 
-/** Six digits, with or without "#"; a colour with alpha is none. */
+/** Whether a value is a colour with six digits, with or without "#". Colours with alpha don't count. */
 export function isHexColor(value: unknown): value is string {
   return typeof value === "string" && /^#?[0-9a-f]{6}$/i.test(value);
 }
@@ -35,7 +35,7 @@ export function fillColors(fill: FillModel | undefined): string[] {
   return fill?.type === "gradient" ? fill.stops.map(({ color }) => color) : [];
 }
 
-/** Toward white for a positive amount, toward black for a negative one. */
+/** Makes a colour lighter for a positive amount, and darker for a negative one. */
 function shiftLightness(color: string, amount: number): string {
   const target = amount >= 0 ? 255 : 0;
   const shift = (channel: number) => channel + (target - channel) * Math.min(MAX_SHIFT, Math.abs(amount));
@@ -43,7 +43,10 @@ function shiftLightness(color: string, amount: number): string {
   return rgbToHex(shift(red), shift(green), shift(blue));
 }
 
-/** Exactly `count` colours: the palette, then lighter and darker forms of its first colour, then all of them again. */
+/**
+ * Returns exactly `count` colours: the palette, then lighter and darker versions of its first colour, then all of these
+ * again.
+ */
 export function expandMarks(palette: readonly string[], count: number): string[] {
   const seeds = (palette.length > 0 ? palette : DEFAULT_ACCENTS).flatMap((color) => normaliseHex(color) ?? []);
   const base = normaliseHex(palette[0]) ?? DEFAULT_ACCENT;
@@ -54,7 +57,7 @@ export function expandMarks(palette: readonly string[], count: number): string[]
   return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? DEFAULT_ACCENT);
 }
 
-/** The first `count` of the colours that can be told apart, also from those that are taken, if there are so many. */
+/** The first `count` colours that are distinguishable from each other and from those in use, if there are as many. */
 export function distinctMarks(
   colors: readonly string[],
   count: number,

@@ -1,6 +1,6 @@
 /**
- * Colours for a chart's series or slices when the sender names none: those of the slide, else the theme's accents.
- * No chart is written without them, since some programs paint marks without a fill black.
+ * Chooses colours for a chart's series or slices if the sender specifies none: those of the slide, or else the theme's
+ * accents. Every chart gets some, since some programs paint marks without a fill black.
  */
 import { ACCENTS, chromaOf, contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { isOneOf } from "../../../../shared/index.ts";
@@ -84,7 +84,7 @@ function usedMarks(opened: OpenedPptx, slideIndex: number): string[] {
   return used.filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && standsOut(color)).slice(0, MAX_MARKS);
 }
 
-/** Equally frequent colours keep the order of their first use. */
+/** Sorts colours by frequency. Equally frequent ones keep the order of their first use. */
 function byFrequency(colors: readonly string[]): string[] {
   const counts = new Map<string, number>();
   for (const color of colors) counts.set(color, (counts.get(color) ?? 0) + 1);
@@ -98,7 +98,7 @@ function themeColors({ archive }: OpenedPptx, slide: SlideModel, names: readonly
 
 const themeAccents = (opened: OpenedPptx, slide: SlideModel) => themeColors(opened, slide, ACCENTS);
 
-/** The colours of plain text. A tinted black is no grey, but all marks in it would look the same. */
+/** The colours of plain text. A tinted black isn't grey, but all marks in such colours would look the same. */
 const themeInks = (opened: OpenedPptx, slide: SlideModel) => themeColors(opened, slide, ["dk1", "lt1", "dk2", "lt2"]);
 
 /** Fills, and text that has another colour than plain text, in document order and with repeats. Outlines don't count. */

@@ -7,7 +7,7 @@ import { GuidedError } from "../../guided-error.ts";
 import { fillColors, isHexColor } from "./mark-colors.ts";
 
 const LIGHT_CHART_TEXT = "#E6E6E6";
-/** A background of a lower mean luminance is dark. */
+/** The luminance below which a background counts as dark. */
 const DARK_BACKGROUND = 0.35;
 
 const isFontName = (value: unknown): value is string => typeof value === "string" && value.trim() !== "";
@@ -22,7 +22,7 @@ const TEXT_OPTIONS = [
   },
 ];
 
-/** `prefix` opens the refusal; with `nullable`, null stands for clearing an option. */
+/** Checks the text options. `prefix` is the beginning of the error, and with `nullable`, null removes an option. */
 export function validateChartText(options: Record<string, unknown>, prefix: string, { nullable = false } = {}): void {
   for (const { field, accepts, form } of TEXT_OPTIONS) {
     const value = options[field];
@@ -31,7 +31,7 @@ export function validateChartText(options: Record<string, unknown>, prefix: stri
   }
 }
 
-/** The requested colour, else a light one on a dark slide, else none. */
+/** The requested colour, or else a light one on a dark slide. Undefined for the default colour. */
 export function chartTextColorFor({ deck }: OpenedPptx, slideIndex: number, requested?: string): string | undefined {
   if (isHexColor(requested)) return requested;
   const levels = fillColors(deck.slides[slideIndex]?.background).flatMap((color) => luminance(color) ?? []);

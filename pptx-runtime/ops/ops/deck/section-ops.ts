@@ -31,7 +31,7 @@ const setSectionsOp = defineOp({
     return op.sections.map((sent, position) => {
       const refuse = (why: string) => refusal(op, `section ${position} ${why}`);
       const section = readSection(sent, opened.deck.slides.length, refuse);
-      // An id that the deck came with stays usable, whatever its form.
+      // An id that the deck has already is accepted in any form.
       if (section.id === undefined || GUID.test(section.id) || presentIds.has(section.id)) return section;
       throw refuse(
         '"id" must be an upper-case GUID in braces, like {3F2504E0-4F89-41D3-9A0C-0305E82C3301} — or omit "id" and one is minted',
@@ -69,7 +69,7 @@ function isIntegerList(value: unknown): value is number[] {
   return Array.isArray(value) && value.every(Number.isInteger);
 }
 
-/** An op that changes one section and reports the list as it then is. */
+/** Defines an op that changes a section and returns the new list of sections. */
 function sectionOp<Fields>(
   name: OpName,
   read: (op: OpRecord) => Fields,

@@ -1,4 +1,4 @@
-/** The ops that give a deck another theme, or further masters and layouts. */
+/** The ops that give a deck another theme, or additional masters and layouts. */
 import { z } from "zod";
 import { getAttr, removeAttr, setAttr } from "../../../../ooxml/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
@@ -60,11 +60,11 @@ const TEMPLATE_CONTENT = z.object({
 const FOLDERS = "slides|slideLayouts|slideMasters|theme|charts|diagrams|notesSlides|notesMasters|handoutMasters";
 const PART_WITH_TEXT = new RegExp(`^ppt/(?:(?:${FOLDERS})/[^/]+|presentation|tableStyles)\\.xml$`);
 const FONT_TAG = /<a:(?:latin|ea|cs|sym|buFont|font)\s[^>]*>/g;
-/** The attributes that describe the old typeface. */
+/** The attributes that describe the old typeface, and don't apply to the new one. */
 const DESCRIPTION = ["panose", "pitchFamily", "charset"];
 
 interface ThemeChange extends ThemeSpec {
-  /** Colours that slides spell out stay as they are. */
+  /** Whether colours that slides specify directly stay as they are. */
   readonly schemeOnly?: true;
   /** The new typefaces by the ones that they replace. The rest of the theme isn't changed then. */
   readonly typefaces?: Readonly<Record<string, string>>;
@@ -96,7 +96,8 @@ const applyThemeOp = defineOp({
     const patched = applyThemeToArchive(opened, theme);
     if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
     const backgrounds = theme.colors.lt1 && !schemeOnly ? showThemeBackground(opened) : 0;
-    // A slide record left as it was would show the old colours, and write them back with its next edit.
+    // All slides are parsed again. Their old records would show the old colours, and write them back with the next
+    // edit.
     opened.deck.slides = reparseDeck(opened).deck.slides;
     return { after: { patched, remapped, backgrounds } };
   },
@@ -135,7 +136,7 @@ const createTemplateFamilyOp = defineOp({
   apply: (family, { opened }) => ({ after: createTemplateFamily(opened, family) }),
 });
 
-/** Installing a layout that the deck already has adds nothing. */
+/** Installs a layout. If the deck has it already, nothing is added. */
 const installTemplateLayoutOp = defineOp({
   name: "installTemplateLayout",
   scope: "global",
@@ -151,7 +152,7 @@ const installTemplateLayoutOp = defineOp({
   },
 });
 
-/** Chains are made in this process, by copying a slide, so their outline is enough to know one by. */
+/** Recognises a chain by its fields alone, since chains are only made in this process, by copying a slide. */
 function isLayoutChain(value: unknown): value is LayoutChain {
   return (
     isRecord(value) && isNonEmptyText(value.layoutPath) && isNonEmptyText(value.masterPath) && isRecord(value.parts)
@@ -160,7 +161,7 @@ function isLayoutChain(value: unknown): value is LayoutChain {
 
 export const THEME_OPS = [applyThemeOp, createTemplateFamilyOp, installTemplateLayoutOp];
 
-/** Gives text in one typeface another, wherever the deck names it: in runs, masters and themes. Counts the places. */
+/** Replaces typefaces wherever the deck names them: in runs, masters and themes. Returns the number of places. */
 function replaceTypefaces({ archive }: OpenedPptx, typefaces: Readonly<Record<string, string>>): number {
   const wanted = new Map(Object.entries(typefaces));
   let count = 0;

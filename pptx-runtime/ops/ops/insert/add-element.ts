@@ -1,4 +1,4 @@
-/** A new text box, preset shape, line or freeform. */
+/** Adds a text box, a preset shape, a line or a freeform. */
 import { z } from "zod";
 import {
   type CustomGeometryModel,
@@ -46,7 +46,7 @@ export const ELEMENT_KINDS: ReadonlySet<string> = new Set([
   ...PRESET_SHAPE_NAMES,
 ]);
 
-/** Lettering of less contrast is lost on its fill. */
+/** The minimum contrast between text and fill. With less, the text is hard to read. */
 const MIN_TEXT_CONTRAST = 3;
 
 /** The text body's properties, in the names of the builder or of `setTextBodyProps`. */
@@ -58,7 +58,10 @@ const BODY_PROPERTIES = BODY_PATCH.extend({
   .partial()
   .nullish();
 
-/** The builder makes a plain element; a gradient, a line's style and the finer text settings are edited into it. */
+/**
+ * Adds an element. The builder creates a plain one, to which a gradient, the line's style and further text settings are
+ * then applied.
+ */
 export const addElementOp = defineOp({
   name: "addElement",
   scope: "slide",
@@ -80,7 +83,7 @@ export const addElementOp = defineOp({
   },
 });
 
-/** A readable colour for text that names none, if the deck's default couldn't be read on this fill. */
+/** A readable colour for text without one, if the deck's default isn't readable on this fill. */
 function legibleColor({ archive }: OpenedPptx, slide: SlideModel, fill: string): string | undefined {
   const { theme } = slideInheritanceCtx(archive, slide.path);
   const ground = luminance(fill);

@@ -108,7 +108,7 @@ const pasteElementsOp = defineOp({
   },
 });
 
-/** Copies are made in this process, so their outline is enough to know one by. */
+/** Recognises a copy by its fields alone, since copies are only made in this process. */
 function isCopiedElement(value: unknown): value is CopiedElement {
   return isRecord(value) && typeof value.xml === "string" && Array.isArray(value.rels);
 }

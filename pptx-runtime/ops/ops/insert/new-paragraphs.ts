@@ -1,6 +1,6 @@
 /**
- * The paragraphs sent for a new element or for a table's cell. Pages put them in a text edit's terms, agents in the
- * document model's, and one paragraph may mix the two.
+ * Reads the paragraphs of a new element or a table's cell. Pages send them with the fields of a text edit, agents with
+ * those of the document model, and a paragraph may have both.
  */
 import { z } from "zod";
 import { compact } from "../../../../shared/index.ts";
@@ -44,7 +44,7 @@ const MODEL_FORMAT = z
 
 const MAX_POINTS = 4000;
 
-/** The rarer properties of a run pass as they were sent, as far as the file can hold them. */
+/** The less common properties of a run are kept as they were sent, if the file can hold them. */
 const RUN = EDIT_RUN.extend(
   z
     .object({
@@ -70,10 +70,13 @@ export const SENT_PARAGRAPHS = z.array(
 
 export type SentParagraph = z.output<typeof SENT_PARAGRAPHS>[number];
 
-/** Paragraphs that continue no text. Their links still need relationships. */
+/** The paragraphs of a new text. Their links still need relationships. */
 export const NEW_PARAGRAPHS = SENT_PARAGRAPHS.transform((paragraphs) => paragraphs.map(newParagraph));
 
-/** The fields behind each mark that says a paragraph states a property itself. Of two, a paragraph holds one. */
+/**
+ * The fields for each mark that tells which properties a paragraph has itself. If there are two, a paragraph has only
+ * one of them.
+ */
 const PROPERTIES = [
   { mark: "align", fields: ["align"] },
   { mark: "lnSpc", fields: ["lineHeight", "lineExact"] },
@@ -84,7 +87,7 @@ const PROPERTIES = [
   { mark: "bullet", fields: ["bullet"] },
 ] as const;
 
-/** Indents that were sent win over those that come with a bullet. */
+/** Builds a paragraph. Indents that were sent replace those of its bullet. */
 function newParagraph(sent: SentParagraph): ParagraphModel {
   const { runs, marL, indent } = sent;
   return { ...withSentFormat({ runs: runs.map(newRun) }, sent), ...compact({ marL, indent }) };
@@ -96,7 +99,7 @@ export function newRun({ eaFont, link, srcRun: _, srcPara: _para, ...run }: z.ou
   return compact({ ...run, ...eastAsian, ...(link && { hyperlink: encodeRunLink(link) }) });
 }
 
-/** A copy of `base` with all that was sent for the paragraph but its runs. */
+/** A copy of `base` with all formats that were sent for the paragraph, but without its runs. */
 export function withSentFormat(base: ParagraphModel, sent: SentParagraph): ParagraphModel {
   const { runs, srcPara: _, bullet, bulletChar, lineSpacingPct, spaceBeforePt, spaceAfterPt, ...format } = sent;
   const stated = compact({ ...format, bullet: typeof bullet === "object" ? bullet : undefined });

@@ -32,7 +32,7 @@ function elementOps(element: SlideElement, slide: number): object[] {
   ];
 }
 
-/** They all stay on their slides, so every other slide is shared with the frozen original. */
+/** All of these ops only change their own slide, so every other slide is shared with the frozen original. */
 function slideOps(source: OpenedPptx, first: SlideModel): object[] {
   const target = { slide: 0 };
   const items = first.elements.map((element) => copyElementData(source, first, element));

@@ -1,4 +1,4 @@
-/** A slide's background. Shapes that merely stand in for one are repainted with it, or they would hide the change. */
+/** Sets a slide's background. Shapes that serve as one get the same fill, since they would hide it. */
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type GradientPatch,

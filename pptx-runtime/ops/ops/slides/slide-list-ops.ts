@@ -44,7 +44,7 @@ const duplicateSlideOp = defineOp({
     const { slide, index } = resolveSlide(ctx, op);
     const { clearText } = op;
     if (!Array.isArray(clearText)) return { index, clearText: clearText === true };
-    // A page that is made in another's likeness keeps the texts that both share.
+    // A new page that is based on another one keeps the texts that both have in common.
     const ids = resolveElementRefs(op, { slide, index }, clearText);
     const emptied = slide.elements.filter(({ id }) => ids.includes(id));
     return { index, clearText: emptied.flatMap((element) => elementCNvPrId(element) ?? []) };
@@ -67,7 +67,7 @@ const HEADER_FOOTER = nullAsAbsent(
 
 const readHeaderFooter = (op: OpRecord) => readField(op, "headerFooter", HEADER_FOOTER);
 
-/** A new slide comes without a footer, whatever its layout has. */
+/** Adds the footer of the layout. A new slide has none by default. */
 function addHeaderFooter(opened: OpenedPptx, slide: SlideModel, wanted: HeaderFooterState | undefined): void {
   if (!wanted) return;
   const { added } = headerFooterEdits(opened, slide, wanted);
@@ -127,12 +127,12 @@ const pasteSlideOp = defineOp({
   },
 });
 
-/** Bundles are made in this process, by copying a slide, so their outline is enough to know one by. */
+/** Recognises a bundle by its fields alone, since bundles are only made in this process, by copying a slide. */
 function isSlideBundle(value: unknown): value is SlideBundle {
   return isRecord(value) && typeof value.slideXml === "string" && Array.isArray(value.rels) && isRecord(value.parts);
 }
 
-/** The bitmap covers an existing slide; no slide is created. */
+/** Pastes a picture onto an existing slide. No slide is created. */
 function pasteBitmap(op: OpRecord, opened: OpenedPptx, afterIndex: number, png: string): OpOutcome {
   const { slides, size } = opened.deck;
   const index = clamp(afterIndex, 0, slides.length - 1);
@@ -145,7 +145,7 @@ function pasteBitmap(op: OpRecord, opened: OpenedPptx, afterIndex: number, png: 
   return { created: [picture.id], after: { index } };
 }
 
-/** Lands a page that was generated outside the deck. */
+/** Inserts a page that was generated outside the deck. */
 const insertSlidePptxOp = defineOp({
   name: "insertSlidePptx",
   scope: "deck",
@@ -169,7 +169,7 @@ const insertSlidePptxOp = defineOp({
   },
 });
 
-/** Tells whether a value is a merge source, which like a bundle is only made in this process. */
+/** Recognises a merge source, which is only made in this process, like a bundle. */
 function isMergeSource(value: unknown): value is MergeSlideSource {
   return isRecord(value) && typeof value.slideXml === "string";
 }

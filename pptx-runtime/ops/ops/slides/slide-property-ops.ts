@@ -1,4 +1,4 @@
-/** The ops that change what belongs to one slide as a whole. */
+/** The ops for the properties of a slide as a whole. */
 import { z } from "zod";
 import {
   addSlideComment,

@@ -1,4 +1,4 @@
-/** A new table with its sizes, its texts and its look. */
+/** Adds a table with its sizes, texts and looks. */
 import { z } from "zod";
 import { compact } from "../../../../shared/index.ts";
 import {
@@ -26,7 +26,10 @@ import { PRESET_NAMES, restyleTable, restylingFor } from "./table-look.ts";
 const NEUTRAL_STYLE_NOTICE =
   "No style was given, so the table has a neutral one. Give style, or a styleName, to match the deck.";
 
-/** Far more than a slide can show; two numbers could else ask for more cells than memory holds. */
+/**
+ * The maximum number of cells, which is far more than a slide can show. Otherwise, two numbers could request more than
+ * fit into memory.
+ */
 const MAX_CELLS = 10_000;
 
 const LENGTHS = z.array(FILE_NUMBER).default([]);

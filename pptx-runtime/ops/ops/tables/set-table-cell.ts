@@ -46,7 +46,7 @@ export const setTableCellOp = defineOp({
   },
 });
 
-/** A merged cell takes its text where it begins. */
+/** The cell that covers a position, which is the first cell of a merge. */
 function coveringCell({ rows }: TableElement, row: number, col: number): string {
   for (const [top, cells] of rows.entries()) {
     const left = cells.findIndex(
@@ -70,7 +70,9 @@ function cellParagraph(
   return { paragraph: withSentFormat(continued, sent), origin: paragraphOrigin(current, edit, position) };
 }
 
-/** Tells whether a paragraph continues the old text. A new one takes the cell's old format only where it names none. */
+/**
+ * Tells whether a paragraph continues the old text. A new one only gets the cell's old format where it specifies none.
+ */
 function continuesText({ srcPara, runs }: SentParagraph): boolean {
   return srcPara !== undefined || runs.some(({ srcRun, link }) => srcRun !== undefined || link !== undefined);
 }

@@ -10,7 +10,7 @@ import { rereadElement } from "../reread.ts";
 import { resolveTable } from "./resolve-table.ts";
 import { PRESET_NAMES, type Restyling, restyleTable, restylingFor } from "./table-look.ts";
 
-/** Markup that goes into a part as it was sent must be that one element, and well-formed. */
+/** Markup that is written as it was sent. It must be well-formed, and consist of this single element. */
 function markup(name: string) {
   const isThatElement = (xml: string) => {
     const root = tryParseXml(xml)?.children[0]?.name === name ? rootSpan(xml) : undefined;

@@ -1,4 +1,4 @@
-/** A table's look: a preset or a compiled custom style, and how it gets onto a table. */
+/** The looks of a table: a preset or a compiled custom style, and how it is applied. */
 import {
   type CompiledTableStyle,
   editTableStyle,
@@ -13,12 +13,12 @@ export const PRESET_NAMES = [...TABLE_STYLE_PRESETS.keys()].join("/");
 
 export interface Restyling {
   readonly edit: TableStyleEdit;
-  /** The style that the edit refers to, when the deck has to define it. */
+  /** The id of the style in the edit, if the deck has to define it. */
   readonly styleId?: string;
   readonly styleDefXml?: string;
 }
 
-/** A look replaces the table's style and all fills and lines that its cells have of their own. */
+/** The edit that applies a look. It replaces the table's style, and all fills and lines of its own cells. */
 export function restylingFor({ tblPrXml, border, ...definition }: CompiledTableStyle): Restyling {
   const lines = border && {
     borderColor: border.color,
@@ -28,7 +28,7 @@ export function restylingFor({ tblPrXml, border, ...definition }: CompiledTableS
   return { ...definition, edit: { tblPrXml, clearDirectFormatting: true, ...lines } };
 }
 
-/** False when the table refuses the edit. */
+/** Applies a look. Returns false if the table doesn't accept the edit. */
 export function restyleTable(opened: OpenedPptx, slide: SlideModel, tableId: string, restyling: Restyling): boolean {
   const { edit, styleId, styleDefXml } = restyling;
   if (styleId && styleDefXml) ensureTableStylePart(opened, styleId, styleDefXml);

@@ -9,7 +9,7 @@ import {
 
 const record = (journalSequence: number) => ({ kind: "txn", kindVersion: 1, payloadVersion: 1, journalSequence });
 
-/** A frame spelled out by hand, with any header fields replaced by other hexadecimal digits. */
+/** Builds a record of the journal by hand. Fields of its header can be replaced by other hexadecimal digits. */
 function frame(payload: unknown, fields: Record<string, string> = {}): Buffer {
   const text = typeof payload === "string" ? payload : JSON.stringify(payload);
   const length = text.length.toString(16).padStart(8, "0");

@@ -1,5 +1,6 @@
 /**
- * The journal's bytes: frames without gaps, each a header and one record as UTF-8 JSON. Integers are big-endian.
+ * Reads and writes the bytes of the journal: frames without gaps, each with a header and a record as UTF-8 JSON.
+ * Integers are big-endian.
  *
  *     0 magic "QVPJ" | 4 schema | 6 reserved | 8 sequence | 16 payload length | 20 payload SHA-256 | 52 payload
  */
@@ -21,7 +22,7 @@ type DamageKind =
 
 interface JournalTailDamage {
   readonly kind: DamageKind;
-  /** The offset of the first frame that failed. */
+  /** The offset of the first invalid frame. */
   readonly offset: number;
 }
 
@@ -49,7 +50,10 @@ export function encodeRecoveryJournal(records: readonly RecoveryRecord[]): Uint8
   return Buffer.concat(records.map(frameRecoveryRecord));
 }
 
-/** The records up to the first damage. `requireRecordVersions` admits only the kinds and versions written today. */
+/**
+ * Reads the records up to the first damage. `requireRecordVersions` only allows the kinds and versions that are written
+ * today.
+ */
 export function inspectRecoveryJournal(bytes: Uint8Array, { requireRecordVersions = false } = {}): JournalInspection {
   const journal = bufferView(bytes);
   const records: RecoveryRecord[] = [];
@@ -69,7 +73,10 @@ export function inspectRecoveryJournal(bytes: Uint8Array, { requireRecordVersion
   }
 }
 
-/** An interrupted append leaves a last frame cut short. Any other damage means that complete bytes are wrong. */
+/**
+ * Whether the damage is only an incomplete last frame, as after an interrupted append. Any other damage means that
+ * complete data are wrong.
+ */
 export function isRepairableTailDamage({ kind }: JournalTailDamage): boolean {
   return kind === "partial-header" || kind === "partial-payload";
 }

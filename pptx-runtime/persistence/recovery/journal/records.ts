@@ -2,8 +2,8 @@ import { isSha256 } from "../../../../machine/index.ts";
 import { isOneOf, isRecord } from "../../../../shared/index.ts";
 
 /**
- * The kinds of records. "txn" and the compound kinds that don't end a compound are no longer written, but a journal
- * that has them is replayed.
+ * The kinds of records. "txn" and the compound kinds that don't end a compound are no longer written, but they are
+ * still supported in existing journals.
  */
 const RECOVERY_RECORD_KINDS = [
   "checkpoint",
@@ -29,14 +29,17 @@ export type RecoveryRecordKind = (typeof RECOVERY_RECORD_KINDS)[number];
 
 export const RECORD_VERSIONS = { kindVersion: 1, payloadVersion: 1 } as const;
 
-/** A record as read from a journal: beyond its kind and place, whoever reads a member checks it. */
+/**
+ * A record as read from a journal. Only its kind and position are validated, so all other fields have to be checked
+ * before they are used.
+ */
 export interface RecoveryRecord {
   readonly kind: string;
   readonly journalSequence: number;
   readonly [member: string]: unknown;
 }
 
-/** A record to append; the store adds the versions and, unless it is given, the sequence. */
+/** A record to append. The store adds the versions, and the sequence number if there is none. */
 export interface NewRecoveryRecord {
   readonly kind: RecoveryRecordKind;
   readonly journalSequence?: number;
@@ -60,7 +63,7 @@ export function isText(value: unknown): value is string {
   return typeof value === "string" && value !== "";
 }
 
-/** The objects in a record's `blobs`, unchecked. */
+/** The entries in a record's `blobs`, which aren't validated. */
 export function blobEntries({ blobs }: RecoveryRecord): Record<string, unknown>[] {
   return Array.isArray(blobs) ? blobs.filter(isRecord) : [];
 }
@@ -72,7 +75,7 @@ export function referencedBlobs(record: RecoveryRecord): BlobReference[] {
   });
 }
 
-/** The hash of the blob that holds the whole presentation in the state that the record describes. */
+/** The hash of the blob with the whole presentation in the state of the record. */
 export function checkpointOf(record: RecoveryRecord): string | undefined {
   for (const { role, hash } of blobEntries(record)) {
     if (role === "checkpoint" && typeof hash === "string") return hash;

@@ -6,13 +6,13 @@ import { isRecoveryRecordKind, type NewRecoveryRecord, RECORD_VERSIONS } from ".
 
 export type JournalStep = "journal-append" | "journal-fsync";
 
-/** Appends to one journal file, each record whole and flushed or not at all. Calls must not overlap. */
+/** Appends records to a journal. Each is either written completely to disk or not at all. Calls must not overlap. */
 export class JournalWriter {
   readonly #path: string;
   readonly #hooks: StepHooks<JournalStep>;
   #lastSequence: number;
   #tailIsTorn: boolean;
-  /** The length to which a failed append has yet to be rolled back. */
+  /** The length to restore after a failed append. Undefined once that was done. */
   #rollbackLength: number | undefined;
 
   constructor(path: string, found: JournalInspection, hooks: StepHooks<JournalStep>) {
@@ -33,7 +33,7 @@ export class JournalWriter {
       throw new RecoveryStoreError("RECOVERY_READER_UNSUPPORTED", `Unsupported recovery record kind ${record.kind}`);
     }
     const frame = frameRecoveryRecord({ ...record, ...RECORD_VERSIONS, journalSequence });
-    // An earlier rollback that failed is tried again, since a frame behind its remains would be unreadable.
+    // If an earlier rollback failed, it is retried first. A record after the remaining bytes would be unreadable.
     await this.#rollBack();
     try {
       await this.#write(frame);

@@ -1,4 +1,4 @@
-/** Read-only validation of a generation in the legacy layout, whose manifest and records carry no reader versions. */
+/** Validates recovery data in the old layout, whose manifest and records have no versions. Nothing is changed. */
 import { join } from "node:path";
 import { isSha256 } from "../../../../machine/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
@@ -20,7 +20,7 @@ interface LegacyGeneration {
   readonly records: readonly RecoveryRecord[];
 }
 
-/** JSON that is no object reads as a manifest without members. */
+/** Reads the manifest. JSON that isn't an object counts as an empty one. */
 export async function readOwnedManifest(paths: GenerationPaths): Promise<Record<string, unknown>> {
   const manifest: unknown = JSON.parse((await readOwnedRegularFile(paths.manifest, MAX_MANIFEST_BYTES)).toString());
   return isRecord(manifest) ? manifest : {};

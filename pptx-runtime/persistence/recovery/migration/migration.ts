@@ -17,8 +17,8 @@ import { requireOwnedDirectory } from "../store/owned-files.ts";
 import { LEGACY_SCHEMA_VERSION, readOwnedManifest, validateLegacy } from "./legacy-generation.ts";
 
 /**
- * Carries one generation from the legacy root into the current one. It is validated where it lies, converted under a
- * working name and only then given its own, so a migration that a crash stopped anywhere completes on the next call.
+ * Moves recovery data from the old folder to the present one. They are validated first, and converted under a temporary
+ * name. If this is interrupted, the next call completes it.
  */
 export async function migrateRecoveryNamespaceV3(options: {
   rootDirectory: string;

@@ -1,4 +1,7 @@
-/** A compound operation in the journal: it begins, mutates, may record its decision, and is committed or cancelled. */
+/**
+ * Replays a compound operation of the journal. It has a beginning, changes, possibly a recorded decision, and a commit
+ * or a rollback.
+ */
 import { isSha256 } from "../../../../machine/index.ts";
 import type { NewRecoveryRecord, RecoveryRecord } from "../journal/records.ts";
 import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
@@ -49,7 +52,7 @@ export function decideCompound(replay: Replay, record: RecoveryRecord): void {
   compound.terminalDecision = { decision, effectChainHash, journalSequence };
 }
 
-/** The state stays: the mutations already advanced it. */
+/** Commits a compound. The state doesn't change, since the mutations are already included. */
 export function commitCompound(replay: Replay, record: RecoveryRecord): void {
   const compound = compoundOf(replay, record);
   if (!compound) throw unmatched("commit", record);
@@ -78,7 +81,7 @@ export function cancelCompound(replay: Replay, record: RecoveryRecord): void {
   end(replay, compound, "cancelled", record);
 }
 
-/** The record that ends an interrupted compound: a commit if that was durably decided, otherwise a rollback. */
+/** The record that ends an interrupted compound: a commit if that decision was recorded, or else a rollback. */
 export function closingRecord(compound: OpenCompound, state: ReplayState): NewRecoveryRecord {
   const { compoundId, documentId, terminalDecision } = compound;
   if (terminalDecision?.decision === "commit") {
@@ -106,14 +109,14 @@ function commitReceipt({ baseRevision, operationCount }: OpenCompound, { revisio
   return { baseRevision, finalRevision: revision, operationCount, changed: operationCount > 0 };
 }
 
-/** Rolling changes back is a new revision, whose content is the one before the compound. */
+/** The receipt of a rollback. It is a new revision with the content from before the compound. */
 function cancelReceipt({ baseRevision, operationCount }: OpenCompound, { revision }: ReplayState) {
   const changed = operationCount > 0;
   const revisionAfter = changed ? revision + 1 : revision;
   return { baseRevision, revisionBefore: revision, revisionAfter, operationCount, changed };
 }
 
-/** Whether the record has these values. A number or text that is malformed fails as that, not as a disagreement. */
+/** Checks whether the record has these values. An invalid number or text is an error of its own. */
 function states(record: RecoveryRecord, expected: Record<string, number | string | boolean>): boolean {
   return Object.entries(expected).every(([field, value]) => {
     if (typeof value === "number") return integerField(record, field) === value;

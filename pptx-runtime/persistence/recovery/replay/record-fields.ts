@@ -1,4 +1,4 @@
-/** The members that the replay cannot do without; a record that lacks one ends it. */
+/** Reads the required fields of records. A missing one ends the replay. */
 import { RecoveryCoordinatorError } from "../../errors.ts";
 import { checkpointOf, isText, isWholeNumber, type RecoveryRecord } from "../journal/records.ts";
 

@@ -23,7 +23,7 @@ const EFFECTS: Partial<Record<RecoveryRecordKind, (replay: Replay, record: Recov
   "compound-cancelled": cancelCompound,
 };
 
-/** The document state that a journal's records establish; fails at the first record that contradicts those before. */
+/** Computes the document state from a journal's records. It fails at the first record that contradicts earlier ones. */
 export function analyzeContentRecords(records: readonly RecoveryRecord[]): Replay {
   const replay: Replay = { state: { revision: 0, stateId: "state:0" }, terminals: [] };
   for (const record of records) replayRecord(replay, record);
@@ -34,7 +34,7 @@ export function replayRecord(replay: Replay, record: RecoveryRecord): void {
   if (isRecoveryRecordKind(record.kind)) EFFECTS[record.kind]?.(replay, record);
 }
 
-/** A save is written beside further edits, so a later revision may already be in the journal. */
+/** Replays a save. Edits continue during a save, so the journal may already have a later revision. */
 function takeSave(replay: Replay, record: RecoveryRecord): void {
   const { sourceRevision: revision, sourceStateId: stateId } = record;
   const checkpoint = checkpointOf(record);

@@ -1,4 +1,4 @@
-/** Reads a journal's entries about saves. These functions never fail: a malformed member is skipped. */
+/** Reads a journal's records of saves. These functions never fail, and ignore invalid fields. */
 
 import { isSha256 } from "../../../../machine/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -14,9 +14,9 @@ import type { ReplayState } from "./state.ts";
 
 interface SavedState {
   readonly savedRevision: number;
-  /** The digest of the file as last saved. */
+  /** The digest of the file after the last save. */
   readonly sourceHash?: string;
-  /** The journal holds content that no save has written. */
+  /** Whether the journal has content that wasn't saved. */
   readonly dirty: boolean;
 }
 
@@ -28,7 +28,7 @@ interface Tally {
   dirtyBeforeCompound?: boolean;
 }
 
-/** The saves that began and whose outcome the journal does not settle, in ascending order. */
+/** The ids of saves whose result isn't in the journal, in ascending order. */
 export function incompleteSaveIds(records: readonly RecoveryRecord[]): string[] {
   const open = new Set<string>();
   for (const record of records) {
@@ -40,8 +40,8 @@ export function incompleteSaveIds(records: readonly RecoveryRecord[]): string[] 
 }
 
 /**
- * The states beyond `revision` that saves set out to write, the newest first. A save stores its blob before it touches
- * the file, so one that was killed or failed may have left its content there; but nothing says that it came so far.
+ * The states after `revision` that saves began to write, the newest first. A save stores its blob before it changes the
+ * file, so this may exist even if the save was interrupted or failed.
  */
 export function savesAttemptedAfter(records: readonly RecoveryRecord[], revision: number): Required<ReplayState>[] {
   const states = records.flatMap(({ kind, sourceRevision, sourceStateId: stateId, outputHash: checkpoint }) => {
@@ -60,7 +60,7 @@ export function savedState(records: readonly RecoveryRecord[]): SavedState {
   return compact({ savedRevision: tally.savedRevision, sourceHash: tally.sourceHash, dirty: tally.dirty });
 }
 
-/** A save that was overtaken by a later revision leaves that revision unsaved. */
+/** Counts a save. If there was a later revision by then, that is still unsaved. */
 function countSave(tally: Tally, record: RecoveryRecord): void {
   const { sourceRevision, sourceStateId, outputHash } = record;
   if (isSha256(outputHash)) tally.sourceHash = outputHash;

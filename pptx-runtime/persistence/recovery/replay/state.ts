@@ -1,11 +1,11 @@
 import { isDiscard, type RecoveryRecord } from "../journal/records.ts";
 import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
 
-/** The document as the records so far establish it. */
+/** The document's state after the records so far. */
 export interface ReplayState {
   readonly revision: number;
   readonly stateId: string;
-  /** The hash of the blob from which the deck is rebuilt. */
+  /** The hash of the blob from which the deck is restored. */
   readonly checkpoint?: string;
 }
 
@@ -38,8 +38,8 @@ export interface Replay {
 }
 
 /**
- * The state after a record that takes the document on by one revision. It must start at the replayed one, but for a
- * discard: the edits that it throws away need not have reached a checkpoint, so it may start at any later revision.
+ * The state after a record with the next revision. It must begin at the replayed revision. A discard can begin at any
+ * later one, since the discarded edits needn't have been stored.
  */
 export function chainStep(state: ReplayState, record: RecoveryRecord): ReplayState {
   const revisionBefore = integerField(record, "revisionBefore");

@@ -1,4 +1,4 @@
-/** The blob folder: whole presentations, each in a file named by the SHA-256 of its bytes. */
+/** The folder of blobs. Each is a whole presentation in a file, which is named after the SHA-256 of its bytes. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import {
@@ -18,9 +18,9 @@ export type BlobStep =
   "blob-temp-write" | "blob-file-fsync" | "blob-hash-verify" | "blob-rename" | "blob-directory-fsync";
 
 export interface PersistedBlob {
-  /** Claimed by the caller, checked by the store. */
+  /** The hash, which the store checks. */
   readonly hash: string;
-  /** The content in consecutive chunks. */
+  /** The content as consecutive pieces. */
   readonly chunks: readonly Uint8Array[];
   readonly role?: string;
   readonly mediaType?: string;
@@ -30,7 +30,7 @@ export function sizeOf({ chunks }: Pick<PersistedBlob, "chunks">): number {
   return sumOf(chunks.map(({ length }) => length));
 }
 
-/** Whatever fails, the blob's name afterwards holds either nothing new or the complete, verified bytes. */
+/** Writes a blob. If this fails, there is no incomplete file under its name. */
 export async function writeBlob(folder: string, blob: PersistedBlob, hooks: StepHooks<BlobStep>): Promise<void> {
   const { hash } = blob;
   try {
@@ -67,7 +67,7 @@ async function writeNewBlob(
   await syncDirectory(folder);
 }
 
-/** The first reference that its blob does not match. `read` is asked once for each blob, however often it is named. */
+/** Finds the first reference whose blob has other content. `read` is only called once for each blob. */
 export async function findMismatchedBlob(
   references: readonly BlobReference[],
   read: (hash: string) => Promise<Uint8Array>,

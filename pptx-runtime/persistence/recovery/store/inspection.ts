@@ -1,4 +1,4 @@
-/** Reading a generation without opening a store: nothing is created, repaired or changed. */
+/** Reads recovery data without opening a store, so nothing is created, repaired or changed. */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { unlessMissing } from "../../../../machine/index.ts";
@@ -10,7 +10,10 @@ import { corruptBlob, findMismatchedBlob } from "./blobs.ts";
 import { generationPaths, isRecoveryId } from "./layout.ts";
 import { type RecoveryManifest, validateManifest } from "./manifest.ts";
 
-/** A scanned journal. Any `tailDamage` is an incomplete last frame; worse damage fails the scan. */
+/**
+ * The result of reading a journal. `tailDamage` can only be an incomplete last frame, since reading fails with any
+ * other damage.
+ */
 export interface RecoveryScan extends JournalInspection {
   readonly manifest: RecoveryManifest;
 }
@@ -51,7 +54,9 @@ export function blobsInUse({ manifest, records }: RecoveryScan): BlobReference[]
   return [...carriedOver, ...recordsInForce(records).flatMap(referencedBlobs)];
 }
 
-/** The records that recovery needs. Every checkpoint is a whole deck, so no blob of earlier records is read. */
+/**
+ * The records that are needed for recovery. Each checkpoint is a whole deck, so blobs of earlier records aren't read.
+ */
 export function recordsInForce(records: readonly RecoveryRecord[]): readonly RecoveryRecord[] {
   try {
     const { state, activeCompound } = analyzeContentRecords(records);
@@ -63,7 +68,7 @@ export function recordsInForce(records: readonly RecoveryRecord[]): readonly Rec
       ),
     );
   } catch {
-    // If a journal contradicts itself, none of its records can be ruled out.
+    // If a journal contradicts itself, all of its records may be needed.
     return records;
   }
 }

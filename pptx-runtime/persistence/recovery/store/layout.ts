@@ -1,7 +1,7 @@
-/** The paths under a recovery root, which has one generation directory for each opening of a document. */
+/** The paths in a recovery folder, which has a subfolder for each opening of a document. */
 import { join } from "node:path";
 
-/** Ends the name of a generation that is being carried over from the legacy root. */
+/** The suffix of data that are being moved from the old folder. */
 export const MIGRATING_SUFFIX = ".migrating";
 
 export interface GenerationPaths {
@@ -11,7 +11,7 @@ export interface GenerationPaths {
   readonly blobs: string;
 }
 
-/** The id is a directory's name, so it must not be able to name any other place. */
+/** Whether an id is valid. It is the name of a folder, so it must not refer to any other place. */
 export function isRecoveryId(id: unknown): id is string {
   return typeof id === "string" && /^[A-Za-z0-9._-]{1,128}$/.test(id) && id !== "." && id !== "..";
 }

@@ -8,13 +8,13 @@ export const MANIFEST_VERSIONS = { schemaVersion: 3, minimumReaderVersion: 3, wr
 export type RecoveryBinding =
   { readonly kind: "bound"; readonly canonicalPathKey: string } | { readonly kind: "untitled" };
 
-/** Which file a generation belongs to and what state it is in. Members not named here survive updates. */
+/** The file to which the recovery data belong, and their state. Updates keep fields that aren't listed here. */
 export interface RecoveryManifest {
   schemaVersion: 3;
   minimumReaderVersion: 3;
   writerVersion: 3;
   recoveryId: string;
-  /** Raised by every update. */
+  /** The number of updates. */
   generation: number;
   binding: RecoveryBinding;
   /**
@@ -24,9 +24,9 @@ export interface RecoveryManifest {
   saveGrant?: SaveGrant;
   createdAt: string;
   updatedAt: string;
-  /** The document was closed with nothing unsaved. */
+  /** Whether the document was closed without unsaved changes. */
   clean?: boolean;
-  /** A Save As is under way. */
+  /** The data of a running Save As. */
   pendingRekey?: { oldKey?: string; newKey: string; saveId: string };
   /** The checkpoint. Only in manifests that were migrated from the legacy root. */
   checkpoint?: { hash: string };

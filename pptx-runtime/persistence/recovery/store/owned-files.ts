@@ -1,4 +1,4 @@
-/** Recovery data that this process did not just write is trusted only when it is the user's own and no link. */
+/** Checks files before their content is trusted: they have to belong to the user, and can't be links. */
 import type { Stats } from "node:fs";
 import { lstat, readFile } from "node:fs/promises";
 import { corruptStore } from "../../errors.ts";
@@ -21,7 +21,7 @@ export async function readOwnedRegularFile(path: string, maxBytes: number): Prom
   return readFile(path);
 }
 
-/** Windows has no numeric user ids. */
+/** Tells whether the user owns a file. Windows has no numeric user ids. */
 function isOwnedByUser(status: Stats): boolean {
   return !process.getuid || status.uid === process.getuid();
 }

@@ -29,17 +29,17 @@ import {
 type RecoveryStoreStep = BlobStep | JournalStep | "manifest-replace" | "manifest-directory-fsync";
 export type RecoveryStoreHooks = StepHooks<RecoveryStoreStep>;
 
-/** The writing side of a recovery store. */
+/** The part of a recovery store that writes. */
 export interface DurabilityPort {
-  /** `context` is for ports that route by document. */
+  /** Stores blobs. `context` is for implementations with several documents. */
   persistBlobs(blobs: readonly PersistedBlob[], context?: { readonly documentId: string }): Promise<void>;
-  /** Returns the record's journal sequence once it is on disk. */
+  /** Appends a record. Resolves with its sequence number once it is on disk. */
   appendRecord(record: NewRecoveryRecord): Promise<number>;
 }
 
 /**
- * The crash-recovery data of one open document: a manifest, a journal and the blobs that its records name. It holds
- * no file open between operations, and orders only its appends; the caller keeps manifest updates from overlapping.
+ * The recovery data of an open document: a manifest, a journal and the blobs to which its records refer. No file is
+ * kept open between operations. Appends are queued, but the caller has to prevent overlapping updates of the manifest.
  */
 export class FileRecoveryStore implements DurabilityPort {
   readonly #root: string;
@@ -61,7 +61,7 @@ export class FileRecoveryStore implements DurabilityPort {
     return this.#paths.directory;
   }
 
-  /** Creates the generation or opens the one that exists; `generation` is used only for a new manifest. */
+  /** Creates the recovery data, or opens existing ones. `generation` is only used for a new manifest. */
   async initialize(generation: NewGeneration): Promise<RecoveryManifest> {
     const { directory, blobs, journal } = this.#paths;
     try {
@@ -89,7 +89,7 @@ export class FileRecoveryStore implements DurabilityPort {
     return append;
   }
 
-  /** A torn tail is reported, not repaired; an append under way may look like one. */
+  /** Reads the journal. An incomplete end is reported but not repaired, since a running append can look the same. */
   async scan({ verifyBlobs = false } = {}): Promise<RecoveryScan> {
     this.#requireInitialized();
     const manifest = await this.#readManifest();
@@ -103,7 +103,9 @@ export class FileRecoveryStore implements DurabilityPort {
     return { manifest, ...journal };
   }
 
-  /** Cuts off the torn frame that `scan` shows, which must have been taken with no append under way or since. */
+  /**
+   * Removes the incomplete frame that `scan` has found. There must not have been any append during the scan or since.
+   */
   async repairTail(scan: RecoveryScan): Promise<void> {
     await this.#requireInitialized().repairTail(scan);
   }
@@ -113,12 +115,12 @@ export class FileRecoveryStore implements DurabilityPort {
     const generation = manifest.generation + 1;
     const changed = { ...change(manifest), generation, updatedAt: new Date().toISOString() };
     return this.#writeManifest(validateManifest(changed, this.#recoveryId)).catch((cause) => {
-      // A full disk's own error names no file, and would not be known as the store's.
+      // A full disk's own error has no path, and so wouldn't be recognised as one of the store.
       throw new RecoveryStoreError("RECOVERY_WRITE_FAILED", "The recovery manifest could not be written", { cause });
     });
   }
 
-  /** A blob is written before the record that names it, so this may run only while the document writes nothing. */
+  /** Deletes unused blobs. A blob is written before its record, so this must not run while the document is writing. */
   async collectOrphanBlobs(): Promise<{ deleted: string[] }> {
     const scan = await this.scan();
     const inUse = new Set(blobsInUse(scan).map(({ hash }) => hash));
@@ -130,7 +132,7 @@ export class FileRecoveryStore implements DurabilityPort {
     return { deleted: orphans };
   }
 
-  /** The bytes are not verified. */
+  /** Reads a blob without checking its hash. */
   async readBlob(hash: string): Promise<Uint8Array> {
     this.#requireInitialized();
     if (!isSha256(hash)) throw corruptStore("Invalid recovery blob hash");

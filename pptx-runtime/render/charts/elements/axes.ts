@@ -10,7 +10,7 @@ import { isPercentStacked } from "../series-values.ts";
 
 /** The minimum width and height in pixels. */
 export const MIN_PLOT_SIZE = 10;
-/** The room above a plot and to its right for the outermost labels that overhang it, in label sizes. */
+/** The space above a plot and to its right for the outermost labels, which extend beyond the plot, in label sizes. */
 export const TOP_OVERHANG = 0.6;
 export const RIGHT_OVERHANG = 0.7;
 /** The least distance between the ticks of an upright value axis, in label sizes. */
@@ -26,7 +26,10 @@ export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undef
   return canvas.textStyle(lookIn(AXIS_TEXTS.labels, axis));
 }
 
-/** Labels that are hidden as text, rather than switched off, keep their room. */
+/**
+ * Whether an axis needs room for its labels. It also does if their text is invisible, unlike labels that are switched
+ * off.
+ */
 export function reservesLabels(axis: ChartAxisModel | undefined): boolean {
   return !axis?.hidden && !axis?.tickLblHidden;
 }
@@ -100,7 +103,10 @@ export function drawAxisLine(
   }
 }
 
-/** Whether an axis stands where the other one ends as seen on the page, on the right or on top, and its labels with it. */
+/**
+ * The sides of the plot on which an axis's line and its labels are. True for the right or the top, and false for the
+ * left or the bottom.
+ */
 export interface AxisSide {
   line: boolean;
   labels: boolean;
@@ -108,7 +114,7 @@ export interface AxisSide {
 
 export const NEAR_SIDE: AxisSide = { line: false, labels: false };
 
-/** Reversing an axis takes the one that crosses it along. */
+/** The side of an axis. If the other axis is reversed, it moves to the opposite side. */
 export function axisSide(axis: ChartAxisModel = {}, crossed: ChartAxisModel = {}): AxisSide {
   const reversed = crossed.reversed === true;
   const line = (axis.crossing === "max") !== reversed;

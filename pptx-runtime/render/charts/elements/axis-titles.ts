@@ -1,4 +1,4 @@
-/** The titles of axes, and the names of the units in which their labels count. */
+/** The titles of axes, and the names of their units. */
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { compact, sumOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartCaption, ChartPlace } from "../../../file/index.ts";
@@ -23,7 +23,7 @@ interface Caption {
 export interface AxisTitle {
   title?: Caption;
   unit?: Caption;
-  /** The room that they take beside the axis's labels; none when the title overlays the plot. */
+  /** The room that title and unit take beside the axis's labels. Zero if the title overlays the plot. */
   band: number;
 }
 

@@ -27,7 +27,7 @@ export interface Bar {
   to: number;
 }
 
-/** A bar of no length still shows. */
+/** The minimum length of a bar in pixels, so that one for a zero is still visible. */
 export const MIN_BAR_LENGTH = 0.5;
 
 /** The gap between categories, in bar thicknesses. */
@@ -45,7 +45,10 @@ function cutOff(bar: Bar, { min, max }: ValueRange): Bar {
   return { ...bar, from: clamp(bar.from, min, max), to: clamp(bar.to, min, max) };
 }
 
-/** `tipOf` gives the two corners at the end of a bar, the one further left or higher up first. */
+/**
+ * Draws the lines that connect the bars of a series. `tipOf` returns both corners at the end of a bar, the left or
+ * upper one first.
+ */
 export function drawSeriesLines(
   canvas: ChartCanvas,
   model: ChartModel,
@@ -80,7 +83,7 @@ export function drawBar(canvas: ChartCanvas, bar: Bar, rect: ChartRect): void {
   );
 }
 
-/** Pictures pile up from the bar's base, each as wide as the bar. */
+/** The fill of a bar. Stacked pictures begin at its base, and each is as wide as the bar. */
 function barFill(
   canvas: ChartCanvas,
   mark: ChartMarkFill | undefined,
@@ -100,7 +103,10 @@ function barFill(
   return { ...fill, pile: compact(pile) };
 }
 
-/** Positive values pile up from zero and negative ones hang from it. A missing one counts as zero. */
+/**
+ * Stacks the values of each category: positive ones upwards from zero, negative ones downwards. A missing one counts as
+ * zero.
+ */
 function stackBars(model: ChartModel, series: readonly BarSeries[], scale: ValueRange): Bar[] {
   const thickness = 1 / (1 + gapRatio(model));
   const offset = (1 - thickness) / 2;

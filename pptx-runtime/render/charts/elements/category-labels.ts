@@ -23,7 +23,7 @@ interface AnyFit {
 interface TurnedFit extends AnyFit {
   kind: "turned";
   rotationDeg: number;
-  /** The greatest length of a label. A longer one is cut, or it would run out of the chart over the elements below it. */
+  /** The maximum length of a label. A longer one is shortened, since it would extend beyond the chart. */
   longest: number;
 }
 
@@ -52,7 +52,7 @@ export function categoryLabels({ categories }: ChartModel): AxisLabel[] {
   return categories.map((text, place) => ({ text, place }));
 }
 
-/** `slot` is the room that each label has. */
+/** Fits the labels of a category axis. `slot` is the width that each of them has. */
 export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: readonly AxisLabel[]): LabelFit {
   const { catAxis } = canvas.model;
   const texts = labels.map(({ text }) => text);
@@ -107,7 +107,10 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   return fits ? level(wrapped) : turned(-45);
 }
 
-/** Hangs the labels from their feet on the axis. `drop` gives the top of a level label, in font sizes. */
+/**
+ * Draws the labels at the points that `footOf` gives. `drop` is the distance from there to the top of a horizontal
+ * label, in font sizes.
+ */
 export function drawFittedLabels(
   canvas: ChartCanvas,
   fit: LabelFit,
@@ -130,7 +133,7 @@ export function drawFittedLabels(
   }
 }
 
-/** A rising text ends below its slot's middle, a falling one starts there. */
+/** Draws a rotated label. Text that rises ends below the middle of its slot, and text that falls starts there. */
 function drawTurnedLabel(
   canvas: ChartCanvas,
   text: string,

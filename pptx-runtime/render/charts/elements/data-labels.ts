@@ -101,12 +101,12 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   return compact<DataLabel>({ lines: text.split("\n"), style, place, box, movedBy, leaderLine });
 }
 
-/** The looks of a series' labels, unless a point has its own. */
+/** The format of a series' labels, unless a point has its own. */
 export function seriesLabelLook(model: ChartModel, series: ChartSeriesModel | undefined): Partial<ChartLabelLook> {
   return { ...lookIn(CHART_TEXTS.dataLabels, model), ...series?.labelLook };
 }
 
-/** The point's own entry, else the one that its plot gives to that point of every series. */
+/** The point's own label settings, or else those that its plot defines for the same point of every series. */
 function ownLabel(model: ChartModel, seriesIndex: number, at: number): ChartLabelPoint | undefined {
   const entries = model.dataLabelPoints?.filter(({ idx }) => idx === at) ?? [];
   const series = model.series[seriesIndex]?.paletteIdx ?? seriesIndex;
@@ -130,7 +130,7 @@ export function drawDataLabel(canvas: ChartCanvas, label: DataLabel, at: Point, 
   }
 }
 
-/** `across` is the side of the point on which the label lies. */
+/** Draws the box of a label. `across` is the side of the point on which the label lies. */
 function drawBox(canvas: ChartCanvas, label: DataLabel, [x, middle]: Point, across: number): void {
   const { lines, style, box } = label;
   const [width, height, margin] = [canvas.widest(lines, style), labelHeight(label), BOX_MARGIN * style.fontSizePx];

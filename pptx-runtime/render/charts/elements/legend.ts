@@ -1,10 +1,10 @@
-/** The legend: its entries set in rows or in a column, the room that they take, and their place in the chart. */
+/** The legend. Its entries are arranged in rows or in a column. */
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, compact, maxOf, sumOf } from "../../../../shared/index.ts";
 import type { ChartBorder, ChartLegendPos, ChartMarkFill, ChartModel, ChartStroke } from "../../../file/index.ts";
 import { CHART_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { inkColor, pointColor, seriesColor } from "../defaults.ts";
+import { automaticColor, pointColor, seriesColor } from "../defaults.ts";
 import { isStacked } from "../series-values.ts";
 import { drawMarker, hasMarkers } from "./markers.ts";
 import { trendName } from "./trendlines.ts";
@@ -13,13 +13,13 @@ import { wrapToWidth } from "./wrap.ts";
 export interface LegendEntry {
   text: string;
   color: string;
-  /** Which series the key shows as its line and mark; without it the key is a filled box. */
+  /** The index of the series whose line and marker are the key. Without it, the key is a filled box. */
   line?: number;
   /** The fill of a box, in place of the colour. */
   fill?: ChartMarkFill;
   /** The outline of a filled box. */
   outline?: ChartBorder;
-  /** The key is a line of this look. */
+  /** The format of a key that is a line. */
   stroke?: ChartStroke;
 }
 
@@ -114,7 +114,7 @@ export function legendEntries(model: ChartModel): LegendEntry[] {
   const trends = model.series.flatMap(({ trendlines = [] }, index) =>
     trendlines.map((line) => ({
       text: trendName(line, entries[index]?.text ?? ""),
-      color: line.color ?? inkColor(model),
+      color: line.color ?? automaticColor(model),
       stroke: line,
     })),
   );
@@ -166,7 +166,7 @@ function setInRows(canvas: ChartCanvas, entries: readonly StyledEntry[], size: n
   return { entries: placed, w: total(widths), h: height };
 }
 
-/** The names begin below one another. Those without room are left out, as a chart's own program does. */
+/** Arranges the entries below one another. Those without room are left out, as in the chart's own program. */
 function setInColumn(canvas: ChartCanvas, entries: readonly StyledEntry[], size: number, maxWidth: number): Legend {
   const widestKey = maxOf(
     entries.map((entry) => keyWidth(entry, entry.style)),

@@ -8,7 +8,7 @@ import { wrapToWidth } from "./wrap.ts";
 interface ChartTitle {
   lines: string[];
   style: LabelStyle;
-  /** The height that it takes from the chart; none when it floats over it. */
+  /** The height that the title takes from the chart. Zero if it overlays the plot. */
   band: number;
   place?: ChartPlace;
 }
@@ -53,7 +53,10 @@ export function drawTitle(canvas: ChartCanvas, { lines, style, place }: ChartTit
   }
 }
 
-/** A manual plot layout is in fractions of the whole frame, and leaves room for the title itself. */
+/**
+ * Whether the title overlays the plot. A manual plot layout is in fractions of the whole frame, and leaves room for the
+ * title itself.
+ */
 function titleFloats({ titleOverlay, plotLayout }: ChartModel): boolean {
   return titleOverlay ?? plotLayout !== undefined;
 }

@@ -1,4 +1,4 @@
-/** The curves that run through the points of a series, and what stands beside them. */
+/** Draws trendlines through the points of a series, with their equations. */
 import type { Sample } from "../../../../ooxml/charts/portable.ts";
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
@@ -8,7 +8,7 @@ import type { ChartCanvas } from "../canvas.ts";
 import { clipLine } from "../clip.ts";
 import { fitTrend, movingAverage, type Trend, writeNumber } from "../trend-fit.ts";
 
-/** Enough for a curve to look round. */
+/** The number of segments of a curve, which are enough to make it look smooth. */
 const STEPS = 60;
 const LINE_HEIGHT = 1.2;
 /** The gap between a curve and its equation, in font sizes. */
@@ -27,7 +27,7 @@ export function trendName({ name, fit }: ChartTrendline, seriesName: string): st
   return name ?? `${FIT_NAMES[fit]} (${seriesName})`;
 }
 
-/** `place` says where a sample lies in the plot. */
+/** Draws the trendlines of a series. `place` converts a sample to its position in the plot. */
 export function drawTrendlines(
   canvas: ChartCanvas,
   rect: PxRect,

@@ -1,8 +1,8 @@
 import { graphemes, unbreakablePieces } from "../../text/portable.ts";
 
 /**
- * Breaks at white space, and what is still too wide between its full-width characters: Chinese has no spaces to wrap
- * at. A word wider than the room stands alone on its line.
+ * Wraps a text at white space. Lines that are still too wide are broken between full-width characters, since Chinese
+ * has no spaces. A word that is wider than the room gets a line of its own.
  */
 export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   if (measure(text) <= maxWidth) return [text];
@@ -33,7 +33,7 @@ export function stackedLetters(text: string): string[] {
   return graphemes(text).filter((letter) => letter.trim());
 }
 
-/** The part of a text that fits before the dots that stand for the rest. */
+/** The beginning of a text that fits in front of the dots, which replace the rest. */
 export function cutShort(text: string, maxWidth: number, measure: (text: string) => number): string {
   let kept = text;
   while (kept && measure(`${kept}…`) > maxWidth) kept = kept.slice(0, -1);

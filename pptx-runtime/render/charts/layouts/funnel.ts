@@ -1,9 +1,9 @@
-/** A funnel: centred bars from the top down, each as wide as its share of the largest. */
+/** A funnel: centred bars from top to bottom, whose widths are proportional to their values. */
 import { mixColors } from "../../../../ooxml/drawing/portable.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import { AXIS_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { ChartCanvas } from "../canvas.ts";
-import { inkColor, paletteColor } from "../defaults.ts";
+import { automaticColor, paletteColor } from "../defaults.ts";
 import { dataLabel, drawDataLabel } from "../elements/data-labels.ts";
 
 const FUNNEL_GAP_WIDTH_PCT = 6;
@@ -15,7 +15,7 @@ export function layOutFunnel(canvas: ChartCanvas): boolean {
   const largest = maxOf(values.map(Math.abs), 0);
   if (largest === 0) return false;
 
-  const softInk = mixColors(inkColor(model), 0.65, "#FFFFFF");
+  const softInk = mixColors(automaticColor(model), 0.65, "#FFFFFF");
   const style = canvas.textStyle(lookIn(AXIS_TEXTS.labels, model.catAxis), { sizePt: 9, color: softInk });
   const color = series?.color ?? paletteColor(model, 0);
   const labelsEnd = margin + canvas.widest(model.categories, style);

@@ -1,4 +1,4 @@
-/** Scatter points over columns, bars, lines or areas: beads, targets, a line at the average. */
+/** Draws scatter points over columns, bars, lines or areas, such as markers, targets or an average line. */
 import type { ChartAxisModel } from "../../../file/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
@@ -6,7 +6,10 @@ import { rangeWithZero } from "../series-values.ts";
 import { axisScale, fractionOf } from "../ticks.ts";
 import { dataPoints, drawSeries, type PointPlot } from "./scatter.ts";
 
-/** `host` is where the axes below place a value, and a category by its number from one. */
+/**
+ * Draws the points. `host` converts a value, and the number of a category counted from one, to positions on the axes
+ * below.
+ */
 export function drawPointsOver(canvas: ChartCanvas, rect: PxRect, host: Pick<PointPlot, "xOf" | "yOf">): void {
   const { series, scatterAxes: { x, y } = {} } = canvas.model;
   const members = [...series.entries()].filter(([, { plotKind }]) => plotKind === "scatter");
@@ -27,7 +30,7 @@ export function drawPointsOver(canvas: ChartCanvas, rect: PxRect, host: Pick<Poi
   for (const [index, one] of members) drawSeries(canvas, plot, one, index);
 }
 
-/** Points whose own axis was deleted go by the one below. */
+/** The positions of values along an axis. If the points' own axis was deleted, they use that of the chart below. */
 function shareAlong(axis: ChartAxisModel | undefined, values: readonly number[]) {
   if (!axis || axis.hidden) return undefined;
   const scale = axisScale(rangeWithZero(values), axis, { legacy: true, maxIntervals: 10, majorUnit: axis.majorUnit });

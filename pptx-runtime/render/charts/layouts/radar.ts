@@ -29,7 +29,10 @@ interface Web {
   scale: AxisScale;
 }
 
-/** A spoke whose direction has more than this across or down pushes its label wholly to that side. */
+/**
+ * The limit for placing a label fully to one side of its spoke's end: the horizontal or vertical part of the spoke's
+ * direction.
+ */
 const LEAN = 0.3;
 const MAX_RINGS = 6;
 

@@ -132,7 +132,7 @@ function scatterPlot(canvas: ChartCanvas, points: readonly DataPoint[]): Scatter
   };
 }
 
-/** The ends of a series' error bars along the x axis, and of its trendlines, which may run on beyond the points. */
+/** The ends of a series' error bars along the x axis, and of its trendlines, which can extend beyond the points. */
 function endsAcross(series: ChartSeriesModel): number[] {
   const { errorBars, trendlines = [], values } = series;
   if (!errorBars && trendlines.length === 0) return [];
@@ -172,7 +172,7 @@ function bubbleRadii(model: ChartModel, rect: PxRect): ScatterPlot["bubbleRadius
   return (size) => radius * (model.bubbleSizeIsWidth ? size / largest : Math.sqrt(size / largest));
 }
 
-/** Labels go along with an axis that crosses the plot, unless it keeps them at an edge. */
+/** The labels are beside their axis, even if that crosses the plot, unless the chart keeps them at an edge. */
 function drawAxes(canvas: ChartCanvas, plot: ScatterPlot): void {
   const { rect, xScale, yScale, valueStyle, onRight, onTop, xOf, yOf } = plot;
   const { catAxis, valAxis } = canvas.model;

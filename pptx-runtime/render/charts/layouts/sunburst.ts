@@ -1,4 +1,4 @@
-/** A sunburst: a hierarchy of labels as rings, its top level innermost and larger branches first. */
+/** A sunburst: a hierarchy of labels as rings. The top level is the innermost ring, and larger branches come first. */
 import { D2R, ellipsePoint } from "../../../../ooxml/drawing/portable.ts";
 import { getOrCreate, maxOf, sumOf } from "../../../../shared/index.ts";
 import type { ChartSunburst } from "../../../file/index.ts";
@@ -17,7 +17,7 @@ interface Branch {
 
 const HOLE_SHARE = 0.2;
 const LABEL_COLOR = "#FFFFFF";
-/** The tree is walked by recursion, and a part may hold any number of levels. */
+/** The maximum number of rings. The tree is traversed recursively, and a file can have any number of levels. */
 const MAX_RINGS = 200;
 const TRANSPARENT_RE = /^#[0-9a-f]{6}00$/i;
 
@@ -31,7 +31,7 @@ export function layOutSunburst(canvas: ChartCanvas): boolean {
   const radius = Math.max(Math.min(w, h) / 2 - Math.max(4, 0.02 * Math.min(w, h)), 5);
   const hole = HOLE_SHARE * radius;
   const thickness = (radius - hole) / depthBelow(root);
-  // Colours go by the order of the data, not by size.
+  // The colours depend on the order of the data, not on the size of the branches.
   const topLabels = new Set(sunburst.levels.at(-1)?.filter(Boolean));
   const topColors = new Map([...topLabels].map((label, index) => [label, paletteColor(model, index)]));
   const wedges: ChartWedge[] = [];
@@ -80,7 +80,7 @@ function depthBelow({ children }: Branch): number {
   return maxOf(depths, 0);
 }
 
-/** Along the ring and never upside down, with its middle on the middle of the wedge. */
+/** Draws a label along its ring, centred on the wedge and never upside down. */
 function drawLabelIfItFits(canvas: ChartCanvas, text: string, wedge: ChartWedge): void {
   const { model } = canvas;
   const style = canvas.textStyle(seriesLabelLook(model, model.series[0]), { sizePt: 8, color: LABEL_COLOR });

@@ -1,4 +1,4 @@
-/** Charts drawn into a box of round figures, for the tests of the layouts. */
+/** Draws charts into a box with round sizes, for the tests of the layouts. */
 import { assert, expect } from "vitest";
 import { type ChartModel, type ChartSeriesModel, parseChartXml } from "../../../file/index.ts";
 import type { TextMetrics } from "../../text/index.ts";

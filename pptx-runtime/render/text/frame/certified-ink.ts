@@ -1,9 +1,12 @@
-/** The true boxes of glyphs, by which layout checks tell text that collides from frames that merely overlap. */
+/**
+ * Calculates the exact bounds of glyphs. With these, layout checks distinguish texts that collide from frames that only
+ * overlap.
+ */
 import type { GlyphRun, InkBox, TextLine } from "../../tree/index.ts";
 import { isBlank } from "../characters.ts";
 import type { InkBounds, TextMetrics } from "../metrics.ts";
 
-/** Gives each run of plain glyphs its ink box. The lines must be at their final place. */
+/** Adds the exact bounds to each run of plain glyphs. The lines must be at their final position. */
 export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetrics): void {
   if (!metrics.runInkBounds) return;
   for (const { runs } of lines) {
@@ -17,7 +20,7 @@ export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetric
   }
 }
 
-/** Whether the font's upright outlines at their own advances are all that the run paints. */
+/** Whether a run only consists of upright glyphs at their normal distances. */
 export function hasPlainGlyphs(run: GlyphRun): boolean {
   const decorated = run.dataUrl || run.underline || run.strike || run.highlight;
   const hasEffect = run.outline || run.shadow || run.glow || run.reflection;

@@ -1,4 +1,4 @@
-/** The part of a box that its text may fill. */
+/** The part of a box that is available for its text. */
 import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import { DEFAULT_BODY_INSETS, type TextBodyModel } from "../../../file/index.ts";
 import { emuToPx, type MediaResolver, type Viewport } from "../../tree/index.ts";
@@ -12,11 +12,11 @@ export interface TextLayoutInput {
   /** Finds the pictures of bullets. */
   readonly media?: MediaResolver | undefined;
   readonly vp: Viewport;
-  /** The margins that the shape's outline takes off the box before the insets do, in pixels. */
+  /** The margins between the box and the text area of the shape's outline, in pixels. The insets are added to them. */
   readonly margins?: Sides;
   /** The rotation of the text against its box, clockwise. */
   readonly rotationDeg?: number;
-  /** Leaves out the space after the last paragraph, as table cells do. */
+  /** Whether the space after the last paragraph is left out, as in table cells. */
   readonly trimEdgeSpacing?: boolean;
 }
 
@@ -25,7 +25,7 @@ interface ContentArea {
   /** The width, which is at least 1. */
   width: number;
   height: number;
-  /** The missing size of a box that is smaller than its insets: zero or less. */
+  /** How much the box is smaller than its insets. The values are zero or negative. */
   lack: { x: number; y: number };
 }
 

@@ -40,7 +40,7 @@ export function layoutTextHorizontal(input: TextLayoutInput): TextLayout {
   });
 }
 
-/** The last column takes whatever is left. */
+/** Distributes the lines to columns. The last column gets all that remain. */
 function flowIntoColumns(stack: TextStack, height: number, columns: number, stride: number): TextStack {
   let column = 0;
   let columnTop = 0;

@@ -1,4 +1,7 @@
-/** Text turned by a quarter as a whole: laid out in a frame with its sides swapped, then carried into the real one. */
+/**
+ * Lays out text that is rotated by a quarter turn as a whole. The text is laid out in a frame with exchanged sides, and
+ * then moved to the real one.
+ */
 import { DEFAULT_BODY_INSETS } from "../../../file/index.ts";
 import { type GlyphRun, type TextLayout, TURN_PIVOT_EM } from "../../tree/index.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";

@@ -17,9 +17,12 @@ const SHRINK_STEPS: readonly Shrinkage[] = [
   { fontScale: 0.775, lnSpcReduction: 0.1 },
   { fontScale: MIN_AUTOFIT_FONT_SCALE, lnSpcReduction: 0.2 },
 ];
-/** Text may be this much too tall before it shrinks at all. */
+/** How much too tall text can be without being shrunk, as a factor. */
 const OVERFLOW_ALLOWANCE = 1.03;
-/** A text that is this many times too tall fits at no step, and each would cost as much as the first. */
+/**
+ * A text that is too tall by this factor doesn't fit at any step, so none is tried: each would take as long as the
+ * first.
+ */
 const HOPELESS_OVERFLOW = 10;
 /**
  * The minimum distance between lines of full-width characters, in font sizes. These fill their whole line, and would
@@ -36,7 +39,10 @@ interface ShrunkText {
   readonly shrinkage: Shrinkage;
 }
 
-/** A scale that the file stores stands as it is. Else the first step that fits is taken, or failing that the last. */
+/**
+ * Shrinks a text to fit its frame. A scale from the file is used as it is. Otherwise the first step that fits is used,
+ * or the last one if none does.
+ */
 export function shrinkToFit(
   body: TextBodyModel,
   targetHeight: number,
@@ -62,7 +68,10 @@ export function shrinkToFit(
   return fits(parted) ? enlarged(parted, tooLarge, attempt, fits) : parted;
 }
 
-/** The largest text below a size that fits no more: fewer or lower lines may have left room for it. */
+/**
+ * The largest size that fits, below one that doesn't: the smaller text may have fewer or lower lines, which leave room
+ * for it.
+ */
 function enlarged(
   text: ShrunkText,
   tooLarge: number,
@@ -113,7 +122,7 @@ function closestWideLines({ lines }: TextStack): number {
   return closest;
 }
 
-/** Blank lines above and below the text need not fit. */
+/** The height that has to fit. Blank lines above and below the text don't count. */
 function fitSpan({ lines, contentHeight }: TextStack): number {
   const [first, last] = [lines.find(isVisible), lines.findLast(isVisible)];
   if (!first || !last) return contentHeight;

@@ -1,4 +1,4 @@
-/** Paragraphs stacked in one column, with their margins, bullets, spacing and alignment. */
+/** Arranges paragraphs in a column, with their margins, bullets, spacing and alignment. */
 import { clamp, compact, minOf } from "../../../../shared/index.ts";
 import type { ParagraphModel, RunModel, TextAlign } from "../../../file/index.ts";
 import { emuToPx, type GlyphRun, type TextLine } from "../../tree/index.ts";
@@ -13,9 +13,9 @@ import { tabRuler } from "../paragraph/tabs.ts";
 import type { Typesetting } from "../paragraph/tokens.ts";
 
 interface StackOptions {
-  /** Leaves out the space after the last paragraph. */
+  /** Whether the space after the last paragraph is left out. */
   trimEdgeSpacing?: boolean | undefined;
-  /** The lines keep to each other, and the block that they make stands in the middle of the column. */
+  /** Whether the lines are aligned with each other, and centred in the column as a block. */
   isCentered?: boolean | undefined;
 }
 
@@ -26,9 +26,9 @@ export interface TextStack {
   inkBottom?: number;
 }
 
-/** The format's limit, and the page's: it refuses a whole deck for one line of another level. */
+/** The format's deepest level. The page refuses a whole deck if a line has a deeper one. */
 const MAX_LEVEL = 8;
-/** A picture bullet stands on the baseline and is as high as a letter that rises from it. */
+/** The height of a picture bullet, in font sizes. It is on the baseline, and as high as a letter with an ascender. */
 const PICTURE_BULLET_EM = 0.8;
 
 export function stackParagraphs(
@@ -58,10 +58,7 @@ export function stackParagraphs(
   return { lines: isCentered ? centerBlock(lines, places) : lines, contentHeight: y, inkBottom };
 }
 
-/**
- * Centres a block of lines: the room that the longest one leaves free is divided evenly, wherever the lines had left
- * it.
- */
+/** Centres a block of lines. The free space beside the longest line is divided evenly. */
 function centerBlock(lines: readonly TextLine[], places: readonly Pick<AlignedLine, "free" | "align">[]): TextLine[] {
   const free = minOf(
     places.map((place) => place.free),
@@ -85,7 +82,7 @@ interface Margins {
   indent: number;
   /** The width from the margin to the column's right edge. */
   width: number;
-  /** How far the first line is indented against the others. */
+  /** The additional indent of the first line. */
   firstLineShift: number;
   bullet?: GlyphRun;
 }
@@ -103,7 +100,7 @@ function paragraphMargins(
   const marL = emuToPx(leftMarginEmu(paragraph), scale);
   const indent = emuToPx(paragraph.indent ?? 0, scale);
   const width = Math.max(columnWidth - marL, 1);
-  // A first line hangs into the margin, but no further.
+  // A first line can extend into the margin, but not beyond it.
   if (!bullet) return { marL, indent, width, firstLineShift: Math.max(indent, Math.min(-marL, 0)) };
   const run = bulletRun(bullet, Math.max(marL + indent, 0), metrics);
   return { marL, indent, width, firstLineShift: Math.max(run.x + run.widthPx - marL, 0), bullet: run };
@@ -117,7 +114,7 @@ export function bulletRun({ text, style, look }: Bullet, x: number, metrics: Tex
 interface AlignedLine extends ParagraphLine {
   /** The alignment, which is never justified, since such a line leaves nothing free. */
   align: TextAlign;
-  /** Zero where the text wraps: it then takes all of its width. */
+  /** The free width. Zero if the text wraps, since it uses its full width then. */
   free: number;
 }
 

@@ -1,4 +1,4 @@
-/** Text that is turned otherwise than its shape, about the middle of their box. */
+/** Lays out text whose rotation differs from that of its shape. It is rotated about the middle of their box. */
 import { D2R, type Sides } from "../../../../ooxml/drawing/portable.ts";
 import { DEFAULT_BODY_INSETS } from "../../../file/index.ts";
 import type { TextLayout } from "../../tree/index.ts";
@@ -39,7 +39,7 @@ export function layoutTextTurned(
   };
 }
 
-/** The sides of a box as text sees them that is turned clockwise in it by so many quarters. */
+/** The sides of a box as seen by text that is rotated in it clockwise, by a number of quarter turns. */
 function sidesFrom({ t, r, b, l }: Sides, quarters: number): Sides {
   const clockwise = [t, r, b, l];
   const side = (at: number) => clockwise[(at + quarters) % 4] ?? 0;

@@ -1,4 +1,7 @@
-/** East Asian vertical writing, whose columns run from right to left, and stacked letters, from either side. */
+/**
+ * Lays out East Asian vertical text, whose columns run from right to left, and stacked letters, whose columns can begin
+ * on either side.
+ */
 
 import { compact, maxOf, sumOf } from "../../../../shared/index.ts";
 import type { ParagraphModel, TextAlign } from "../../../file/index.ts";
@@ -18,9 +21,9 @@ import { contentArea, type TextLayoutInput } from "./content-area.ts";
 import { storedShrinkage } from "./shrink.ts";
 import { bottomOf, bulletRun } from "./stack.ts";
 
-/** Marks that lie on their side in a column, as its Latin words do. */
+/** Matches marks that are rotated in a column, like Latin words. */
 const TURNED_MARK_RE = /^[（）《》〈〉「」『』【】〔〕［］｛｝—…～“”‘’：；]/;
-/** Marks that move from the bottom left of their square to its top right, and how far, in font sizes. */
+/** Matches marks that are moved from the bottom left of their square to its top right. */
 const RAISED_MARK_RE = /^[，。、．]/;
 const RAISED_MARK_SHIFT = 0.6;
 
@@ -35,7 +38,7 @@ type VerticalMode = "eaVert" | "wordArtVert" | "wordArtVertRtl";
 interface CellStack {
   /** The runs, with baselines from the column's top. */
   runs: GlyphRun[];
-  /** The largest, that of dropped spaces included. */
+  /** The largest font size, including that of dropped spaces. */
   sizePx: number;
   usedH: number;
   trailingSpace?: true;
@@ -50,7 +53,7 @@ interface VerticalColumn extends CellStack {
   align: TextAlign | undefined;
 }
 
-/** Mongolian is written as East Asian text is, but for its columns, which run from left to right. */
+/** Lays out vertical text. Mongolian is like East Asian text, but its columns run from left to right. */
 export function layoutTextVertical(input: TextLayoutInput, mode: VerticalMode | "mongolianVert"): TextLayout {
   const vert = mode === "mongolianVert" ? "eaVert" : mode;
   const runsRight = mode === "mongolianVert" || mode === "wordArtVert";
@@ -87,7 +90,7 @@ export function layoutTextVertical(input: TextLayoutInput, mode: VerticalMode | 
   };
 }
 
-/** The length that the longest column leaves free; zero if the text wraps. */
+/** The space that the longest column leaves free. Zero if the text wraps. */
 function freeLength(columns: readonly VerticalColumn[], height: number): number {
   const wraps = columns.some(
     ({ softBreakAfter }, at) => softBreakAfter === undefined && columns[at + 1]?.paraStart === false,
@@ -114,7 +117,7 @@ function stackCells(
     .flatMap((token) => cellTokens(token, vert, metrics))
     .map((token, logicalOrder) => ({ ...token, logicalOrder }));
   const lines = breakLines(tokens, widths, tabRuler(paragraph, 0, bulletH, scale), metrics, paragraph.hangingPunct);
-  // A last break opens no column.
+  // A line break at the end doesn't begin a new column.
   if (lines.length > 1 && lines.at(-1)?.tokens.length === 0) lines.pop();
 
   return lines.map((line, index) => {
@@ -156,7 +159,7 @@ function squareHeight(style: TextRunStyle, vert: VerticalMode, metrics: TextMetr
   return vert === "eaVert" ? Math.min(ascent + descent, style.fontSizePx) : ascent + descent;
 }
 
-/** Words on their side stay whole; all else is cut into upright characters. */
+/** Divides text into cells. Rotated words aren't divided, and all other text is divided into upright characters. */
 function cellTokens(
   token: LayoutToken,
   vert: VerticalMode,
@@ -218,8 +221,8 @@ function withRaisedMark(run: GlyphRun): GlyphRun {
 }
 
 /**
- * Centres each cell on the column; a word on its side hangs to the left of its `x`. Of the height, half of `around`
- * stays free at either end.
+ * Places the cells of a column. Each is centred; a rotated word is to the left of its `x`. Half of `around` stays free
+ * at either end.
  */
 function placeColumn(column: VerticalColumn, left: number, height: number, around: number): TextLine {
   const { colW, usedH, paraStart, trailingSpace, softBreakAfter, align } = column;

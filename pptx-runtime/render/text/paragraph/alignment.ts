@@ -4,16 +4,16 @@ import type { GlyphRun } from "../../tree/index.ts";
 import { codePointCount, isWideChar } from "../characters.ts";
 import type { TextMetrics } from "../metrics.ts";
 
-/** How far a line moves into the free room; negative if it overflows. */
+/** How far a line is moved into the free space. Negative if it overflows. */
 export function alignOffset(align: TextAlign | undefined, free: number): number {
   if (align === "center") return free / 2;
   return align === "right" ? free : 0;
 }
 
 /**
- * Widens a line by `extra`: after its spaces, and where a full-width character stands on either side. Words and numbers
- * stay whole, except in a line that runs right to left or is `distributed`, which is widened between all characters. A
- * mark that hangs goes along with the line's end.
+ * Widens a line by `extra`: after its spaces, and where there is a full-width character on either side. Words and
+ * numbers aren't widened, except in a line that runs from right to left or is `distributed`, which is widened between
+ * all characters. A mark beyond the end of the line is moved with it.
  */
 export function justifyLine(runs: GlyphRun[], extra: number, metrics: TextMetrics, distributed = false): GlyphRun[] {
   if (extra <= 0) return runs;
@@ -45,7 +45,10 @@ interface CountedPiece {
 
 const isWide = (text: string | undefined) => text !== undefined && isWideChar(text.codePointAt(0) ?? 0);
 
-/** `beyond` is how much of the piece, or more than that, lies behind the last thing that is seen. */
+/**
+ * Counts the gaps of a piece that can be widened. `beyond` is the number of characters from the last visible one to the
+ * end of the piece, and negative if that one comes later.
+ */
 function gapsIn(text: string, next: string | undefined, beyond: number): number {
   if (isWide(text)) return codePointCount(text) - Number(beyond >= 0);
   const spaces = trailingSpaces(text);
@@ -63,7 +66,9 @@ function widenPieces(counted: readonly CountedPiece[], perGap: number): GlyphRun
   });
 }
 
-/** Stretches of full-width characters, and the words between them with the spaces that follow, sharing the run's width. */
+/**
+ * Divides a run into parts of full-width characters and words with the spaces after them. They share the run's width.
+ */
 function cutAtGaps(run: GlyphRun, metrics: TextMetrics): GlyphRun[] {
   const { fontFamily, fontSizePx, bold, italic, letterSpacingPx = 0 } = run;
   const texts: string[] = [];

@@ -1,4 +1,4 @@
-/** The package's types describe its ES module build, but are filed under its CommonJS one. */
+/** The package's types describe its ES module, but are only declared for its CommonJS module. */
 declare module "bidi-js/dist/bidi.mjs" {
   import type { Bidi } from "bidi-js";
 

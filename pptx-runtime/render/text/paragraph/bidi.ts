@@ -1,4 +1,7 @@
-/** Right-to-left text. Tokens are reordered as wholes; within one, the drawing surface orders and mirrors. */
+/**
+ * Right-to-left text. Only whole tokens are reordered here. Within a token, the canvas orders and mirrors the
+ * characters.
+ */
 
 import type { Bidi } from "bidi-js";
 import bidiFactory from "bidi-js/dist/bidi.mjs";
@@ -6,7 +9,10 @@ import { maxOf, minOf } from "../../../../shared/index.ts";
 import type { ParagraphModel } from "../../../file/index.ts";
 import type { LayoutToken } from "./tokens.ts";
 
-/** The last block ends with the byte order mark, which pasted text may hold and which has no direction. */
+/**
+ * Matches right-to-left characters. The last block ends before the byte order mark, which pasted text can contain and
+ * which has no direction.
+ */
 const RTL_RE = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefe]/;
 const STRONG_RE = /[A-Za-z\u00c0-\ud7ff\uf900-\ufdff\ufe70-\ufefe]/;
 
@@ -21,7 +27,10 @@ export function paraBaseRtl({ runs }: ParagraphModel): boolean {
   return false;
 }
 
-/** Cuts the tokens of a paragraph wherever the embedding level changes. Unless `rtl`, its first letter gives it its direction. */
+/**
+ * Divides the tokens of a paragraph where the embedding level changes. Without `rtl`, the first letter determines the
+ * paragraph's direction.
+ */
 export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
   const paragraph = tokens.map(({ text }) => text).join("");
   if (!RTL_RE.test(paragraph)) return tokens;
@@ -47,15 +56,18 @@ export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
   return pieces;
 }
 
-/** Pieces are drawn one by one, and letters take the form that they have within a word only beside this character. */
+/**
+ * The zero-width joiner. Pieces of a word are drawn separately, and Arabic letters only keep their joined forms beside
+ * this character.
+ */
 const JOINER = "\u200d";
-/** An Arabic letter that reaches on to the next, with the marks upon it. */
+/** Matches an Arabic letter that connects to the next one, with its diacritics. */
 const JOINING_END_RE =
   /[\u0620\u0626\u0628\u062a-\u062e\u0633-\u0647\u0649\u064a\u066e\u066f\u0678-\u0687\u069a-\u06bf\u06c1\u06c2\u06cc\u06ce\u06d0\u06d1\u06fa-\u06fc]\p{M}*$/u;
 /** Matches an Arabic letter that connects to the one before it. */
 const JOINING_START_RE = /^[\u0620\u0622-\u064a\u066e-\u06d3\u06d5\u06ee\u06ef\u06fa-\u06fc]/;
 
-/** Whether a change of run cuts a word between letters that hang together. */
+/** Whether a change of run divides a word between connected letters. */
 function joins(before: LayoutToken, after: LayoutToken): boolean {
   return before.srcRun !== after.srcRun && JOINING_END_RE.test(before.text) && JOINING_START_RE.test(after.text);
 }

@@ -22,7 +22,7 @@ export interface Bullet {
 }
 
 const DEFAULT_BULLET = "•";
-/** The format's limit; a damaged file may ask for a Roman numeral of any length. */
+/** The maximum start number of the format. A damaged file could request a Roman numeral of any length. */
 const MAX_START_AT = 32767;
 
 /** A bullet with all inherited values, and without those that equal the text's. */
@@ -88,12 +88,15 @@ interface Mark {
   fontFamily?: string;
 }
 
-/** The pictures of a dingbat font lie in the private-use area, and only that font has them: without it, a lookalike. */
+/**
+ * The text of a character bullet. The symbols of a dingbat font have private code points, which other fonts don't have.
+ * If the font is missing, similar characters are used.
+ */
 export function characterMark({ char, font = "" }: BulletModel, metrics: TextMetrics): Mark {
   const text = char || DEFAULT_BULLET;
-  // Chinese fonts have a smaller dot.
+  // In Chinese fonts, this dot is smaller.
   if (SYMBOL_FONT_RE.test(font)) return { text: symbolRunText(text), fontFamily: DEFAULT_FONT };
-  // A theme's font is that of the text.
+  // A font of the theme is the same as that of the text.
   if (!DINGBAT_FONT_RE.test(font)) return font && !font.startsWith("+") ? { text, fontFamily: font } : { text };
   const code = text.charCodeAt(0);
   const address = code >= 0x20 && code <= 0xff ? SYMBOL_AREA_START + code : code;

@@ -1,17 +1,17 @@
-/** The East Asian rules on which characters may not stand at either end of a line. */
+/** The East Asian rules for characters that can't begin or end a line. */
 import { cutText, type Piece } from "./tokens.ts";
 
 const KINSOKU_NO_START = new Set(
   "、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ",
 );
 const KINSOKU_NO_END = new Set("([{$（［｛＄〈《「『【〔〝｢£¥￡￥");
-/** Chinese shares these marks with Latin text, so they are no pieces of their own but the edges of a word. */
+/** The marks that Chinese shares with Latin text. They aren't separate pieces, but the beginning or end of a word. */
 const SHARED_NO_START = new Set("”’…‥—");
 const SHARED_NO_END = new Set("“‘");
 
 const HANGING = new Set("，。、．；：！？｡､");
 
-/** Whether a line may end between the two with the first behind its edge. */
+/** Whether a line can end between the two, with the punctuation mark beyond its edge. */
 export function mayHang(mark: Piece, next: Piece | undefined): boolean {
   return HANGING.has(mark.text) && !(next && kinsokuForbidsBreak(mark, next));
 }
@@ -22,7 +22,7 @@ export function kinsokuForbidsBreak(before: Piece, after: Piece): boolean {
   return mayNotEnd || KINSOKU_NO_START.has(after.text) || SHARED_NO_START.has(after.text.charAt(0));
 }
 
-/** The positions of punctuation that may hang over the end of a line. */
+/** The positions of punctuation marks that can be beyond the end of a line. */
 export function hangingMarks(text: string): number[] {
   let end = 0;
   return cutText(text).flatMap((piece, at, pieces) => {
@@ -31,7 +31,7 @@ export function hangingMarks(text: string): number[] {
   });
 }
 
-/** A plain text cut wherever a line may break. */
+/** Divides a plain text wherever a line can break. */
 export function unbreakablePieces(text: string): string[] {
   const joined: string[] = [];
   let before: Piece | undefined;

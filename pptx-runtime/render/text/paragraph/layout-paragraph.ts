@@ -102,8 +102,8 @@ function tokenRun(token: MeasuredToken, metrics: TextMetrics): GlyphRun {
 }
 
 /**
- * An empty line has the style of the paragraph's first run, at the size of the break that ends it where that states
- * one, and an empty run that tells an editor so.
+ * The content of an empty line. It has the style of the paragraph's first run, and the size of the line break that ends
+ * it, if specified. It also has an empty run for the editor.
  */
 function emptyContent(
   { runs, emptyRun }: ParagraphModel,

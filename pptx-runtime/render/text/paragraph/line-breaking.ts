@@ -15,20 +15,20 @@ export interface TokenLine {
   tokens: MeasuredToken[];
   /** The run that holds the line break which ended the line. */
   softBreakAfter?: number;
-  /** The last token is a mark that stands behind the line's end. */
+  /** Whether the last token is a mark beyond the end of the line. */
   hangs: boolean;
 }
 
-/** Infinite where text doesn't wrap. */
+/** The widths of a paragraph's lines. They are infinite if the text doesn't wrap. */
 export interface LineWidths {
   readonly first: number;
   readonly rest: number;
 }
 
 /**
- * Fills each line as far as it goes. Spaces stay on the line they follow, however far past its edge. A word that is
- * wider than a line begins one and is cut into pieces, the last of which the text goes on after. Where marks may hang,
- * one that doesn't fit ends its line all the same.
+ * Fills each line as far as possible. Spaces stay on the line before them, even beyond its edge. A word that is wider
+ * than a line begins a new one and is divided, and the text continues after its last part. If punctuation can be beyond
+ * the edge, a mark that doesn't fit still ends its line.
  */
 export function breakLines(
   tokens: readonly MeasuredToken[],
@@ -120,8 +120,8 @@ function hardBreak(token: MeasuredToken, lineWidth: number, metrics: TextMetrics
 }
 
 /**
- * The greatest count that fits. It is searched in steps that double and then halve, since a line can hold any number of
- * characters without width.
+ * The largest number that fits. The search first doubles its steps and then halves them, since a line can contain any
+ * number of characters without width.
  */
 function mostThatFit(least: number, fits: (count: number) => boolean): number {
   let [fitting, step] = [least, 1];

@@ -1,4 +1,4 @@
-/** The looks of a run's text, as opposed to its measures. */
+/** The appearance of a run's text, without its measures. */
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import type { RunModel } from "../../../file/index.ts";
 import {
@@ -39,7 +39,10 @@ const TRANSPARENT = "#00000000";
 /** A text gradient without an angle runs from top to bottom. */
 const DEFAULT_GRADIENT_ANGLE = 90 * ANGLE_UNITS_PER_DEGREE;
 
-/** `scale` is the viewport's times the frame's font scale: effects shrink with their text. */
+/**
+ * The appearance of a run. `scale` is the viewport's scale times the frame's font scale, since effects shrink with
+ * their text.
+ */
 export function runLook(run: RunModel, scale: number, media?: MediaResolver): RunLook {
   const { outline, gradient, texture, glow, shadow } = run;
   const color = run.hollow ? TRANSPARENT : (run.color ?? DEFAULT_TEXT_COLOR);
@@ -63,7 +66,7 @@ export function runLook(run: RunModel, scale: number, media?: MediaResolver): Ru
   });
 }
 
-/** A text at the origin, for the layouts to place. */
+/** Creates a run at the origin. The layouts then place it. */
 export function glyphRun(
   text: string,
   widthPx: number,
@@ -85,7 +88,7 @@ export function glyphRun(
   };
 }
 
-/** Translucent text casts a fainter shadow. */
+/** The shadow of a text, which is fainter if the text is translucent. */
 function textShadow(shadow: RenderShadow | undefined, textColor: string): GlyphEffects["shadow"] {
   if (!shadow) return undefined;
   const { color, blurPx, offsetX, offsetY, inner } = shadow;

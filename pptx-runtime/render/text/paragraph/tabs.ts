@@ -1,4 +1,6 @@
-/** Measures tabs: each reaches to the next stop of its paragraph, or past the last one to the next of a regular row. */
+/**
+ * Measures tabs. Each extends to the next tab stop of its paragraph, or after the last one to the next default stop.
+ */
 import type { ParagraphModel, TabStop } from "../../../file/index.ts";
 import { DEFAULT_TAB_SPACING } from "../../../file/portable.ts";
 import { emuToPx } from "../../tree/index.ts";
@@ -11,9 +13,9 @@ export interface TabRuler {
   readonly spacing: number;
 }
 
-/** The part of the text after a tab that lies before its stop. */
+/** The part of the text after a tab that is placed before its stop. */
 const SHARES_BEFORE_STOP: Record<TabStop["align"], number> = { left: 0, center: 0.5, right: 1 };
-/** Text that ends this close to a stop has reached it. */
+/** The distance at which text counts as having reached a stop, in pixels. */
 const REACHED_PX = 0.01;
 
 /** The tab stops of a paragraph. If its first line hangs, the margin of the others is a stop too. */
@@ -34,7 +36,7 @@ export function tabRuler(
   };
 }
 
-/** `used` is the width of the line so far, and `following` that of the text up to the next tab. */
+/** The width of a tab. `used` is the width of the line so far, and `following` that of the text up to the next tab. */
 export function tabWidth(ruler: TabRuler, isFirstLine: boolean, used: number, following: () => number): number {
   const x = used + (isFirstLine ? ruler.firstLineStart : ruler.lineStart);
   const stop = ruler.stops.find(({ at }) => at > x + REACHED_PX);

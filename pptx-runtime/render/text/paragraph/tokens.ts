@@ -1,4 +1,4 @@
-/** A paragraph's runs cut into the units between which a line may break. */
+/** Divides a paragraph's runs into the units between which a line can break. */
 import { SYMBOL_FONT_RE, symbolRunText } from "../../../../ooxml/symbols/portable.ts";
 import type { ParagraphModel, RunModel } from "../../../file/index.ts";
 import { type MediaResolver, ptToPx, RAISED_TEXT_SCALE, SMALL_CAPITAL_SCALE, statedSizePx } from "../../tree/index.ts";
@@ -19,11 +19,11 @@ import { type RunLook, runLook } from "./run-look.ts";
 export interface Typesetting {
   readonly metrics: TextMetrics;
   readonly media?: MediaResolver | undefined;
-  /** The viewport's. */
+  /** The scale of the viewport. */
   readonly scale: number;
-  /** The share of its size at which shrunk text is set. */
+  /** The scale of shrunk text, relative to its own size. */
   readonly fontScale: number;
-  /** The share by which shrunk text reduces its line spacing. */
+  /** The amount by which shrunk text reduces its line spacing, as a fraction. */
   readonly lnSpcReduction: number;
   readonly wrap: boolean;
 }
@@ -40,13 +40,16 @@ export interface LayoutToken {
   readonly ls: number;
   /** The distance by which the text is raised, in percent of its size. */
   readonly blPct: number;
-  /** Continues the word of the token before it, from which only its look parts it. */
+  /** The token continues the word of the one before, and only differs in its format. */
   readonly inWord?: true;
   /** The embedding level; 0 throughout a paragraph without right-to-left text. */
   readonly level: number;
 }
 
-/** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
+/**
+ * Matches Thai, Lao, Myanmar and Khmer, which are written without spaces. Only a dictionary can tell where their words
+ * end.
+ */
 const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
 const CUT_WORD_RE = /[-\u2010\u2013]|[“”‘’]{2}/;
 /**
@@ -65,14 +68,20 @@ export function tokenWidth({ text, style, ls }: LayoutToken, metrics: TextMetric
   return metrics.measure(text, style) + (ls && ls * codePointCount(text));
 }
 
-/** Whether two neighbours are parts of one word, which only a change of run has cut, and not after a hyphen. */
+/**
+ * Whether two adjacent tokens are parts of one word, which is only divided by a change of run. Parts separated by a
+ * hyphen don't count.
+ */
 export function continuesWord(before: LayoutToken, after: LayoutToken): boolean {
   if (after.inWord) return true;
   if (before.srcRun === after.srcRun || before.kind !== "word" || after.kind !== "word") return false;
   return !before.text.endsWith("-") && (cutText(before.text + after.text)[0]?.text.length ?? 0) > before.text.length;
 }
 
-/** The style at the size that the document states, which is what raised text is raised by and gives its line. */
+/**
+ * The style in the size that the document states. Raised text is raised relative to that size, and gets the line height
+ * for it.
+ */
 export function fullStyle({ style, look, blPct }: LayoutToken): TextRunStyle {
   const { smallCapital } = look;
   if (!blPct && !smallCapital) return style;
@@ -136,7 +145,7 @@ function withoutSharedMarks({ text, kind }: Piece): RunPiece[] {
   return pieces.filter((piece) => piece.text !== "");
 }
 
-/** A face that stands in for a missing family is set without kerning, so that measuring and drawing agree. */
+/** The style without kerning if the font's family is missing, so that measuring and drawing give the same result. */
 function substituteKerning(style: TextRunStyle, metrics: TextMetrics): TextRunStyle {
   return style.kerning !== false && metrics.substituted?.(style) ? { ...style, kerning: false } : style;
 }

@@ -407,7 +407,7 @@ test.each([
     const bodyPr = `<a:bodyPr>${fit}</a:bodyPr>`;
     return [
       card(10 + at, [x, 0, 1900000, 1500000]),
-      // Some programs make each frame as high as its own words were.
+      // Some programs give each frame the height of its own text.
       shapeXml({ id: 2 + at, box: [x + 50000, 50000, 1800000, 400000 - 30000 * at], text: "One", bodyPr }),
       ...(isFollowed ? [shapeXml({ id: 20 + at, box: [x + 50000, 450000, 1800000, 900000], text: "Below" })] : []),
     ];

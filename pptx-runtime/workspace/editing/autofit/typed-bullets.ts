@@ -28,7 +28,7 @@ export function typedBulletOps({ element, before, groups }: FittingText, slideIn
         const typed = isDoubled(paragraph) ? bulletLength(paragraph) : 0;
         const level = levels?.[srcPara] ?? levelOf(paragraph);
         if (level !== levelOf(paragraph)) {
-          // The format of a level, with its bullet, font size and indent, often stands in its paragraphs.
+          // The format of a level, with its bullet, font size and indent, is often specified in its paragraphs.
           const like = paragraphs.findIndex((other) => levelOf(other) === level);
           const runs = paragraph.runs.map(({ text, bold }, at) =>
             compact({ text: at === 0 ? text.slice(typed) : text, bold }),

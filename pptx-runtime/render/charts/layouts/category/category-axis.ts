@@ -18,7 +18,7 @@ export function drawCategoryAxis(canvas: ChartCanvas, plot: CategoryPlot): void 
   drawGroups(canvas, plot);
 }
 
-/** Major lines run between the slots, minor ones midway. */
+/** Draws the gridlines of the category axis: major ones between the slots, minor ones in the middle of them. */
 function drawGrid(canvas: ChartCanvas, { rect, wall, marks, markX }: CategoryPlot): void {
   const axis = canvas.model.catAxis;
   const [major, minor] = [majorGridStroke(canvas, axis), minorGridStroke(canvas, axis)];

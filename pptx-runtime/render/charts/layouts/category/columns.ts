@@ -10,7 +10,7 @@ import { crossingValue } from "../../ticks.ts";
 import { axisOf, type CategoryPlot, type ValueAxis } from "./plot.ts";
 import type { CategorySeries } from "./series.ts";
 
-/** A day's column on an axis of years is still seen. */
+/** The minimum width in pixels, so that the column of a single day is visible on an axis of years. */
 const MIN_BAR_WIDTH = 1;
 
 export function drawColumns(canvas: ChartCanvas, plot: CategoryPlot): void {

@@ -1,4 +1,4 @@
-/** The table of a chart's numbers below its plot: a column for each category, and a row for each series. */
+/** A table with a chart's values, below the plot. It has a column for each category, and a row for each series. */
 import { fmtDataLabel } from "../../../../../ooxml/charts/portable.ts";
 import { maxOf } from "../../../../../shared/index.ts";
 import type { ChartDataTable } from "../../../../file/index.ts";

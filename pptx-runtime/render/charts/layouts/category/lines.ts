@@ -13,7 +13,7 @@ import type { CategorySeries } from "./series.ts";
 
 export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void {
   const { model } = canvas;
-  // Areas pile up among themselves, also beside stacked columns.
+  // Areas are only stacked on other areas, even if the chart also has stacked columns.
   const areas = plot.series.filter(({ kind, stacks }) => kind === "area" && stacks);
   const layerValues = plottedValues(model, areas);
   const areaTotals: number[] = [];
@@ -67,7 +67,7 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
   const spansGaps = gaps === "span" || series.spansGaps;
   const stretches: { points: Point[]; categories: number[] }[] = [{ points: [], categories: [] }];
   for (const category of plot.order) {
-    // An area has no way to break off.
+    // An area can't have a gap, so a missing value is drawn as zero.
     const value = values[category] ?? (spansGaps || (!gaps && series.kind === "line") ? undefined : 0);
     if (value === undefined) {
       if (!spansGaps) stretches.push({ points: [], categories: [] });
@@ -96,7 +96,7 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
   }
 }
 
-/** Columns on the same axes stand before it. */
+/** Fills an area. Columns on the same axes are drawn in front of it. */
 function fillArea(
   canvas: ChartCanvas,
   { rect, series: all }: CategoryPlot,
@@ -106,7 +106,7 @@ function fillArea(
   const { color, outline: border } = series;
   const behind = (!series.onSecondary && all.some(({ kind }) => kind === "bar")) || undefined;
   const areaFill = canvas.markFill(series.fill);
-  // An edge of one colour would frame a gradient.
+  // A gradient gets no outline by default, since one in a single colour would look like a frame.
   const edge = border ? canvas.edge(border) : { color: areaFill ? TRANSPARENT : color, widthPx: 1 };
   canvas.polyline(clipArea(rect, outline), { ...edge, closed: true, fill: color, areaFill, behind });
 }

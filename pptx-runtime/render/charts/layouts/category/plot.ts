@@ -1,4 +1,4 @@
-/** The plot of a category chart: where it lies, and where a category and a value lie in it. */
+/** The plot of a category chart: its position, and those of categories and values in it. */
 
 import type { ChartAxisModel, ChartModel } from "../../../../file/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
@@ -14,16 +14,16 @@ import { fitAxisLabels, timeLineOf } from "./time-line.ts";
 
 export interface ValueAxis extends AxisScale {
   yOf(value: number): number;
-  /** The height at which the category axis crosses it, down to which areas reach. */
+  /** The y at which the category axis crosses the value axis. Areas extend to it. */
   crossingY: number;
 }
 
 export interface CategoryPlot {
   series: readonly CategorySeries[];
   reserves: Reserves;
-  /** The plane of the series. */
+  /** The rectangle of the series. */
   rect: PxRect;
-  /** The plane of the grid: behind 3D columns it lies `depth` higher and half of that to the right. */
+  /** The rectangle of the grid. Behind 3D columns, it is `depth` higher, and half of that further to the right. */
   wall: PxRect;
   depth: number;
   primary: ValueAxis;
@@ -34,7 +34,7 @@ export interface CategoryPlot {
   firstSlot: number;
   /** The categories from left to right: in the data's order, or by their dates. */
   order: readonly number[];
-  /** Fitted to this plot: a manual layout or a back wall changes the width for which room was kept. */
+  /** The labels, fitted to this plot: a manual layout or a back wall changes the width that was reserved for them. */
   labels: LabelFit;
   labelX(place: number): number;
   /** The major ticks, in slots from the axis's start. */

@@ -1,4 +1,4 @@
-/** The room that legend, titles and labels take around the plot of a category chart. */
+/** The space for the legend, titles and labels around the plot of a category chart. */
 import { D2R } from "../../../../../ooxml/drawing/portable.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
@@ -28,7 +28,7 @@ import { fitAxisLabels } from "./time-line.ts";
 export interface Reserves {
   /** The area that margin and legend leave. */
   area: Insets;
-  /** The area that everything leaves: the plot, unless the chart places that itself. */
+  /** The remaining area, which is the plot unless the chart places it itself. */
   remainder: PxRect;
   legend?: Legend;
   titles: AxisTitles;
@@ -38,9 +38,9 @@ export interface Reserves {
   /** The width of the secondary axis's labels and title. */
   secondaryWidth: number;
   categoryLabelHeight: number;
-  /** The category labels hang from their axis, inside the plot. */
+  /** Whether the category labels are inside the plot, below their axis. */
   labelsInside: boolean;
-  /** The category labels are above the plot. */
+  /** Whether the category labels are above the plot. */
   labelsOnTop: boolean;
   /** The side of the value axis. */
   valueSide: AxisSide;

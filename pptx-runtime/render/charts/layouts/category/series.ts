@@ -21,7 +21,7 @@ export interface CategorySeries extends ChartSeriesModel {
   kind: ChartKind;
   color: string;
   onSecondary: boolean;
-  /** Piles up when the chart is stacked. A line over stacked columns doesn't. */
+  /** Whether the series is stacked. A line over stacked columns isn't. */
   stacks: boolean;
   /** The values, or their shares where the series is part of a percent stack. */
   plotted: Values;
@@ -35,7 +35,7 @@ export interface Scales {
 export function classifySeries(model: ChartModel): CategorySeries[] {
   const kindOf = ({ plotKind }: ChartSeriesModel) => plotKind ?? model.kind;
   const wantsSecondary = (series: ChartSeriesModel) => series.secondaryAxis === true;
-  // A secondary axis needs values on both sides.
+  // There is only a secondary axis if both axes have series with values.
   const filled = model.series.filter((series) => hasValues(series) && series.plotKind !== "scatter");
   const hasSecondary = filled.some(wantsSecondary) && !filled.every(wantsSecondary);
   const onSecondary = (series: ChartSeriesModel) => hasSecondary && wantsSecondary(series);

@@ -6,7 +6,7 @@ import type { Point } from "../../../../../ooxml/drawing/portable.ts";
 import { clamp, EMU_PER_PT, maxOf, minOf } from "../../../../../shared/index.ts";
 import type { ChartStock, ChartStroke } from "../../../../file/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
-import { inkColor } from "../../defaults.ts";
+import { automaticColor } from "../../defaults.ts";
 import { gapRatio } from "../../elements/bars.ts";
 import { isStacked } from "../../series-values.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
@@ -29,7 +29,7 @@ export function drawRanges(canvas: ChartCanvas, plot: CategoryPlot, stock: Chart
   const { yOf } = axisOf(plot, first);
   const hasBoxes = stock.upDownBars && series.length >= (first.fromStock ? 4 : 2);
   const width = plot.slotWidth / (1 + gapRatio(stock));
-  const { color = inkColor(canvas.model), widthPt } = stock.hiLowStroke ?? {};
+  const { color = automaticColor(canvas.model), widthPt } = stock.hiLowStroke ?? {};
   for (const { x, values, present } of joinedPoints(canvas, plot, series)) {
     if (present.length < 2) continue;
     const [top, bottom] = [yOf(maxOf(present, -Infinity)), yOf(minOf(present, Infinity))];
@@ -40,7 +40,7 @@ export function drawRanges(canvas: ChartCanvas, plot: CategoryPlot, stock: Chart
     const [isUp, openY, closeY] = [close > open, yOf(open), yOf(close)];
     const { fill = isUp ? UP_FILL : DOWN_FILL, outline } = (isUp ? stock.upBar : stock.downBar) ?? {};
     const box = { x: x - width / 2, y: Math.min(openY, closeY), w: width, h: Math.abs(openY - closeY) };
-    canvas.outline(box, outline ?? { color: inkColor(canvas.model), widthEmu: EMU_PER_PT }, fill);
+    canvas.outline(box, outline ?? { color: automaticColor(canvas.model), widthEmu: EMU_PER_PT }, fill);
   }
 }
 

@@ -1,4 +1,4 @@
-/** A date axis: each day, month or year has its slot, whether there is a value for it or not. */
+/** A date axis. Each day, month or year has a slot, even without a value. */
 import { fmtDataLabel } from "../../../../../ooxml/charts/portable.ts";
 import { maxOf, minOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartTimeUnit } from "../../../../file/index.ts";
@@ -16,7 +16,7 @@ export interface TimeLine {
   places: readonly number[];
 }
 
-/** A label every so many units. */
+/** The interval between two labels. */
 interface Step {
   count: number;
   unit: ChartTimeUnit;
@@ -27,7 +27,7 @@ const DAY_ZERO = Date.UTC(1899, 11, 30);
 /** The end of the year 9999. */
 const LAST_DAY = 2_958_465;
 
-/** Ascending. Their lengths are in days. */
+/** The units in ascending order, and their lengths in days. */
 const UNITS = ["days", "months", "years"] as const;
 const LENGTHS = { days: 1, months: 30.4, years: 365.25 };
 const STEPS: readonly Step[] = [
@@ -36,7 +36,10 @@ const STEPS: readonly Step[] = [
   ...[1, 2, 5, 10, 20, 50, 100, 500].map((count) => ({ count, unit: "years" as const })),
 ];
 
-/** Absent where the categories are no dates, or not all of them; a data table needs its columns side by side. */
+/**
+ * The date axis of a chart. Undefined if not all categories are dates, or if there is a data table, whose columns need
+ * equal distances.
+ */
 export function timeLineOf({ categories, categoryDates, ...model }: ChartModel): TimeLine | undefined {
   const format = model.categoryDateFormat;
   const days = categories.map((_, category) => Math.floor(categoryDates?.[category] ?? -1));
@@ -50,7 +53,7 @@ export function timeLineOf({ categories, categoryDates, ...model }: ChartModel):
   return { unit, format, firstDay, slots: maxOf(places, 0) + 1, places };
 }
 
-/** The longest that still keeps all dates apart. */
+/** The longest unit in which no two dates share a slot. */
 function automaticUnit(inOrder: readonly number[]): ChartTimeUnit {
   const gaps = inOrder.slice(1).map((day, at) => day - (inOrder[at] ?? day));
   const least = minOf(
@@ -71,7 +74,7 @@ function unitsUntil(day: number, unit: ChartTimeUnit): number {
   return unit === "years" ? date.getUTCFullYear() : 12 * date.getUTCFullYear() + date.getUTCMonth();
 }
 
-/** Months later it is the same day, or the month's last. */
+/** A later date. After months or years, it is the same day of the month, or the last one if that month is shorter. */
 function later(day: number, { count, unit }: Step): number {
   if (unit === "days") return day + count;
   const date = dateOf(day);

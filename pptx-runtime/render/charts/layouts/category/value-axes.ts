@@ -17,7 +17,7 @@ import { plottedAxis, viewApart } from "../../series-values.ts";
 import { type AxisScale, usableUnit } from "../../ticks.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
 
-/** The fill is the slide builder's to add, since it may be a picture. */
+/** Adds the rectangle of the plot. The slide builder adds its fill, since that may be a picture. */
 export function drawPlotRect(canvas: ChartCanvas, { wall }: CategoryPlot): void {
   const { plotFill, plotBorder } = canvas.model;
   if (!plotFill && !plotBorder) return;
@@ -47,7 +47,7 @@ export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, rese
   }
 }
 
-/** Strictly between the ends, and not where a major tick is. */
+/** The minor ticks, without the ends of the axis and the places of major ticks. */
 function minorTicks({ min, max, step, ticks, logBase }: AxisScale, minorUnit: number | undefined): number[] {
   if (ticks.length === 0) return [];
   if (logBase !== undefined) {

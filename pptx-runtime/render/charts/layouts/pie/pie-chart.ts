@@ -10,7 +10,7 @@ import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutsid
 import { cutSlices, type Disc, type PieSettings, type Ring, ringWedges, type Slice, sliceColor } from "./slices.ts";
 import { drawTiltedSlices, tiltedDisc } from "./tilted-pie.ts";
 
-/** The gap between a flat pie and the edge of its room. */
+/** The gap between a flat pie and the edge of its area. */
 const RIM_GAP_EMU = 144000;
 
 export function layOutPie(canvas: ChartCanvas): boolean {
@@ -44,7 +44,7 @@ export function layOutPie(canvas: ChartCanvas): boolean {
 interface Pie {
   rings: readonly Ring[];
   slices: readonly Slice[];
-  /** The pie's extent with its slices pulled out, in shares of its own size. */
+  /** The size of the pie including slices that are pulled out, relative to its own size. */
   spread: number;
 }
 
@@ -58,12 +58,12 @@ function cutPie(model: ChartModel, settings: PieSettings, overPie: number): Pie 
     return { seriesIndex, series, slices: cutSlices(model, series, settings), inner, outer: inner + width };
   });
   const slices = rings.flatMap((ring) => ring.slices);
-  // A pie whose slices were pulled out together and pushed back one by one stays small.
+  // The explosion of the whole series also makes the pie smaller if its points were moved back one by one.
   const explosions = [...slices.map(({ explosion }) => explosion), (shown[0]?.[1].explosionPct ?? 0) / 100];
   return { rings, slices, spread: 1 + maxOf(explosions, 0) };
 }
 
-/** A pie below a ring shows in its hole, and so do its labels. */
+/** Shrinks a pie below a ring, so that the pie and its labels are visible in the hole. */
 function shrunkBelow(pie: Pie, above: Pie | undefined): Pie {
   const hole = above?.rings[0]?.inner ?? 0;
   return hole > 0 && pie.rings[0]?.inner === 0 ? { ...pie, spread: pie.spread / hole } : pie;

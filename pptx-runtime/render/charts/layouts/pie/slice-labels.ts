@@ -100,7 +100,7 @@ function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc
       const height = labelHeight(label);
       const middle = Math.max(y, free + height / 2);
       free = middle + height / 2;
-      // Further down, the rim is further out.
+      // A label that was moved down stays beside the rim, which is elsewhere at its new height.
       const down = Math.min(Math.max(Math.abs(middle - disc.cy) - height / 2, 0) / disc.ry, 1);
       const rim = Math.sqrt(1 - down * down) * disc.rx + width / 2 + OUTER_GAP * label.style.fontSizePx;
       const moved = disc.cx + (x < disc.cx ? -rim : rim);
@@ -109,7 +109,7 @@ function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc
   }
 }
 
-/** The line ends at the side of the label that looks towards the slice. */
+/** The line ends at the side of the label that is closer to the slice. */
 function drawMovedLabel(canvas: ChartCanvas, item: SliceLabel, disc: Disc): void {
   const { slice, label, width } = item;
   const { x, y } = besideRim(item, disc);
@@ -124,7 +124,7 @@ function drawMovedLabel(canvas: ChartCanvas, item: SliceLabel, disc: Disc): void
     canvas.stroke([rim, [x + across, y + down - (Math.sign(y + down - rim[1]) * labelHeight(label)) / 2]], leaderLine);
 }
 
-/** The middle of a label that stands at the rim with the corner or side that looks towards it. */
+/** The middle of a label beside the rim, which it touches with its nearest corner or side. */
 function besideRim({ slice, label, width }: SliceLabel, disc: Disc): { x: number; y: number } {
   const own = discOf(slice, disc);
   const [rimX, rimY] = discPoint(own, middleDeg(slice));
@@ -133,7 +133,7 @@ function besideRim({ slice, label, width }: SliceLabel, disc: Disc): { x: number
   const [across, down] = [(rimX - own.cx) / own.rx, (rimY - own.cy) / own.ry];
   const x = rimX + across * (halfWidth + gap / 2);
   const y = rimY + down * (halfHeight + gap / 2);
-  // Long names reach back over the pie; they are pushed off it the shorter way.
+  // Long names can extend over the pie. They are moved away from it in the shorter direction.
   const reachAt = (offset: number, half: number) =>
     Math.sqrt(Math.max(1 - Math.max(Math.abs(offset) - half, 0) ** 2, 0));
   const left = own.rx * reachAt((y - own.cy) / own.ry, halfHeight / own.ry) + halfWidth - Math.abs(x - own.cx);

@@ -1,4 +1,4 @@
-/** The slices of a pie and the disc on which they lie. */
+/** The slices of a pie, and its disc. */
 import { D2R, ellipsePoint, type Point } from "../../../../../ooxml/drawing/portable.ts";
 import { compact, sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSeriesModel } from "../../../../file/index.ts";
@@ -46,7 +46,7 @@ export function ringWedges(canvas: ChartCanvas, { series, slices, inner, outer }
   });
 }
 
-/** The settings that each pie has of its own where several overlap. */
+/** The settings that each of several combined pies has separately. */
 export type PieSettings = Pick<ChartModel, "holePct" | "firstSliceAngDeg" | "varyColors">;
 
 export function sliceColor(
@@ -97,7 +97,7 @@ export function discOf(slice: Slice, disc: Disc): Disc {
   return { ...disc, cx, cy };
 }
 
-/** Whether a point lies on a slice that is not pulled out. */
+/** Whether a point is on a slice. The slice must not be pulled out. */
 export function holds({ startDeg, sweepDeg }: Slice, { cx, cy, rx, ry }: Disc, [x, y]: Point): boolean {
   const [across, down] = [(x - cx) / rx, (y - cy) / ry];
   const turn = (((Math.atan2(down, across) / D2R - startDeg) % 360) + 360) % 360;

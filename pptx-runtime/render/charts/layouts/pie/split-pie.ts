@@ -1,4 +1,4 @@
-/** A pie beside which a second one, or a bar, shows the parts of one of its slices. */
+/** A pie with a second pie or a bar beside it, which shows the parts of one of its slices. */
 import { D2R, type Point } from "../../../../../ooxml/drawing/portable.ts";
 import { compact, sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSecondPlot } from "../../../../file/index.ts";
@@ -12,7 +12,7 @@ import { categoryEntries } from "./pie-chart.ts";
 import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutside } from "./slice-labels.ts";
 import { cutSlices, type Disc, discPoint, type Ring, ringWedges, type Slice } from "./slices.ts";
 
-/** The name of the slice that stands for the others. */
+/** The name of the slice that represents the parts in the second plot. */
 const OTHERS = "其他";
 
 interface Plots<T> {
@@ -21,7 +21,7 @@ interface Plots<T> {
   second: T;
 }
 
-/** False for a pie that has no second plot, or nothing in it. */
+/** Draws a pie with a second plot. Returns false if the chart has none, or nothing in it. */
 export function layOutSplitPie(frame: ChartCanvas): boolean {
   const { secondPlot, series } = frame.model;
   const [first] = series;
@@ -64,7 +64,10 @@ function withOthers(model: ChartModel, { points }: ChartSecondPlot): ChartModel 
   return { ...model, categories, series: [{ ...first, values: [...values, sum] }, ...rest] };
 }
 
-/** The slice of the others looks to the right, where they stand. */
+/**
+ * Divides the main pie into slices. It is rotated so that the slice of the others is on the right, beside the second
+ * plot.
+ */
 function splitSlices(model: ChartModel, { points }: ChartSecondPlot): Plots<Ring> {
   const [series = { values: [] }] = model.series;
   const only = (isShown: (at: number) => boolean) => {
@@ -92,7 +95,7 @@ function splitSlices(model: ChartModel, { points }: ChartSecondPlot): Plots<Ring
   };
 }
 
-/** Side by side, as large as the room and the labels outside them allow. */
+/** Places the two plots side by side, as large as the room and their outer labels allow. */
 function placeDiscs(
   canvas: ChartCanvas,
   legend: Legend | undefined,

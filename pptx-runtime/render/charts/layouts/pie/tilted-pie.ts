@@ -28,7 +28,10 @@ export function drawTiltedSlices(canvas: ChartCanvas, slices: readonly Slice[], 
   }
 }
 
-/** The rim shows from 0 to 180 degrees, which one slice may enter twice. */
+/**
+ * The visible faces of a slice's rim. Only the part from 0 to 180 degrees is visible, and a slice can cover two pieces
+ * of it.
+ */
 function rimFaces({ startDeg, sweepDeg }: Slice, disc: Disc): string[] {
   const underside = { ...disc, cy: disc.cy + DEPTH_K * disc.ry };
   return [-360, 0, 360].flatMap((turn) => {

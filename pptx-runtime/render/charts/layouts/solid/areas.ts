@@ -1,4 +1,4 @@
-/** 3D areas: a ribbon for each series in rows from front to back, or one ribbon of stacked layers. */
+/** 3D areas. Each series is a ribbon in a separate row, from front to back, or all are layers of a single ribbon. */
 import { clamp } from "../../../../../shared/index.ts";
 import type { ChartArea3D } from "../../../../file/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
@@ -66,7 +66,10 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
   return true;
 }
 
-/** Fits the stage twice: the number of ticks depends on the wall's height, and that on the ticks' width. */
+/**
+ * Fits the stage twice, since the number of ticks depends on the height of the wall, which in turn depends on the width
+ * of the ticks' labels.
+ */
 function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
   const { model } = canvas;
   const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * Math.min(model.series.length - 1, MAX_FURTHER_ROWS);

@@ -1,4 +1,4 @@
-/** 3D columns that are no boxes. */
+/** 3D columns with shapes other than boxes. */
 import type { Point } from "../../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../../shared/index.ts";
 import type { ChartBodyShape } from "../../../../file/index.ts";
@@ -10,7 +10,7 @@ import type { Block } from "./columns.ts";
 import type { Corner } from "./projection.ts";
 import { facePath, type Stage, TOP_SHADE } from "./stage.ts";
 
-/** Enough for a body to look round. */
+/** The number of sides of a round body, which are enough to make it look smooth. */
 const ROUND_SIDES = 60;
 
 /** The width of a body at both ends of a bar, in shares of its base. `tip` is the value at which it comes to a point. */
@@ -21,7 +21,7 @@ export function taperOf(shape: ChartBodyShape, { from, to, value }: Bar, base: n
   return { from: widthAt(from), to: widthAt(to) };
 }
 
-/** The body within a block, of which `upper` and `lower` are the shares that its ends take. */
+/** Draws a body within a block. `upper` and `lower` are the widths of its ends relative to the block. */
 export function drawBody(
   canvas: ChartCanvas,
   stage: Stage,
@@ -32,7 +32,7 @@ export function drawBody(
 ): void {
   const isRound = !shape.startsWith("pyramid");
   const sides = isRound ? ROUND_SIDES : 4;
-  // The corners of a pyramid's foot are those of the block.
+  // The corners of a pyramid's base are those of the block.
   const reach = isRound ? 0.5 : Math.SQRT1_2;
   const angleOf = (side: number) => (2 * Math.PI * (side + 0.5)) / sides;
   const corner = (side: number, y: number, share: number): Corner => [
@@ -50,7 +50,7 @@ export function drawBody(
     if (!looksAtViewer(face.map(stage.project))) continue;
     const middle = angleOf(side + 0.5);
     const fill = shade(color, 0.81 - 0.19 * (Math.cos(middle) + Math.sin(middle)));
-    // The stroke closes the seams between the sides.
+    // The stroke covers the gaps between the sides.
     canvas.path({ d: facePath(stage, face), fill, stroke: isRound ? fill : undefined });
   }
   if (upper === 0) return;

@@ -1,4 +1,4 @@
-/** 3D columns: blocks side by side or piled up, or in one row for each series with the first in front. */
+/** 3D columns: side by side, stacked, or with a separate row for each series, of which the first is in front. */
 import { maxOf, minOf } from "../../../../../shared/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
@@ -44,14 +44,14 @@ interface ColumnPlace {
   right: number;
   front: number;
   back: number;
-  /** The value at which the column, or the pile that it is part of, ends. */
+  /** The value at which the column or its stack ends. */
   tip: number;
   areBoxes: boolean;
 }
 
 /**
- * The number of columns up to which their shapes are drawn. Nobody could recognise more, and their many faces would be
- * too much for the page.
+ * The maximum number of columns that are drawn with their shapes. With more, the shapes couldn't be recognised, and
+ * there would be too many faces for the page.
  */
 const MAX_BODIES = 1000;
 

@@ -8,13 +8,13 @@ import type { PxRect } from "../../../tree/index.ts";
 
 export type Corner = readonly [x: number, y: number, z: number];
 
-/** The solid's proportions and its place in its room. */
+/** The proportions of the solid, and its position in its area. */
 export interface Proportions {
   /** Depth for each unit of width. */
   depthRatio: number;
   widthShare: number;
   heightShare: number;
-  /** The shares of the spare room that lie to its left and above it. */
+  /** The parts of the remaining space that are to its left and above it. */
   spareLeft: number;
   spareAbove: number;
 }
@@ -31,7 +31,7 @@ export const MIN_SIZE = 20;
 
 export function fitSolid(room: PxRect, view: ChartArea3D | ChartBar3D, fit: Proportions): Solid {
   const { across, down, shorten, aside, up } = slopesOf(view);
-  // Seen steeply, the floor alone would be taller than the room.
+  // If the view is steep, the floor alone would be higher than the area.
   const floorSlope = down + fit.depthRatio * up;
   const widestFloor = floorSlope > 0 ? Math.max(room.h - MIN_SIZE * shorten, 1) / floorSlope : Infinity;
   const width = Math.min((room.w * fit.widthShare) / (across + fit.depthRatio * aside), widestFloor);
@@ -48,11 +48,11 @@ export function fitSolid(room: PxRect, view: ChartArea3D | ChartBar3D, fit: Prop
   };
 }
 
-/** How far a step along x leads across and down, one along y down, and one along z sideways and up. */
+/** The distances on the page for a step along each axis: x leads across and down, y down, and z sideways and up. */
 function slopesOf(view: ChartArea3D | ChartBar3D) {
   const [sinTilt, cosTilt] = acuteSinCos(view.rotX);
   const [sinTurn, cosTurn] = acuteSinCos(view.rotY);
-  // Right-angled axes show the front as it is, and only the depth aslant.
+  // With right-angled axes, the front isn't distorted, and only the depth is drawn at an angle.
   if ("rAngAx" in view && view.rAngAx) return { across: 1, down: 0, shorten: 1, aside: sinTurn, up: sinTilt };
   return { across: cosTurn, down: sinTilt * sinTurn, shorten: cosTilt, aside: sinTurn, up: sinTilt * cosTurn };
 }

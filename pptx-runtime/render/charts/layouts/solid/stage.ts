@@ -1,10 +1,10 @@
-/** The floor and walls on which 3D columns and areas stand, with the labels, titles and legend around them. */
+/** The floor and the walls for 3D columns and areas, with the labels, titles and legend around them. */
 import { PathB } from "../../../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../../../shared/index.ts";
 import type { ChartArea3D, ChartModel } from "../../../../file/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
-import { majorGridColor, SCAFFOLD_COLOR } from "../../defaults.ts";
+import { majorGridColor, WALL_COLOR } from "../../defaults.ts";
 import {
   axisLabelStyle,
   drawAxisLine,
@@ -43,11 +43,14 @@ export interface Stage extends Surroundings, Solid {
 
 /** Shading of the faces that are seen from above. */
 export const TOP_SHADE = 0.82;
-/** A face less tall than this is left out. */
+/** The minimum height of a face. A smaller one isn't drawn. */
 export const MIN_FACE_HEIGHT = 0.5;
 const LABEL_GAP = 6;
 
-/** Category labels that must wrap or turn get the room for it from a second fitting. */
+/**
+ * Fits the stage into the canvas. If category labels must be wrapped or rotated, it is fitted again to leave room for
+ * them.
+ */
 export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, fit: StageFit): Stage {
   const { catAxis } = canvas.model;
   const fitAbove = (categoryBand: number): Stage => {
@@ -86,11 +89,11 @@ function seriesNames({ series }: ChartModel): string[] {
   return series.map(({ name = "" }) => name);
 }
 
-/** Walls, floor, the front edge as the axis, the axis titles and the value labels. */
+/** Draws the walls, the floor, the axis at the front edge, the axis titles and the value labels. */
 export function drawStage(canvas: ChartCanvas, stage: Stage): void {
   const { width, height, depth, scale, yOf, project } = stage;
   const { model } = canvas;
-  const color = majorGridColor(model.valAxis, model) ?? SCAFFOLD_COLOR;
+  const color = majorGridColor(model.valAxis, model) ?? WALL_COLOR;
   const edge = (from: Corner, to: Corner) => canvas.gridLine(project(from), project(to), { color });
   for (const y of scale.ticks.map(yOf)) {
     edge([0, y, depth], [width, y, depth]);
@@ -115,7 +118,7 @@ export function facePath({ project }: Stage, corners: readonly Corner[]): string
   return new PathB().through(corners.map(project)).Z().d();
 }
 
-/** A face that looks to the right. */
+/** A face on the right side. */
 export function sideFace(x: number, top: number, bottom: number, front: number, back: number): Corner[] {
   return [
     [x, top, front],
