@@ -78,4 +78,4 @@ export type { TableLook } from "./style/table-look.ts";
 export { drawnShare, isParted, templateOf } from "./style/template-art.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours, tally } from "./tally.ts";
-export { percent } from "./wording.ts";
+export { clip, joinPresent, percent } from "./wording.ts";

@@ -66,6 +66,7 @@ export {
 export { clashingPages, fontsToKeep } from "./restyle/worse-looks.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
-export { linesWithoutStress, replaceFullText, replaceParagraphText } from "./text/full-text.ts";
+export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";
 export { buildTextReflowPlan } from "./text/reflow.ts";
 export { sourceText } from "./text/source-runs.ts";
+export { linesWithoutStress, wordsSetOff } from "./text/stress.ts";

@@ -1,5 +1,4 @@
 /** The part of this folder that pages may load. It imports nothing of Node. */
-export { TITLE_ON_ONE_LINE } from "./one-line.ts";
 export {
   isShapeNode,
   measuredTextBounds,

@@ -8,8 +8,8 @@ const MIN_PT = 9;
 const EASY_PT = 12;
 /** In ems: the room at the end of a line that may stay empty because a word wraps. */
 const WRAP_EMS = 1.5;
-/** A reserve for other fonts, which may run a little wider. */
-const WRAP_SLACK = 1.05;
+/** A reserve: letters of a word may be wider than the estimate says, and so may other fonts. */
+const WRAP_SLACK = 1.15;
 const METRICS = new HeuristicMetrics();
 /** In ems: by how much a percent sign is wider than the letter that stands for it in the estimate. */
 const PERCENT_EMS = 0.35;

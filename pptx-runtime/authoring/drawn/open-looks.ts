@@ -2,9 +2,9 @@
  * Completes the looks that agents left open: shapes follow the deck's cards and colours, and text gets a colour that
  * can be read on its ground.
  */
-import { chromaOf, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact, isRecord } from "../../../shared/index.ts";
-import { areaOf, centreInside, collectNodeInfos, type HouseStyle } from "../../analysis/index.ts";
+import { areaOf, centreInside, type HouseStyle } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -31,8 +31,6 @@ const SEEN = 3;
 /** How far a card's fill is mixed from the page's background toward the accent; on a dark page, toward white. */
 const TINT = 0.12;
 const DARK = 0.2;
-/** The least chroma, out of 255, of a colour that is neither a tint nor a grey. */
-const STRONG = 80;
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
 /** In shares of the page's shorter side: a shape up to this size with a single sign on it, or none, is a mark. */
@@ -150,20 +148,4 @@ export function cardBelow(op: OpRecord, below: readonly OpRecord[]): OpRecord | 
     const ground = isBare || other.op === "addChart" || other.op === "addTable" ? undefined : boxOf(other);
     return box !== undefined && ground !== undefined && centreInside(box, ground) && areaOf(box) <= areaOf(ground);
   });
-}
-
-/** Strong fill colours of cards that occur nowhere else in the deck. Models tend to use a blue of their own. */
-export function foreignFills(
-  ops: readonly OpRecord[],
-  slides: readonly RenderSlide[],
-  colors: ReadonlyMap<string, string>,
-): string[] {
-  const sent = ops.flatMap(({ kind, fill, paragraphs }) =>
-    BOX.test(String(kind)) && typeof fill === "string" && textOf(paragraphs).trim() ? fill.toUpperCase() : [],
-  );
-  const strong = [...new Set(sent)].filter((fill) => luminance(fill) !== undefined && chromaOf(fill) >= STRONG);
-  if (strong.length === 0) return [];
-  const ofDeck = slides.flatMap((slide) => collectNodeInfos(slide).flatMap(({ fill, textColor }) => [fill, textColor]));
-  const known = new Set([...colors.values(), ...ofDeck].map((color) => color?.toUpperCase()));
-  return strong.filter((fill) => !known.has(fill));
 }

@@ -3,7 +3,6 @@
  * content.
  */
 
-import { getOrCreate, maxOf } from "../../../shared/index.ts";
 import {
   areaOf,
   bottomOf,
@@ -26,7 +25,6 @@ import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { acrossPicture, pictureBeside } from "./beside-pictures.ts";
 import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
 import { columnOf, paintedColumn, tallTitles } from "./side-column.ts";
-import { roomBesideArt } from "./template-room.ts";
 import { isTitle, runningTextPlace, TEXT_TYPES } from "./text-places.ts";
 import { usualPlaces } from "./usual-places.ts";
 
@@ -36,19 +34,12 @@ const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
 /** The smallest type of a title, in shares of the page's shorter side. Smaller text at the top is a label or a caption. */
 const MIN_TITLE_SIZE = 0.035;
 /** In shares of the page. A title whose middle lies further down opens a deck or a section, or says goodbye. */
-const LOWEST_TITLE = { own: 0.35, other: 0.29 };
+const LOWEST_TITLE = 0.35;
 const PLACE_LEEWAY_PX = 4;
 const THIN_PX = 8;
 const BODY = { minW: 0.55, minH: 0.15 };
 /** Each element takes an op to delete from the copy, and the editor's page sends at most 100 ops at once. */
 const MAX_CONTENT_ELEMENTS = 80;
-/** In shares of the page: with less, hardly more than a few words find room beside the template's drawings. */
-const MIN_ROOM = 0.22;
-/**
- * How much room a layout must leave to suit a new page, in shares of the most that any of the deck's layouts leaves:
- * the anchor's own layout, and others.
- */
-const ROOMY = { own: 0.5, other: 0.66 };
 /** In shares of the deck's running text: smaller text is a note. */
 const MIN_BODY_SHARE = 0.75;
 
@@ -119,35 +110,21 @@ export function modelPage(
     });
   const template = templateKey(slides[anchor]);
   const isOnTemplate = ({ slideIndex }: ModelPage) => templateKey(slides[slideIndex]) === template;
-  const contentPages = titledPages.filter((page) => {
-    return isAtTop(page.title, slides[page.slideIndex], isOnTemplate(page) ? LOWEST_TITLE.own : LOWEST_TITLE.other);
-  });
+  const contentPages = titledPages.filter(({ title, slideIndex }) => isAtTop(title, slides[slideIndex]));
   // Where no page has its title at the top, pages on other templates don't count, and the template's own placeholders
   // come first.
   const others = titledPages.filter((page) => onAnyTemplate || isOnTemplate(page));
   const plainPages = contentPages.filter(({ picture }) => !picture);
-  const candidates = [plainPages, contentPages].find(({ length }) => length > 0) ?? others;
-  const roomOf = roomFinder(slides, layouts);
-  const maxRoom = maxOf(candidates.map(roomOf), 0);
-  const isRoomy = (page: ModelPage) =>
-    roomOf(page) >= (isOnTemplate(page) ? Math.max(MIN_ROOM, ROOMY.own * maxRoom) : ROOMY.other * maxRoom);
-  const models = candidates.some(isRoomy) ? candidates.filter(isRoomy) : candidates;
-  const isBetween = titledPages.some(
-    (page) => page.slideIndex === anchor && !models.includes(page) && !(page.picture && contentPages.includes(page)),
-  );
+  const models = [plainPages, contentPages].find(({ length }) => length > 0) ?? others;
   const usual = (pages: readonly ModelPage[], part: (model: ModelPage) => NodeInfo | undefined) => {
     const [look] = tally(pages.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
     return pages.filter((model) => lookOf(part(model)) === look);
   };
-  // Some decks have lines of small print above their charts, which are no titles.
   const bodyPt = median(models.flatMap(({ body }) => body?.fontSizePt ?? [])) ?? 0;
-  const takesAny =
-    onAnyTemplate ||
-    isBetween ||
-    covers.has(slides[anchor] as RenderSlide) ||
-    roomOf({ slideIndex: anchor }) < MIN_ROOM;
+  const takesAny = onAnyTemplate || covers.has(slides[anchor] as RenderSlide);
   const titled = usual(
     models
+      // Some decks have lines of small print above their charts, which are no titles.
       .filter(({ title: { fontSizePt = bodyPt } }) => fontSizePt >= bodyPt)
       .filter((page) => takesAny || isOnTemplate(page)),
     ({ title }) => title,
@@ -182,23 +159,15 @@ function inRoomOfPicture(page: ModelPage, slide: RenderSlide): ModelPage {
   return { ...page, title: widened(title), ...(body && { body: widened(body) }), isMisplaced: true };
 }
 
-/** Answers a function that tells how much room a page's layout leaves for content. */
-function roomFinder(slides: readonly RenderSlide[], layouts: readonly TemplateLayout[]) {
-  const known = new Map<string | undefined, number>();
-  return ({ slideIndex }: Pick<ModelPage, "slideIndex">): number => {
-    const slide = slides[slideIndex];
-    return slide ? getOrCreate(known, slide.layoutPath, () => roomBesideArt(slide, slides, layouts)) : 0;
-  };
-}
-
 /** The deck's covers. Where most pages have a cover's placeholders, only the first is one. */
 export function coversOf(slides: readonly RenderSlide[]): ReadonlySet<RenderSlide> {
   const covers = slides.filter(({ nodes }) => nodes.some((node) => COVER_TYPES.includes(placeholderOf(node) ?? "")));
   return new Set(covers.length > 2 && 2 * covers.length > slides.length ? covers.slice(0, 1) : covers);
 }
 
-function isAtTop(title: NodeInfo, slide: RenderSlide | undefined, lowest: number): boolean {
-  return slide !== undefined && (title.y + title.h / 2 <= lowest * slide.heightPx || Boolean(columnOf(title, slide)));
+function isAtTop(title: NodeInfo, slide: RenderSlide | undefined): boolean {
+  if (!slide) return false;
+  return title.y + title.h / 2 <= LOWEST_TITLE * slide.heightPx || columnOf(title, slide) !== undefined;
 }
 
 /** Pages that show the same shapes of layout and master stand on one template. */
@@ -207,8 +176,11 @@ export function templateKey(slide: RenderSlide | undefined): string {
   return JSON.stringify(shown.map(({ box: { x, y, w, h } }) => [x, y, w, h].map(Math.round)));
 }
 
+/** Texts that shrink to fit their frames look alike, though each is shown in another size. */
 function lookOf(text: NodeInfo | undefined): string | undefined {
-  return text && [text.fontSizePt, text.textColor, text.align].join(" ");
+  if (!text) return undefined;
+  const { fontSizePt = 0, fontScale = 1, textColor, align } = text;
+  return [Math.round(fontSizePt / fontScale), textColor, align].join(" ");
 }
 
 interface DeckHabits {
@@ -370,7 +342,7 @@ export function blankPage(slides: readonly RenderSlide[], anchor: number): Model
       const node = nodes.get(id);
       return node && isVacant(node);
     });
-    if (!title || !isBlank || others.length > 0 || !isAtTop(title, slide, LOWEST_TITLE.own)) continue;
+    if (!title || !isBlank || others.length > 0 || !isAtTop(title, slide)) continue;
     const rest =
       place && TEXT_TYPES.includes(typeOf(place) ?? "")
         ? { body: place, content: [] }
@@ -403,13 +375,7 @@ export function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
  */
 function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
   const { bottom, minW } = TITLE_ZONE;
-  const blocks = collectNodeInfos(slide).filter(({ type }) => type === "chart" || type === "table");
-  const atTop = texts.filter(
-    (info) =>
-      bottomOf(info) <= bottom * slide.heightPx &&
-      info.w >= minW * slide.widthPx &&
-      !blocks.some((block) => isCaptionOf(block, info)),
-  );
+  const atTop = texts.filter((info) => bottomOf(info) <= bottom * slide.heightPx && info.w >= minW * slide.widthPx);
   const inColumn = texts.filter((info) => paintedColumn(info, slide));
   const minPx = MIN_TITLE_SIZE * Math.min(slide.widthPx, slide.heightPx);
   return [atTop, inColumn]
@@ -421,12 +387,6 @@ function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | 
           ({ fontSizePt = 0, text }) => fontSizePt <= titlePt || text.split("\n").some((line) => isFigure(line)),
         ),
     );
-}
-
-/** Tells whether a text is the caption of a chart or a table: it ends where that begins, and is as wide. */
-function isCaptionOf(block: NodeInfo, text: NodeInfo): boolean {
-  const distances = [bottomOf(text) - block.y, text.x - block.x, text.w - block.w];
-  return distances.every((distance) => Math.abs(distance) <= PLACE_LEEWAY_PX);
 }
 
 /** Tells whether either all paragraphs of a text have bullets or none has. */

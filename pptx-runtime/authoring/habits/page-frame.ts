@@ -14,7 +14,6 @@ import {
   type NodeInfo,
   nodeIndex,
   rightOf,
-  solidHex6,
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
@@ -140,19 +139,6 @@ export function isSamePlace(one: PxRect, other: PxRect): boolean {
 
 function isNear(a: number, b: number): boolean {
   return Math.abs(a - b) < PLACE_BUCKET_PX;
-}
-
-/**
- * Tells whether any page has a background shape, a bar, a number or a logo, or another background colour than the
- * template.
- */
-export function hasFrames(slides: readonly RenderSlide[], templateGround: string | undefined): boolean {
-  const frame = deckFrame(slides);
-  return slides.some((slide) => {
-    const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
-    const hasOwnGround = slide.background.kind !== "none" && solidHex6(slide.background) !== templateGround;
-    return hasOwnGround || withoutFrame(slide, own, frame, []).length < own.length;
-  });
 }
 
 /**

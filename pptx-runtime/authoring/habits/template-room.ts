@@ -3,17 +3,7 @@
  * every layout has room for any page.
  */
 import { EMU_PER_PX } from "../../../shared/index.ts";
-import {
-  areaOf,
-  type BlockRegion,
-  contentArea,
-  drawnShare,
-  freeRoom,
-  isParted,
-  type TemplateLayout,
-  templateArea,
-  templateOf,
-} from "../../analysis/index.ts";
+import { type BlockRegion, drawnShare, isParted, type TemplateLayout, templateArea } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isTitle, placesOf, runningTextPlace } from "./text-places.ts";
 
@@ -31,16 +21,6 @@ export function areaLike(
   const inEmu = (px: number) => (px * EMU_PER_PX) / page.scale;
   const size = { cx: inEmu(page.widthPx), cy: inEmu(page.heightPx) };
   return templateArea(layouts, page.layoutPath, size, page, slides);
-}
-
-/** The room that the template's drawings leave in its place for content, in shares of the page. */
-export function roomBesideArt(
-  page: RenderSlide,
-  slides: readonly RenderSlide[],
-  layouts: readonly TemplateLayout[],
-): number {
-  const area = contentArea(page, areaLike(page, slides, layouts));
-  return areaOf(freeRoom(templateOf(page), area, { w: 0, h: 0 }).region);
 }
 
 /**

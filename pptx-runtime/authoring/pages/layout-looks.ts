@@ -9,14 +9,12 @@ import {
   layoutOf,
   type NodeInfo,
   nodeIndex,
-  type TemplateLayout,
 } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import type { RunLooks } from "../drawn/sent-texts.ts";
 import { placeholderOf } from "../habits/page-frame.ts";
-import { SAME_PLACE_PX } from "../habits/side-column.ts";
-import { isTitle, placesOf, TEXT_TYPES } from "../habits/text-places.ts";
+import { isTitle, TEXT_TYPES } from "../habits/text-places.ts";
 import type { NewPageDeck } from "./starting-page.ts";
 
 /** The contrast at which large letters can be read. */
@@ -25,16 +23,6 @@ const READABLE = 3;
 export const TITLE_SCALE = 1.4;
 /** In shares of the deck's running text. A layout with smaller type names no size, and shows the program's default. */
 const MIN_SHARE = 0.75;
-
-/** The anchor's own title, if it stands where the layout has its titles. */
-export function titleInPlace(page: RenderSlide, layout: TemplateLayout): NodeInfo | undefined {
-  const place = placesOf(layout, page).find(({ type }) => isTitle(type))?.place;
-  const nodes = nodeIndex(page);
-  return collectNodeInfos(page).find((info) => {
-    const isNear = place && Math.abs(info.x - place.x) <= SAME_PLACE_PX && Math.abs(info.y - place.y) <= SAME_PLACE_PX;
-    return isNear && !info.locked && hasText(info) && isTitle(placeholderOf(nodes.get(info.id)) ?? "");
-  });
-}
 
 /** The deck's pages may give their texts other looks than the layout does, whose own may not even be readable there. */
 export function looksOn(

@@ -18,7 +18,7 @@ import { widthOf } from "../designed/type-fit.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
 import { inDeckLikeness, inFont, lookOfEmpty, pageLook } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
-import { foreignFills, type PageLook } from "../drawn/open-looks.ts";
+import type { PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { boxesOf, boxOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
@@ -30,9 +30,9 @@ import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
 import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
 import { withChapterHighlighted } from "./chapter-menu.ts";
 import { type ChapterStart, chapterStart, opensChapter } from "./chapter-pages.ts";
-import { hasBulletsInMasterOnly, isSeenAt, looksOn, titleInPlace } from "./layout-looks.ts";
+import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
 import { type PageTexts, pageTexts, ROLES, type Role } from "./page-texts.ts";
-import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
+import { directionOf, inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { inOwnBox, roomOn } from "./placeless-texts.ts";
 import { roomLeft } from "./shared-room.ts";
 import {
@@ -154,7 +154,6 @@ export function planNewPage(
   const sharedFrom = titledLike?.slideIndex ?? anchor;
   const links = deck.uniqueLinks?.(sharedFrom) ?? [];
   const isEmptyChapter = bare.isOnlyTitle && !bare.isChapter && !chapter && opensChapter(title.trim());
-  const foreign = bare.isOwnDesign ? [] : foreignFills(ops, slides, deck.colors);
   // A template's layout for chapters may have no footer, and a ground on which a footer couldn't be read.
   const isBare = bare.isChapter && !bare.empty?.nodes.some((node) => FOOTER_TYPES.includes(placeholderOf(node) ?? ""));
   return {
@@ -180,9 +179,6 @@ export function planNewPage(
       ...notices,
       ...(numbers.onOthers.length > 0 ? ["The page numbers typed on the pages behind it moved on."] : []),
       ...parts.flatMap(({ notice }) => notice ?? []),
-      ...(foreign.length > 0
-        ? [`No other page has the cards' ${foreign.join(", ")}. Without a fill, they get the deck's own colours.`]
-        : []),
       ...(shaping.length > 0 ? ["Rounded boxes got corners like the deck's own; setShapeAdjust gives others."] : []),
     ],
   };
@@ -336,11 +332,11 @@ function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part
 }
 
 function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]): object[] {
-  const { deck, texts, page, layout, model, titledLike, empty, frame, house, hasOwnLooks, isChapter, chapter } = bare;
+  const { deck, texts, layout, model, titledLike, empty, frame, house, hasOwnLooks, isChapter, chapter } = bare;
   // The agent may have sent another background, on which the model's text colour can't be seen.
   const like = texts.ops.some(({ op }) => op === "setBackground") ? model?.[role] : undefined;
   const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
-  const likeTitle = layout && (titledLike ? titledLike.title : titleInPlace(page, layout));
+  const likeTitle = layout && titledLike?.title;
   const ofLayout = layout && looksOn(empty, role, house, likeTitle);
   const looks = compact({
     // A chapter's title keeps the size that its layout gives it, which is larger than that of other titles.
@@ -353,6 +349,7 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
     ...(hasOwnLooks && { srcPara: 0 }),
     ...(role === "title" && likeTitle?.align && { align: likeTitle.align }),
     ...(role === "body" && bulletFor(deck, model, layout)),
+    ...(role === "body" && directionOf(sent)),
   };
   const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
   return inPlacesLooks(words).map(({ runs, ...one }) => ({

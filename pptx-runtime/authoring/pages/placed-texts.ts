@@ -1,5 +1,6 @@
 /** Texts that go into a placeholder, which gives them its looks. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
+import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import { runsOf, runsWithoutStart, TYPED_BULLET, textOf, typedLevels } from "../drawn/sent-texts.ts";
 
 /** The fields that a run keeps, whatever its placeholder looks like. */
@@ -49,6 +50,11 @@ export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
     const level = levels[index];
     return { ...(level && { level }), ...withoutStart(paragraph, TYPED_BULLET) };
   });
+}
+
+/** Arabic and Hebrew begin at the right, also in a deck whose other pages are in another language. */
+export function directionOf(sent: unknown): { readonly rtl?: boolean; readonly align?: string } {
+  return RIGHT_TO_LEFT.test(textOf(sent)) ? { rtl: true, align: "right" } : {};
 }
 
 /** The fields in `sent` that the placeholder overrules. */

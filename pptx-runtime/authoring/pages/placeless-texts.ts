@@ -25,7 +25,7 @@ import { areaBelow, BELOW_TITLE, columnOf } from "../habits/side-column.ts";
 import { isTitle } from "../habits/text-places.ts";
 import { TITLE_SCALE } from "./layout-looks.ts";
 import type { PageTexts, Role } from "./page-texts.ts";
-import { inPlacesLooks } from "./placed-texts.ts";
+import { directionOf, inPlacesLooks } from "./placed-texts.ts";
 import { TITLE_ZONE } from "./starting-page.ts";
 
 /** In a deck without titles, new ones get the size at which this many full-width characters fit on their line. */
@@ -170,6 +170,7 @@ function styledTextBox(
     ...(typeof op.clientRef === "string" && { clientRef: op.clientRef }),
     paragraphs: paragraphs.map(({ runs, ...paragraph }) => ({
       align: "left",
+      ...directionOf(op.paragraphs),
       ...(isList && { bullet: "char", spaceAfter: 6 }),
       ...paragraph,
       runs: runs.map((run) => ({ ...run, ...compact(look) })),

@@ -1,17 +1,13 @@
 /** Chooses what a new page begins as: a copy of one of the deck's pages, or an empty one of a layout. */
 import {
   type BlockRegion,
-  bestBy,
-  drawnShare,
   intersectionArea,
   type PaintPage,
-  pageRect,
   type TemplateLayout,
   type TemplateLook,
 } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { blankPage, type ModelPage, modelPage, templateKey } from "../habits/model-page.ts";
-import { hasFrames } from "../habits/page-frame.ts";
 import { columnOf, SAME_PLACE_PX } from "../habits/side-column.ts";
 import { hasClearPlaces } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
@@ -86,12 +82,9 @@ export function startingPage(
   const isOnIt = like && usualLayout && slides[like.slideIndex]?.layoutPath === usualLayout.path;
   if (usualLayout) return { layout: usualLayout, ...(isOnIt && { titledLike: like }) };
 
-  const isAtEnd = slides.length > 2 && (like?.slideIndex === 0 || like?.slideIndex === slides.length - 1);
+  if (like) return { model: like };
   const ownLayout = offered.find(({ path }) => path === layoutPath);
-  // A page that opens the deck or a section is a poorer model than an empty page of the template.
-  const isOpen = like ? isLow && (isAtEnd || !likeAnchor) : ownLayout !== undefined && takesText(ownLayout, page);
-  const plainLayout = isOpen ? (plainestLayout(offered, page, deck) ?? (like ? undefined : ownLayout)) : undefined;
-  return plainLayout ? { layout: plainLayout } : { model: like };
+  return ownLayout && takesText(ownLayout, page) ? { layout: ownLayout } : {};
 }
 
 /**
@@ -116,15 +109,10 @@ export function chapterLayout(
  * Tells whether the deck's pages show only pictures or diagrams, perhaps with captions, while its template has
  * placeholders for text. New pages then follow the template.
  */
-export function hasOnlyTemplateLooks({ slides, layouts, colors }: NewPageDeck): boolean {
+export function hasOnlyTemplateLooks({ slides, layouts }: NewPageDeck): boolean {
   const anyPage = { needsBody: false, isRightToLeft: false, onAnyTemplate: true, layouts };
   const [page] = slides;
-  return (
-    page !== undefined &&
-    layouts.some((layout) => takesText(layout, page)) &&
-    !modelPage(slides, 0, anyPage) &&
-    !hasFrames(slides, colors.get("bg1"))
-  );
+  return page !== undefined && layouts.some((layout) => takesText(layout, page)) && !modelPage(slides, 0, anyPage);
 }
 
 /** Tells whether the model has a background or a typed number of its own, which a new page on its layout would lack. */
@@ -184,26 +172,4 @@ function layoutWithTitle(
     (layout) =>
       layout.masterPath === own?.masterPath && takesText(layout, page) && isClear(layout) && hasSameDrawings(layout),
   );
-}
-
-/**
- * For an anchor whose layout draws across its own placeholders: the layout with the fewest drawings, out of one for
- * each master.
- */
-function plainestLayout(
-  layouts: readonly TemplateLayout[],
-  page: RenderSlide,
-  { layoutPage }: NewPageDeck,
-): TemplateLayout | undefined {
-  const forText = layouts.filter((layout) => takesText(layout, page) && layout.layoutType !== "secHead");
-  // Keeps the first layout of each master.
-  const ofEachMaster = new Map(forText.toReversed().map((layout) => [layout.masterPath, layout]));
-  const plain = [...ofEachMaster.values()].flatMap((layout) => {
-    const empty = layoutPage?.(layout.path);
-    const isPicture = empty?.background.kind === "image";
-    return empty && hasClearPlaces(layout, empty)
-      ? { layout, drawn: Number(isPicture) + drawnShare(empty, pageRect(empty)) }
-      : [];
-  });
-  return bestBy(plain, ({ drawn }) => -drawn)?.layout;
 }

@@ -3,12 +3,11 @@
  * runs.
  */
 
-import { type MarkedPart, markedParts } from "../../../shared/index.ts";
+import { markedParts } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import {
   continuedLines,
   continuedRuns,
-  hasStress,
   leadingLook,
   outerBlanks,
   plainest,
@@ -17,6 +16,7 @@ import {
 } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns, sourceText } from "./source-runs.ts";
+import { stressedAs } from "./stress.ts";
 
 /** Matches a letter or digit of scripts that put spaces between words. */
 const WORD = /(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}]/u;
@@ -30,10 +30,10 @@ export function replaceFullText(paragraphs: readonly SourceParagraph[], replacem
     : replaceParagraphText(paragraphs, replacement);
 }
 
-/** Replaces a text, with a paragraph for every line. */
+/** Replaces a text, with a paragraph for every line. It stays at its side of the page, whatever its language. */
 export function replaceParagraphText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
   const lines = withOuterBlanks(paragraphs.map(paragraphText), replacement.split("\n"));
-  return inDirection(paragraphs, replaceMarkedLines(paragraphs, lines));
+  return inDirection(paragraphs, replaceMarkedLines(paragraphs, lines), true);
 }
 
 function withOuterBlanks(old: readonly string[], lines: readonly string[]): string[] {
@@ -41,8 +41,15 @@ function withOuterBlanks(old: readonly string[], lines: readonly string[]): stri
   return [...before, ...lines, ...after];
 }
 
-/** Changes the text direction, bullets included, where a translation from or into Arabic or Hebrew asks for it. */
-function inDirection(old: readonly SourceParagraph[], edited: readonly EditParagraph[]): EditParagraph[] {
+/**
+ * Changes the text direction, bullets included, where a translation from or into Arabic or Hebrew asks for it. A text
+ * that is reworded by itself stays in line with the rest of its page.
+ */
+function inDirection(
+  old: readonly SourceParagraph[],
+  edited: readonly EditParagraph[],
+  keepsSide = false,
+): EditParagraph[] {
   const words = edited.map(paragraphText).join("");
   const rtl = RIGHT_TO_LEFT.test(words);
   if (!/\p{L}/u.test(words) || rtl === RIGHT_TO_LEFT.test(old.map(paragraphText).join(""))) return [...edited];
@@ -50,7 +57,8 @@ function inDirection(old: readonly SourceParagraph[], edited: readonly EditParag
     const source = old[paragraph.srcPara ?? 0];
     if (!source || (source.rtl ?? false) === rtl) return paragraph;
     const isAtSide = [undefined, "left", "right"].includes(source.align);
-    return { ...paragraph, rtl, ...(isAtSide && { align: rtl ? "right" : "left" }) };
+    const side = keepsSide ? (source.align ?? (source.rtl ? "right" : "left")) : rtl ? "right" : "left";
+    return { ...paragraph, rtl, ...(isAtSide && { align: side }) };
   });
 }
 
@@ -71,53 +79,6 @@ function replaceMarkedLines(paragraphs: readonly SourceParagraph[], sent: readon
     const parts = lines[index] ?? [];
     const donor = paragraphs[paragraph.srcPara ?? 0];
     return donor && parts.some(({ isStressed }) => isStressed) ? stressedAs(paragraph, donor, parts) : paragraph;
-  });
-}
-
-/** Gives highlighted parts the looks of those in the old text, or else makes them bold. */
-function stressedAs(paragraph: EditParagraph, donor: SourceParagraph, parts: readonly MarkedPart[]): EditParagraph {
-  const stretches = stretchesOf(donor.runs);
-  const plain = plainest(stretches);
-  const stressed = stretches.find(({ stress }) => stress > (plain?.stress ?? 0));
-  const stressOf = (at: number) => stretchesOf(donor.runs.slice(at, at + 1))[0]?.stress ?? 0;
-  const ends = endsOf(paragraphText(paragraph), parts);
-  const runs = parts.flatMap(({ isStressed }, index) => {
-    const words = sliceRuns({ runs: paragraph.runs }, ends[index - 1] ?? 0, ends[index] ?? 0);
-    return words.map(({ text: word, srcRun: at = 0 }): EditRun => {
-      const run = { ...paragraph.runs[at], text: word };
-      const isOldStress = stressOf(run.srcRun ?? 0) > (plain?.stress ?? 0);
-      if (isStressed === isOldStress) return run;
-      if (!isStressed) return { ...run, srcRun: plain?.srcRun ?? 0 };
-      return stressed ? { ...run, srcRun: stressed.srcRun } : { ...run, bold: true };
-    });
-  });
-  return { ...paragraph, runs };
-}
-
-/** The offsets at which the parts end in their line, whose blanks may have been changed to those of the old line. */
-function endsOf(line: string, parts: readonly MarkedPart[]): number[] {
-  let at = 0;
-  return parts.map(({ text }, index) => {
-    if (index === parts.length - 1) return line.length;
-    for (const character of text.replace(/\s/g, "")) at = line.indexOf(character, at) + character.length;
-    if (/\s$/.test(text)) while (/\s/.test(line.charAt(at))) at++;
-    return at;
-  });
-}
-
-/**
- * The lines that have fewer highlighted words than those that they replace. A line that was highlighted as a whole
- * still is.
- */
-export function linesWithoutStress(paragraphs: readonly SourceParagraph[], edited: readonly EditParagraph[]): string[] {
-  return edited.flatMap(({ srcPara = 0, runs }) => {
-    const old = paragraphs[srcPara]?.runs ?? [];
-    const now = runs.map(({ text, srcRun = 0 }) => ({ ...old[srcRun], text }));
-    const line = runs.map(({ text }) => text).join("");
-    if (!line.trim() || !hasStress(old)) return [];
-    const plain = plainest(stretchesOf(old))?.stress ?? 0;
-    const stressed = (of: typeof old) => stretchesOf(of).filter(({ text, stress }) => stress > plain && text.trim());
-    return stressed(now).length < stressed(old).length ? line : [];
   });
 }
 

@@ -1,4 +1,7 @@
-/** Makes a text box grow for longer wording, and moves the texts that follow below it down by as much. */
+/**
+ * Makes a text box grow for longer wording, and moves the texts that follow below it down by as much. A placeholder
+ * stays where all pages have it, and its text is set smaller.
+ */
 
 import { clamp, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
@@ -19,11 +22,11 @@ import {
   textRoom,
   wordsBox,
 } from "../../analysis/index.ts";
-import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
+import { isFooterType } from "../../file/portable.ts";
 import type { EditParagraph, OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { HeuristicMetrics, type PxRect, ptToPx, type RenderSlide } from "../../render/index.ts";
-import { isShapeNode, TITLE_ON_ONE_LINE } from "../../text-fit/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
 /** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
@@ -40,8 +43,6 @@ const BOTTOM_MARGIN_PX = 18;
 /** The share of a text that must lie on a panel to belong to it. */
 const PANEL_SHARE = 0.9;
 
-/** In px: how far a text may be from its remembered position. */
-const PLACE_PX = 2;
 /** In px: how far apart the tops of two columns may be. */
 const COLUMN_PX = 4;
 /** In shares of the page: a text whose middle is lower stands in the footer. */
@@ -55,9 +56,8 @@ interface ReflowPlan {
 }
 
 /**
- * Plans the new boxes of a text and its followers. The text grows only as far as its followers can move, and shrinks
- * only back to its original place, which `places` remembers. The lowest follower, usually the page's running text,
- * gives up the free room below its words.
+ * Plans the new boxes of a text and its followers. The text grows only as far as its followers can move, and never
+ * shrinks. The lowest follower, usually the page's running text, gives up the free room below its words.
  */
 export function buildTextReflowPlan(
   slide: RenderSlide,
@@ -65,11 +65,12 @@ export function buildTextReflowPlan(
   elementId: string,
   replacement: string,
   paragraphs: readonly EditParagraph[],
-  places: readonly PxRect[] = [],
 ): ReflowPlan {
   const texts = textNodes(slide);
   const node = findNodeInfo(texts, elementId);
   if (!node) throw new GuidedError(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
+  const rewording = nodeOp("setText", slideIndex, node, { paragraphs });
+  if (isPlaceholder(slide, node)) return { commands: [rewording], reflowedFollowerIds: [] };
   const followers = verticalTextFollowers(slide, texts, node);
   const movable = followers.every((follower) => standsFreely(slide, follower, node, followers)) ? followers : [];
   const spare = new Map(movable.map((follower) => [follower, spareBelow(slide, follower, movable)]));
@@ -96,19 +97,9 @@ export function buildTextReflowPlan(
   const shift = grows ? Math.max(0, Math.min(needed - node.h, room)) : 0;
   const moved = shift >= 1 ? movable : [];
   const page = { slide, slideIndex };
-  const home = placesLeft(node, followers, places);
-  if (home && lineCount(slide, frame, replacement, advance) <= linesIn(slide, node, home[0]?.h ?? 0)) {
-    return {
-      commands: [
-        nodeOp("setText", slideIndex, node, { paragraphs }),
-        ...[node, ...followers].map((text, index) => moveOp(page, text, home[index] ?? text)),
-      ],
-      reflowedFollowerIds: followers.map(({ id }) => id),
-    };
-  }
   return {
     commands: [
-      nodeOp("setText", slideIndex, node, { paragraphs }),
+      rewording,
       moveOp(page, node, { h: node.h + shift }),
       ...moved.map((follower) => {
         const cut = Math.min(shift, spare.get(follower) ?? 0);
@@ -117,22 +108,6 @@ export function buildTextReflowPlan(
     ],
     reflowedFollowerIds: moved.map(({ id }) => id),
   };
-}
-
-/** The original boxes of the text and its followers, if longer wording has moved them all down. */
-function placesLeft(
-  text: NodeInfo,
-  followers: readonly NodeInfo[],
-  places: readonly PxRect[],
-): readonly PxRect[] | undefined {
-  const isNear = (a: number, b: number) => Math.abs(a - b) <= PLACE_PX;
-  const placesFor = (info: NodeInfo, drop: number) =>
-    places.filter(({ x, y, w }) => isNear(x, info.x) && isNear(w, info.w) && isNear(y + drop, info.y));
-  const sets = placesFor(text, 0).map((own) => {
-    const drop = text.h - own.h;
-    return drop > PLACE_PX ? [own, ...followers.flatMap((follower) => placesFor(follower, drop).slice(0, 1))] : [];
-  });
-  return sets.find(({ length }) => length === followers.length + 1);
 }
 
 /**
@@ -210,19 +185,16 @@ function neededHeight(slide: RenderSlide, node: NodeInfo, text: string, advance:
 function lineCount(slide: RenderSlide, node: NodeInfo, text: string, advance: number): number {
   const room = node.w - SIDE_INSETS_PX * slide.scale;
   const capacity = Math.max(MIN_LINE_CAPACITY, room / Math.max(1, emOf(slide, node)));
-  const { least, reserve } = TITLE_ON_ONE_LINE;
-  const ems = reserve * advance * emsOf(text);
-  if (ems <= capacity / least && !text.includes("\n") && isTitlePlace(slide, node)) return 1;
   return sumOf(text.split("\n").map((line) => Math.max(1, Math.ceil((advance * emsOf(line)) / capacity))));
-}
-
-function isTitlePlace(slide: RenderSlide, { id }: NodeInfo): boolean {
-  const node = nodeIndex(slide).get(id);
-  return node !== undefined && isShapeNode(node) && TITLE_TYPES.has(node.placeholder ?? "");
 }
 
 function emOf({ scale }: RenderSlide, { fontSizePt = DEFAULT_TITLE_PT }: NodeInfo): number {
   return ptToPx(fontSizePt, scale);
+}
+
+function isPlaceholder(slide: RenderSlide, { id }: NodeInfo): boolean {
+  const node = nodeIndex(slide).get(id);
+  return node !== undefined && isShapeNode(node) && node.placeholder !== undefined;
 }
 
 /** How many lines of the present height a frame holds. */

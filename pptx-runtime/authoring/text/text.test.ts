@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { pageOf, panel, text } from "../../analysis/testing/pages.ts";
 import type { EditParagraph } from "../../ops/index.ts";
+import { shapeXml } from "../../testing/index.ts";
 import {
   buildTextReflowPlan,
   linesWithoutStress,
@@ -294,25 +295,12 @@ test("a title takes the gap above a diagram, whose labels stay beside their icon
   expect((await applied([[title, ...row]], plan.commands)).infos[0]![0]!.h).toBeGreaterThan(120);
 });
 
-test("a text that has room again takes its followers back to their places", async () => {
-  const shapes = [
-    text(2, [100, 40, 800, 110], "A title\nof two lines", { px: 37.32 }),
-    text(3, [100, 160, 1000, 400], "Text"),
-  ];
-  const places = [
-    { x: 100, y: 40, w: 800, h: 60 },
-    { x: 100, y: 110, w: 1000, h: 450 },
-  ];
-  const page = await pageOf(shapes);
-  const boxesAfter = async (words: string) => {
-    const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("A title"), words), places);
-    return (await applied([shapes], plan.commands)).infos[0]!.map(boxOf);
-  };
-  expect(await boxesAfter("Short")).toEqual(places.map(({ x, y, w, h }) => [x, y, w, h]));
-  expect(await boxesAfter("Still\ntwo lines")).toEqual([
-    [100, 40, 800, 110],
-    [100, 160, 1000, 400],
-  ]);
+test("a placeholder stays where the deck's other pages have it", async () => {
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [952500, 381000, 7620000, 571500], text: "Old" });
+  const page = await pageOf([title, text(3, [100, 110, 1000, 450], "Text")]);
+  const words = "What we learnt from a year of customer visits ".repeat(4);
+  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  expect(plan.commands.map(({ op }) => op)).toEqual(["setText"]);
 });
 
 test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a list", async () => {

@@ -290,6 +290,20 @@ test("a batch of replacements lands whole, keeps runs, reaches charts, and tells
   ]);
 });
 
+test("what is set off in a text is named to its translator, who can keep it", async () => {
+  const red = `<a:rPr sz="2000" b="1">${solidFillXml("C00000")}</a:rPr>`;
+  const paragraphs = `<a:p><a:r>${red}<a:t>Forty-two gardens</a:t></a:r><a:r><a:rPr sz="2000"/><a:t> are open</a:t></a:r></a:p>`;
+  const text = shapeXml({ id: 2, box: px(100, 100, 600, 60), paragraphs });
+  const { agent } = await agentOn(buildDeck({ slides: [text] }));
+  expect((await agent.call("read_slide", { slideIndex: 0 })).text).toContain('e_2 "Forty-two gardens"');
+  const replacements = [{ elementId: "e_2", replace: "**四十二个花园**已经开放" }];
+  await agent.call("batch_replace_text", { slideIndex: 0, mode: "full_text", replacements });
+  const { elements } = (await agent.call("read_slide", { slideIndex: 0, detail: "state" })).json;
+  const [set, plain] = elements[0].paragraphs[0].runs;
+  expect(set).toMatchObject({ text: "四十二个花园", bold: true, color: "#C00000" });
+  expect([plain.text, plain.bold ?? false]).toEqual(["已经开放", false]);
+});
+
 test("a text in a group's group is refused with the way to it", async () => {
   const label = shapeXml({ id: 5, box: px(100, 100, 200, 60), text: "Label" });
   const inner = groupXml([label], { id: 4, box: px(100, 100, 200, 60) });

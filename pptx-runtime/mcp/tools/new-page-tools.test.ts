@@ -1010,6 +1010,17 @@ test("words on a mid blue card are white, as people write them there", async () 
   expect(colors).toContainEqual(["Speed", "#FFFFFF"]);
 });
 
+test("Arabic points begin at the right, also in a deck that is written from the left", async () => {
+  const { agent } = await agentOn(DECK);
+  const ops = [
+    { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "الخلاصة" }] }] },
+    { op: "setText", target: { el: "@body" }, paragraphs: [{ runs: [{ text: "العمل يسير وفق الخطة" }] }] },
+  ];
+  const { slideIndex } = (await agent.call("append_slide", { ops })).json;
+  const { elements } = (await agent.call("read_slide", { slideIndex, detail: "state" })).json;
+  expect(elements[1].paragraphs).toMatchObject([{ rtl: true, align: "right" }]);
+});
+
 test("points have bullets where a template keeps those in its master's sample alone", async () => {
   const place = (type: string, id: number, y: number, h: number, paragraphs: string) =>
     shapeXml({ id, placeholder: type, box: px(60, y, 1100, h), paragraphs });

@@ -3,15 +3,19 @@ import { z } from "zod";
 import { compact, errorMessage } from "../../../shared/index.ts";
 import {
   auditSlideLayoutResult,
+  clip,
   collectNodeInfos,
   formatAudit,
   formatNativeDeckOutline,
   formatSlideDump,
+  joinPresent,
   renderPageMarkdown,
   stateFontsToPx,
   stateGeometryToPx,
 } from "../../analysis/index.ts";
+import { wordsSetOff } from "../../authoring/index.ts";
 import { paintSmall } from "../../host-services/index.ts";
+import type { ElementState } from "../../workspace/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { elementIdProjector } from "../framework/compact-records.ts";
 import { fail, metadata, ok, tellingChanges } from "../framework/results.ts";
@@ -21,6 +25,11 @@ import { canvasOf } from "../ops/deck-units.ts";
 
 const TABLE_HINT =
   'Table cell typography: read_slide with detail:"state" gives table.rows[row][col].text.paragraphs[].runs[] (fontSize in px, fontFamily, eaFont). The text sizes above do not describe table cells.';
+
+/** In characters: enough to find the words in their text. */
+const MAX_WORDS = 60;
+const STRESS_HINT =
+  "Set off by bold type or colour; in a new wording, put ** around the words that say the same, and they keep these looks: ";
 
 const pageIndexSchema = z.int().optional().describe("0-based page index: P1 is 0. Give this or slideId.");
 
@@ -67,15 +76,30 @@ export const readSlideTool = defineTool({
     const answer =
       detail === "state"
         ? call.answer(stateInPixels(call, snapshot, page), snapshot)
-        : ok(pageDump(call, page) + call.metadata(snapshot));
+        : ok(pageDump(call, snapshot, page) + call.metadata(snapshot));
     return isNews ? tellingChanges(answer) : answer;
   },
 });
 
-function pageDump(call: ToolCall, { slide, slideIndex }: Page): string {
+function pageDump(call: ToolCall, snapshot: DeckSnapshot, { slide, slideIndex }: Page): string {
   const types = new Set(collectNodeInfos(slide).map(({ type }) => type));
-  const dump = formatSlideDump(slide, types.has("chart") ? call.readState(slideIndex).elements : undefined);
-  return `P${slideIndex + 1} slideId ${slide.slideId}\n${dump}${types.has("table") ? `\n${TABLE_HINT}` : ""}`;
+  const { elements } = call.readState(slideIndex);
+  const project = elementIdProjector(snapshot);
+  return joinPresent("\n", [
+    `P${slideIndex + 1} slideId ${slide.slideId}`,
+    formatSlideDump(slide, types.has("chart") ? elements : undefined),
+    types.has("table") && TABLE_HINT,
+    stressHint(elements, (id) => project(id, slideIndex)),
+  ]);
+}
+
+/** The texts above are plain. Without this, a translation would lose what is bold or coloured in them. */
+function stressHint(elements: readonly ElementState[], project: (id: string) => string): string | undefined {
+  const texts = elements.flatMap(({ id, paragraphs = [] }) => {
+    const words = wordsSetOff(paragraphs).map((each) => JSON.stringify(clip(each, MAX_WORDS)));
+    return words.length > 0 ? `${project(id)} ${words.join(", ")}` : [];
+  });
+  return texts.length > 0 ? `${STRESS_HINT}${texts.join("; ")}` : undefined;
 }
 
 function stateInPixels(call: ToolCall, snapshot: DeckSnapshot, { slideIndex }: Page): unknown {

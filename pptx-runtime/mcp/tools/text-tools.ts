@@ -1,8 +1,7 @@
 /** Changes texts and keeps their formats. The text is that of the document, without the line breaks of the page. */
 import { z } from "zod";
-import { compact, EMU_PER_PX, withoutMarks } from "../../../shared/index.ts";
+import { compact, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
-import { emuToPx } from "../../analysis/index.ts";
 import {
   buildDisplayTextReplaceOps,
   buildTextReflowPlan,
@@ -12,12 +11,11 @@ import {
   type SkippedTable,
 } from "../../authoring/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
-import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { auditChangedPage, deltaAudit } from "../framework/audits.ts";
 import { elementIdProjector, recordsOf } from "../framework/compact-records.ts";
 import { fail } from "../framework/results.ts";
 import { defineTool, elementIdSchema, revisionSchema, slideIndexSchema, trimmedText } from "../framework/tool.ts";
-import { requirePage, type ToolCall } from "../framework/tool-call.ts";
+import { requirePage } from "../framework/tool-call.ts";
 import { lostStress } from "./lost-stress.ts";
 import { resolveElement } from "./resolve-element.ts";
 
@@ -88,7 +86,6 @@ export const replaceTextWithReflowTool = defineTool({
       elementIdProjector(before)(element.id, slideIndex),
       replacement,
       paragraphs,
-      placesOf(call, before.slides, slideIndex),
     );
     const written = await call.commit({ commands, expectedRevision }, "text reflow transaction failed");
     const fields = {
@@ -106,18 +103,6 @@ export const replaceTextWithReflowTool = defineTool({
     return call.answer(fields, written.snapshot);
   },
 });
-
-/** The positions of texts in the page's layout, and on other pages with the same layout, in pixels of the page. */
-function placesOf(call: ToolCall, slides: readonly RenderSlide[], slideIndex: number): PxRect[] {
-  const { layouts, layoutPath } = call.readTemplateOf(slideIndex);
-  const px = (emu: number) => emuToPx(emu, EMU_PER_PX / (slides[slideIndex]?.scale ?? 1));
-  const slots = layouts.find(({ path }) => path === layoutPath)?.slots ?? [];
-  const siblings = slides.filter((slide, index) => index !== slideIndex && slide.layoutPath === layoutPath);
-  return [
-    ...slots.map(({ offset: { x, y, cx, cy } }) => ({ x: px(x), y: px(y), w: px(cx), h: px(cy) })),
-    ...siblings.flatMap(({ nodes }) => nodes.flatMap((node) => ("placeholder" in node ? node.box : []))),
-  ];
-}
 
 export const findReplaceDisplayTextTool = defineTool({
   name: "find_replace_display_text",

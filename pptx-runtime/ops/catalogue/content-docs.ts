@@ -67,7 +67,7 @@ export const CONTENT_DOCS = {
   setTextAnchor: { group: "element", sig: '{anchor:"top"|"middle"|"bottom"}' },
   setTextBodyProps: {
     group: "element",
-    sig: `{props:{vert?:"horz"|"eaVert"|"vert"|"vert270"|"wordArtVert",autofit?:"none"|"shrink"|"resize",insets?:{l?,t?,r?,b?},wrap?:boolean}} — insets in px; "shrink" floors at about ${Math.round(MIN_AUTOFIT_FONT_SCALE * 100)}% of the font size, and goes lower only to keep a long word whole`,
+    sig: `{props:{vert?:"horz"|"eaVert"|"vert"|"vert270"|"wordArtVert",autofit?:"none"|"shrink"|"resize",insets?:{l?,t?,r?,b?},wrap?:boolean}} — insets in px; "shrink" floors at about ${Math.round(MIN_AUTOFIT_FONT_SCALE * 100)}% of the font size, and goes lower only to keep a long word whole or a title in its place`,
     example: { props: { wrap: true } },
   },
   setEffects: {

@@ -252,6 +252,33 @@ test.each([
   expect(scale).toBeLessThanOrEqual(most!);
 });
 
+test("a title that is too long for its place at the usual least size is set smaller still", async () => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 4500000, 750000], paragraphs });
+  const { workspace, token, revision, height } = await withSlide(title);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = [retype(0, "What matters most here, and what it means for the coming year")];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const [words] = drawnTexts(workspace.querySnapshot(token).slides[0]!);
+  expect(words!.scale).toBeLessThan(0.7);
+  expect(words!.end * EMU_PER_PX).toBeLessThan(800000);
+  expect(height("e_2")).toBe(750000);
+});
+
+test("a long text between close neighbours doesn't become a column of single words", async () => {
+  const paragraphs = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr sz="4000"/><a:t>Yes</a:t></a:r></a:p>';
+  const answer = shapeXml({ id: 2, box: [5000000, 0, 1200000, 700000], paragraphs, bodyPr: '<a:bodyPr wrap="none"/>' });
+  const { workspace, token, revision } = await withSlide(
+    answer,
+    card(3, [3000000, 0, 1900000, 700000]),
+    card(4, [6300000, 0, 1900000, 700000]),
+  );
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = [retype(0, "What matters most here, and what it means for the coming year")];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  expect(drawnTexts(workspace.querySnapshot(token).slides[0]!)[0]!.lines).toBeLessThan(6);
+});
+
 const rule = shapeXml({ id: 3, box: [0, 520000, 9000000, 0], properties: `<a:ln>${solidFillXml("1F4E79")}</a:ln>` });
 const card = (id: number, box: Box) => shapeXml({ id, box, properties: solidFillXml("F2F7F4") });
 const lower = frame(3).replace('y="0"', 'y="520000"');
@@ -466,6 +493,26 @@ test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   await workspace.mutateBatch(accessToken, { commands: [retype(0, words)], expectedRevision: revision() });
   const offset = workspace.querySlideState(token, 0).elements[0]?.transform.offset;
   expect(offset).toMatchObject(place);
+});
+
+test("a centred title keeps clear of the template's logo, and in the middle", async () => {
+  const paragraphs = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr sz="4400"/><a:t>One</a:t></a:r></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs });
+  const logo = shapeXml({ id: 3, box: [8000000, 200000, 900000, 900000], properties: solidFillXml("EF6C00") });
+  const band = shapeXml({ id: 4, box: [0, 1000000, 5000000, 300000], properties: solidFillXml("DDEEFF") });
+  const {
+    edit: _,
+    workspace,
+    token,
+    revision,
+  } = await editing({
+    deck: buildDeck({ layouts: [{ shapes: band + logo }], slides: [title] }),
+  });
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  await workspace.mutateBatch(accessToken, { commands: [retype(0, LONG)], expectedRevision: revision() });
+  const { x, cx } = workspace.querySlideState(token, 0).elements[0]!.transform.offset;
+  expect(x + cx).toBeLessThan(8000000);
+  expect(Math.abs(x + cx / 2 - 4500000)).toBeLessThan(10000);
 });
 
 test("an agent's words don't run across a picture that the old ones touched", async () => {

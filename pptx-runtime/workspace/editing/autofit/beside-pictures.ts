@@ -1,8 +1,8 @@
-/** Shortens title frames that reach over a picture, once new words would cover it. */
+/** Shortens title frames that reach over a picture or a logo of the template, once new words would cover it. */
 import { minOf, sumOf } from "../../../../shared/index.ts";
 import { areaOf, bottomOf, intersectionArea, isBackdrop, rightOf, wordRects } from "../../../analysis/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
-import type { PxRect, RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
+import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
 import { type FittingText, placingOp, textNode } from "./fitting-texts.ts";
 
 const GAP_PX = 12;
@@ -12,6 +12,8 @@ const MIN_SHARE = 0.5;
 const TOUCH = 40;
 /** A text covers much more of a picture than its old words did from this factor on. */
 const MUCH_MORE = 1.5;
+/** In shares of the page: larger drawings of a template are bands and grounds. */
+const LOGO = 0.25;
 /** A picture under this share of a text is its background. */
 const GROUND_SHARE = 0.5;
 
@@ -22,7 +24,11 @@ export function besidePicturesOps(
   slideIndex: number,
   before: () => RenderSlide | undefined,
 ): OpRecord[] {
-  const pictures = slide.nodes.flatMap(({ type, box }) => (type === "picture" && !isBackdrop(box, slide) ? box : []));
+  const isLogo = ({ decoration, box: { w, h } }: RenderNode) =>
+    decoration === true && w <= LOGO * slide.widthPx && h <= LOGO * slide.heightPx;
+  const pictures = slide.nodes.flatMap((node) =>
+    (node.type === "picture" || isLogo(node)) && !isBackdrop(node.box, slide) ? node.box : [],
+  );
   return texts.flatMap((fitting) => {
     const { id } = fitting.element;
     const node = textNode(slide, id);
@@ -36,10 +42,17 @@ export function besidePicturesOps(
       coveredBy(node, picture) > Math.max(TOUCH, MUCH_MORE * coveredBy(by, picture));
     if (!old || !met.some((picture) => isCovered(picture, old))) return [];
 
-    const room = roomWithin(box, neighbours);
+    const room = inTheMiddle(roomWithin(box, neighbours), node);
     if (areaOf(room) < MIN_SHARE * areaOf(box)) return [];
     return [placingOp(fitting, slideIndex, slide, box, room)];
   });
+}
+
+/** Centred words keep their middle, which is that of the other pages. */
+function inTheMiddle(room: PxRect, { box, text }: ShapeRenderNode): PxRect {
+  if (text?.lines[0]?.align !== "center") return room;
+  const cut = Math.max(room.x - box.x, rightOf(box) - rightOf(room));
+  return { ...room, x: box.x + cut, w: Math.max(0, box.w - 2 * cut) };
 }
 
 /** The area of a picture that a text covers, in square pixels. */

@@ -18,7 +18,7 @@ import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
 import { rewordedOps } from "./reworded-texts.ts";
 import { beginShrinkingOps, joinPeersOps, shrinkOps, willShrink, withoutShrinkage } from "./shrink-texts.ts";
-import { isWrappedTitle, oneLineOps } from "./title-lines.ts";
+import { isWrappedTitle, titleOps } from "./title-lines.ts";
 import { typedBulletOps } from "./typed-bullets.ts";
 import { columnOps } from "./vertical-texts.ts";
 
@@ -71,7 +71,8 @@ function joinPeers(edited: DocumentState, base: DocumentState, render: SlideRend
 function partFromPictures(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
   return withReworded(edited, base, render, (reworded, { slide, index, before }) => {
     const upright = reworded.filter((text) => isUpright(text) && wraps(text));
-    if (upright.length === 0 || slide.elements.every(({ type }) => type !== "picture")) return [];
+    const isAlone = !slide.decorations?.length && slide.elements.every(({ type }) => type !== "picture");
+    if (upright.length === 0 || isAlone) return [];
     const drawn = render(edited.opened, withoutShrinkage(slide, upright), index + 1);
     return besidePicturesOps(upright, drawn, index, before);
   });
@@ -154,7 +155,7 @@ function fitTitles(edited: DocumentState, base: DocumentState, render: SlideRend
     const titles = texts.filter(
       (text) => isWrappedTitle(text) && (text.textChanged || (text.isNew && !isCopied(text.element, earlier))),
     );
-    return titles.length > 0 ? oneLineOps(titles, render(edited.opened, slide, index + 1), index) : [];
+    return titles.length > 0 ? titleOps(titles, slide, index, (drawn) => render(edited.opened, drawn, index + 1)) : [];
   });
 }
 

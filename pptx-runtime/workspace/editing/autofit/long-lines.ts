@@ -1,5 +1,5 @@
 /** Widens the frame of a text that doesn't wrap, as far as there is free room. A longer line wraps there. */
-import { maxOf, minOf, sumOf } from "../../../../shared/index.ts";
+import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import {
   rightOf,
   type Surroundings,
@@ -18,6 +18,8 @@ const TOLERANCE_PX = 0.5;
  * page's centre was centred on purpose.
  */
 const CENTRED = 0.02;
+/** With more lines in a frame that is narrower than this, a text is a column. */
+const COLUMN = { maxLines: 5, minEms: 12 };
 /** A reserve for other programs, which may set text a little wider. */
 const WRAP_SLACK = 1.03;
 
@@ -37,11 +39,23 @@ export function lineOps(
   const [earlier, page] = [before(), surroundings(slide)];
   const old = earlier && surroundings(earlier);
   return tooLong.flatMap(({ fitting, node, needed }) => {
-    const place = widened(node, page, (old && wordsBox(old, fitting.element.id)) ?? node.box);
+    const beside = widened(node, page, (old && wordsBox(old, fitting.element.id)) ?? node.box);
+    const place = legible(beside, node, needed, page.page);
     const widening = placingOp(fitting, slideIndex, slide, node.box, place);
     if (needed <= place.w + TOLERANCE_PX) return [widening];
     return [widening, { op: "setTextBodyProps", target: targetOf(fitting, slideIndex), props: { wrap: true } }];
   });
+}
+
+/**
+ * Between close neighbours, a long text would become a column of single words. It reaches over them instead, which the
+ * audit reports.
+ */
+function legible(place: Pick<PxRect, "x" | "w">, { box, text }: ShapeRenderNode, needed: number, page: PxRect) {
+  const em = text?.lines[0]?.runs[0]?.fontSizePx ?? 0;
+  const w = Math.min(COLUMN.minEms * em, page.w);
+  if (place.w >= w || needed <= COLUMN.maxLines * place.w) return place;
+  return { x: clamp(box.x + (box.w - w) / 2, page.x, rightOf(page) - w), w };
 }
 
 /**

@@ -21,12 +21,13 @@ export function withoutShrinkage(slide: SlideModel, texts: readonly FittingText[
   return noted.size === 0 ? slide : shrinking(slide, noted);
 }
 
-export function shrinking(slide: SlideModel, ids: ReadonlySet<string>): SlideModel {
+/** The slide with these texts shrunk to a scale, or as far as they need. */
+export function shrinking(slide: SlideModel, ids: ReadonlySet<string>, fontScale?: number): SlideModel {
   const unshrunk = (element: SlideElement): SlideElement => {
     if (element.type === "group") return { ...element, children: element.children.map(unshrunk) };
     if (!ids.has(element.id) || !("text" in element) || !element.text) return element;
     const { fontScale: _, lnSpcReduction: __, ...text } = element.text;
-    return { ...element, text: { ...text, autofit: "shrink" } };
+    return { ...element, text: { ...text, autofit: "shrink", ...(fontScale && { fontScale }) } };
   };
   return { ...slide, elements: slide.elements.map(unshrunk) };
 }

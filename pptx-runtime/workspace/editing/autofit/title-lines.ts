@@ -1,26 +1,63 @@
-/** Makes a title a little smaller if it exceeds its line by a word or two, which would stand alone on the next line. */
+/**
+ * Keeps titles in their place, which all pages of a deck share: one that exceeds its line by a word or two gets a little
+ * smaller, and so does a longer one that would leave its frame.
+ */
 import { sumOf } from "../../../../shared/index.ts";
+import type { SlideModel } from "../../../file/index.ts";
 import { TITLE_TYPES } from "../../../file/portable.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
-import { TITLE_ON_ONE_LINE } from "../../../text-fit/portable.ts";
 import { type FittingText, isUpright, targetOf, textNode } from "./fitting-texts.ts";
+import { shrinking } from "./shrink-texts.ts";
 
+/**
+ * A title that exceeds its line by a word or two gets smaller, since those would stand alone on a second line. `least`
+ * is the smallest share of its size for that, and `reserve` the width that other programs may need beyond ours.
+ */
+const ON_ONE_LINE = { least: 0.8, reserve: 1.03 };
+/** In percent: the least size to which a title shrinks rather than leave the place that it has on all pages. */
+const IN_PLACE = 50;
 const SPACE_EMS = 0.3;
+/** In px: a smaller overflow can't be seen. */
+const SPILL_PX = 4;
+const STEP = 5;
 
 export function isWrappedTitle(fitting: FittingText): boolean {
   const { placeholder, text } = fitting.element;
   return TITLE_TYPES.has(placeholder ?? "") && text?.wrap === true && isUpright(fitting);
 }
 
-export function oneLineOps(titles: readonly FittingText[], slide: RenderSlide, slideIndex: number): OpRecord[] {
+export function titleOps(
+  titles: readonly FittingText[],
+  slide: SlideModel,
+  slideIndex: number,
+  draw: (slide: SlideModel) => RenderSlide,
+): OpRecord[] {
+  const drawn = draw(slide);
   return titles.flatMap((title) => {
-    const node = textNode(slide, title.element.id);
-    const fontScale = node && oneLineScale(node);
+    const { id } = title.element;
+    const node = textNode(drawn, id);
+    const inScale = (fontScale: number) => textNode(draw(shrinking(slide, new Set([id]), fontScale)), id);
+    const fontScale = node && (oneLineScale(node) ?? scaleInPlace(node, inScale));
     if (!fontScale) return [];
     const target = targetOf(title, slideIndex);
     return { op: "setTextBodyProps", target, props: { autofit: "shrink" }, shrinkage: { fontScale } };
   });
+}
+
+/** The largest scale at which a title of several lines keeps to its frame, if it is still large enough for a title. */
+function scaleInPlace(
+  node: ShapeRenderNode,
+  inScale: (fontScale: number) => ShapeRenderNode | undefined,
+): number | undefined {
+  const isHeld = ({ box, text }: ShapeRenderNode) =>
+    !text || text.contentHeight + text.insets.t + text.insets.b <= box.h + SPILL_PX;
+  if (isHeld(node) || !node.text || node.text.lines.length === 1) return undefined;
+  for (let percent = Math.round(100 * node.text.fontScale) - STEP; percent >= IN_PLACE; percent -= STEP) {
+    const tried = inScale(percent / 100);
+    if (tried && isHeld(tried)) return percent / 100;
+  }
+  return undefined;
 }
 
 function oneLineScale({ box, text }: ShapeRenderNode): number | undefined {
@@ -29,6 +66,6 @@ function oneLineScale({ box, text }: ShapeRenderNode): number | undefined {
   const runs = [...first.runs, ...second.runs];
   const space = first.trailingSpace ? SPACE_EMS * (first.runs.at(-1)?.fontSizePx ?? 0) : 0;
   const width = (sumOf(runs.map(({ widthPx }) => widthPx)) + space) / text.fontScale;
-  const scale = Math.floor((100 * (box.w - text.insets.l - text.insets.r)) / (TITLE_ON_ONE_LINE.reserve * width)) / 100;
-  return scale >= TITLE_ON_ONE_LINE.least * text.fontScale && scale < 1 ? scale : undefined;
+  const scale = Math.floor((100 * (box.w - text.insets.l - text.insets.r)) / (ON_ONE_LINE.reserve * width)) / 100;
+  return scale >= ON_ONE_LINE.least && scale < 1 ? scale : undefined;
 }
