@@ -41,14 +41,12 @@ export {
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
-export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
+export { collectExplicitColors, hueDist } from "./theme/explicit-colors.ts";
 export { withPlainRgb } from "./theme/plain-rgb.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { fontsOf, parseTheme, resolveEaFontRef, resolveFontRef } from "./theme/theme.ts";
 export {
-  linkAccentShades,
   linkThemeColors,
-  NEAR_SHADE,
   OFFERED_SLOTS,
   type ThemeLinks,
   tableThemeLinks,

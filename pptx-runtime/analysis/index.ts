@@ -4,7 +4,7 @@
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
-export { colorBehind, isReadableIn, shapesThatSank, textsThatFaded } from "./audit/contrast.ts";
+export { colorBehind, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { wordRects } from "./audit/entries.ts";

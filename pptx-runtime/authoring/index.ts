@@ -63,7 +63,7 @@ export {
   isUsualTitleSize,
   titlesInOtherSizes,
 } from "./restyle/titles.ts";
-export { clashingPages, fontsToKeep } from "./restyle/worse-looks.ts";
+export { clashingPages, outgrowsFrames } from "./restyle/worse-looks.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
 export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";

@@ -1,5 +1,4 @@
 /** The colours that parts spell as RGB values, which a change of theme doesn't reach unless they are rewritten. */
-import type { Hsl } from "./color-space.ts";
 
 const EXPLICIT_COLOR = /<a:srgbClr val="([0-9A-Fa-f]{6})"/g;
 
@@ -15,21 +14,8 @@ export function collectExplicitColors(xmls: Iterable<string>): Map<string, numbe
   return counts;
 }
 
-/** Replaces colours by their six upper-case digits; their modifiers stay. */
-export function recolorXml(xml: string, replacements: ReadonlyMap<string, string>): string {
-  return xml.replace(EXPLICIT_COLOR, (original, digits: string) => {
-    const replacement = replacements.get(digits.toUpperCase());
-    return replacement === undefined ? original : `<a:srgbClr val="${replacement}"`;
-  });
-}
-
-/** The distance of two hues on the colour circle. All in degrees, where `Hsl` counts in turns. */
+/** The distance of two hues on the colour circle. All in degrees. */
 export function hueDist(a: number, b: number): number {
   const distance = Math.abs(a - b) % 360;
   return distance > 180 ? 360 - distance : distance;
-}
-
-/** Whether a colour is so grey, light or dark that its hue isn't visible. */
-export function isNeutral([, saturation, lightness]: Hsl): boolean {
-  return saturation < 0.15 || lightness > 0.95 || lightness < 0.07;
 }

@@ -1,14 +1,13 @@
 /** Text drawn in a colour too close to what lies beneath it. */
-import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { clamp, getOrCreate, groupBy, maxOf, minOf, roundTo } from "../../../shared/index.ts";
 import type { ChartWedge, PxRect, RenderFill, RenderSlide } from "../../render/index.ts";
 import { hexAlpha } from "../../render/portable.ts";
-import { holdsPoint, intersectionArea, rectGap, rightOf, unionRect } from "../rectangles.ts";
-import { groundOf, type PictureColors } from "../style/ground.ts";
-import { bestBy, median, tally } from "../tally.ts";
+import { holdsPoint, rectGap, rightOf, unionRect } from "../rectangles.ts";
+import { bestBy, median } from "../tally.ts";
 import { type AuditEntry, collectEntries, decorationLayers, type Layer, seenBounds, wordRects } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
-import { colorBeneath, isOnPicture, isOnUneven, pageColor } from "./paint.ts";
+import { colorBeneath, isOnUneven, pageColor } from "./paint.ts";
 import { type GroundAt, type PaintPage, paintedGround } from "./painted-ground.ts";
 import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
 
@@ -28,37 +27,19 @@ const SAMPLE_INSET = 0.15;
 
 /** Large letters can be read from here on. */
 const READABLE_CONTRAST = 3;
-/** Labels that say little, such as the names of other chapters, are often this faint on purpose. */
-const MUTED_CONTRAST = 1.5;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
 const EASY_CONTRAST = 4.5;
-/** Faint text that keeps this share of its contrast is still as easy to read, as long as it can be read at all. */
-const AS_FAINT = 0.8;
-const BARELY_READ = 1.8;
+/** Text that keeps this share of its contrast is as easy to read. */
 const AS_GOOD = 0.93;
-
-/** The contrast that a bar or an outline has and needs, and that from which on a panel can be recognised. */
-const CLEARLY_SEEN = 2.5;
-const SEEN = 2;
-const FAINT = 1.05;
-/** A fill with less opacity is a veil. */
-const VEIL = 0.5;
+const HALF = 0.5;
 
 /** The least that a letter is wide. */
 const HALF_EM = 0.5;
 
-const BLACK = "#000000";
-const WHITE = "#FFFFFF";
-/** No picture is all black or white. */
-const [DARK_PICTURE, LIGHT_PICTURE] = ["#262626", "#E6E6E6"];
-
-interface Spot {
+interface Sample {
   readonly x: number;
   readonly source: string;
   readonly color: string;
-}
-
-interface Sample extends Spot {
   readonly beneath: string;
   readonly ratio: number;
   /** The ground was seen in the page's picture, since it is none that has one colour. */
@@ -132,140 +113,48 @@ function boxOfWedge({ cx, cy, outerR }: ChartWedge): PxRect {
 
 interface FadedText {
   readonly id: string;
-  /** The colour of the text that has faded. */
   readonly color: string;
-  /** The colours behind the text now. */
-  readonly grounds: string[];
+  readonly oldColor: string;
   /** The element has words in other colours. */
   readonly isPart: boolean;
 }
 
-/**
- * Finds texts that a change of colours has made harder to read, by element and colour: a few highlighted words count
- * like any text. A picture that can't be read or painted is assumed to be as dark as the text on it was light, and the
- * other way round.
- */
-export function textsThatFaded(
-  before: RenderSlide,
-  after: RenderSlide,
-  pictureColors?: PictureColors,
-  paint?: PaintPage,
-): FadedText[] {
-  const groundFor = groundsOn(before, pictureColors);
+/** Finds texts that a change of colours has made harder to read, by element and colour: a few highlighted words count. */
+export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: PaintPage): FadedText[] {
   const textsOf = (slide: RenderSlide) =>
     sampledTexts(slide, collectEntries(slide), paint && paintedGround(slide, paint));
-  const earlier = new Map(
-    textsOf(before).map(({ entry, samples, onPicture }) => {
-      const grounds = new Map(onPicture.map(({ source, color }) => [source, groundFor(color)]));
-      return [entry.id, { grounds, contrasts: contrastBySource([...samples, ...samplesOn(grounds, onPicture)]) }];
+  const earlier = new Map(textsOf(before).map(({ entry, samples }) => [entry.id, looksBySource(samples)]));
+  return textsOf(after).flatMap(({ entry: { id, textRuns }, samples }) => {
+    const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
+    const faded = [...looksBySource(samples)].flatMap(([source, { color, ...now }]) => {
+      const old = earlier.get(id)?.get(source);
+      return old && old.color !== color && hasFaded(old, now) ? { id, color, oldColor: old.color, isPart } : [];
+    });
+    return [...new Map(faded.map((each) => [each.color, each])).values()];
+  });
+}
+
+interface Legibility {
+  readonly contrast: number;
+  /** How far the colour is from its ground: red words on a green as light can still be read. */
+  readonly distance: number;
+}
+
+/** A little less contrast than before does no harm, as with a white that isn't pure. */
+function hasFaded(before: Legibility, { contrast, distance }: Legibility): boolean {
+  const isFainter = contrast < Math.min(EASY_CONTRAST, AS_GOOD * before.contrast);
+  return isFainter || (contrast < READABLE_CONTRAST && distance < HALF * before.distance);
+}
+
+function looksBySource(samples: readonly Sample[]): Map<string, Legibility & { readonly color: string }> {
+  const bySource = groupBy(samples, ({ source }) => source);
+  return new Map(
+    [...bySource].map(([source, own]) => {
+      const middle = (measure: (sample: Sample) => number) => median(own.map(measure)) ?? Infinity;
+      const distance = middle(({ color, beneath }) => colorDistance(color, beneath));
+      return [source, { color: own[0]?.color ?? "", contrast: middle(({ ratio }) => ratio), distance }];
     }),
   );
-  return textsOf(after).flatMap(({ entry: { id, textRuns }, samples: known, onPicture }) => {
-    const { grounds, contrasts } = earlier.get(id) ?? {};
-    const samples = [...known, ...samplesOn(grounds, onPicture)];
-    const now = contrastBySource(samples);
-    const hasFaded = ({ source }: Sample) => (now.get(source) ?? Infinity) < minAfter(contrasts?.get(source) ?? 0);
-    const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
-    return [...groupBy(samples.filter(hasFaded), ({ color }) => color)].map(([color, faded]) => {
-      return { id, color, grounds: faded.map(({ beneath }) => beneath), isPart };
-    });
-  });
-}
-
-interface SunkShape {
-  readonly id: string;
-  readonly part: "fill" | "stroke";
-  /** The shape's present colour, perhaps translucent. */
-  readonly color: string;
-  readonly ground: string;
-  /** Than its ground, before the change. */
-  readonly wasLighter: boolean;
-  /** The shape's text has its colour as background. */
-  readonly bearsWords: boolean;
-}
-
-/** The fills and outlines that stood out from what lies behind them, and hardly do after a change of colours. */
-export function shapesThatSank(before: RenderSlide, after: RenderSlide, pictureColors?: PictureColors): SunkShape[] {
-  const words = sampledTexts(before, collectEntries(before)).flatMap(({ onPicture }) => onPicture);
-  const groundFor = groundsOn(before, pictureColors);
-  const [picture] = tally(words.map(({ color }) => [groundFor(color), 1]));
-  const [earlier, now] = [before, after].map((slide) => paintedParts(slide, picture?.[0]));
-  const old = new Map(earlier?.map((each) => [each.id + each.part, each]));
-  const outlined = new Set(now?.flatMap(({ id, part, contrast }) => (part === "stroke" && contrast >= SEEN ? id : [])));
-  return (now ?? []).flatMap(({ contrast, isLighter, ...shape }) => {
-    const was = old.get(shape.id + shape.part);
-    if (!was) return [];
-    // A pale veil over a dark picture was put there to lighten it.
-    const isVeil = hexAlpha(shape.color) <= VEIL;
-    const hasTurned = was.isLighter !== isLighter || (isVeil && contrast <= FAINT);
-    const hasVanished = was.contrast > FAINT && contrast <= FAINT && !outlined.has(shape.id);
-    const hasSunk = was.contrast >= CLEARLY_SEEN ? contrast < SEEN : was.contrast > FAINT && hasTurned;
-    return (shape.bearsWords ? hasVanished : hasSunk) ? { ...shape, wasLighter: was.isLighter } : [];
-  });
-}
-
-interface PaintedPart extends Omit<SunkShape, "wasLighter"> {
-  readonly contrast: number;
-  /** Than its ground. */
-  readonly isLighter: boolean;
-}
-
-function paintedParts(slide: RenderSlide, picture: string | undefined): PaintedPart[] {
-  const [entries, decorations] = [collectEntries(slide), decorationLayers(slide)];
-  return entries.flatMap(({ id, shape, x, y, w, h, nodeIndex }) => {
-    if (!shape) return [];
-    const layers = [...decorations, ...entries.slice(0, nodeIndex)].reverse();
-    const ground = colorBeneath(layers, x + w / 2, y + h / 2, pageColor(slide.background)) ?? picture;
-    if (!ground) return [];
-    const hasWords = entries.some((entry) => entry.textRuns.some((word) => intersectionArea(word, { x, y, w, h }) > 0));
-    const parts = { fill: solidHex(shape.fill), stroke: shape.stroke?.color };
-    return (["fill", "stroke"] as const).flatMap((part) => {
-      const color = parts[part];
-      if (!color) return [];
-      const shown = mixColors(color, hexAlpha(color), ground);
-      const isLighter = (luminance(shown) ?? 0) > (luminance(ground) ?? 0);
-      const bearsWords = part === "fill" && hasWords && hexAlpha(color) > VEIL;
-      return { id, part, color, ground, isLighter, bearsWords, contrast: contrast(shown, ground) };
-    });
-  });
-}
-
-function solidHex(fill: RenderFill): string | undefined {
-  return fill.kind === "solid" ? fill.color : undefined;
-}
-
-/**
- * The ground for text of a colour on the page's picture: the picture's own colour, or else a dark or a light one,
- * whichever contrasts with the text.
- */
-function groundsOn(slide: RenderSlide, pictureColors?: PictureColors): (color: string) => string {
-  const own = pictureColors && groundOf(slide, WHITE, pictureColors).color;
-  return (color) => {
-    if (own && contrast(color, own) >= MUTED_CONTRAST) return own;
-    return contrast(color, BLACK) >= contrast(color, WHITE) ? DARK_PICTURE : LIGHT_PICTURE;
-  };
-}
-
-function samplesOn(grounds: ReadonlyMap<string, string> | undefined, spots: readonly Spot[]): Sample[] {
-  return spots.flatMap((spot) => {
-    const beneath = grounds?.get(spot.source);
-    return beneath ? { ...spot, beneath, ratio: contrast(spot.color, beneath) } : [];
-  });
-}
-
-function contrastBySource(samples: readonly Sample[]): Map<string, number> {
-  const bySource = groupBy(samples, ({ source }) => source);
-  return new Map([...bySource].map(([source, own]) => [source, median(own.map(({ ratio }) => ratio)) ?? Infinity]));
-}
-
-/**
- * The contrast that a text needs after a change of colours. A little less than before does no harm, as with a white
- * that isn't pure.
- */
-function minAfter(contrast: number): number {
-  const level =
-    [EASY_CONTRAST, READABLE_CONTRAST].find((least) => contrast >= least) ?? Math.max(AS_FAINT * contrast, BARELY_READ);
-  return Math.min(level, AS_GOOD * contrast);
 }
 
 /**
@@ -293,7 +182,7 @@ function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[], ground
     // The text's own frame is among the layers: its fill is what the text stands on.
     const layers = [...decorations, ...entries.slice(0, entry.nodeIndex), asBox(entry)];
     const topDown = layers.filter((layer) => rectGap(seenBounds(layer), bounds) === 0).reverse();
-    return { entry, ...sampleText(entry, topDown, slide.background, groundAt) };
+    return { entry, samples: sampleText(entry, topDown, slide.background, groundAt) };
   });
 }
 
@@ -305,10 +194,9 @@ function asBox({ x, y, w, h, node, shape }: Layer): Layer {
   return { ...box, shape: plain };
 }
 
-/** Samples a text where the colour behind it is known, and where there is a picture. */
+/** Samples a text where the colour behind it is known. */
 function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], background: RenderFill, groundAt?: GroundAt) {
   const samples: Sample[] = [];
-  const onPicture: Spot[] = [];
   const backgroundColor = pageColor(background);
   for (const run of textRuns) {
     const { color, source, highlight } = run;
@@ -325,10 +213,9 @@ function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], backgrou
       const beneath = highlight ? highlightedOn(ground, highlight) : ground;
       if (beneath)
         samples.push({ ...spot, beneath, ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)) });
-      else if (isOnPicture(layers, x, y, background)) onPicture.push(spot);
     }
   }
-  return { samples, onPicture };
+  return samples;
 }
 
 /** Absent where something unknown shows through. */

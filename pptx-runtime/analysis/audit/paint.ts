@@ -84,11 +84,6 @@ function groundKind(layers: readonly Layer[], x: number, y: number, background: 
   return top.shape?.fill.kind ?? (top.node.type === "picture" ? "picture" : "other");
 }
 
-export function isOnPicture(layers: readonly Layer[], x: number, y: number, background: RenderFill): boolean {
-  const kind = groundKind(layers, x, y, background);
-  return kind === "picture" || kind === "image";
-}
-
 /** Tells whether the ground's colours change from point to point, so that only its picture shows them. */
 export function isOnUneven(layers: readonly Layer[], x: number, y: number, background: RenderFill): boolean {
   return ["picture", "image", "gradient", "pattern"].includes(groundKind(layers, x, y, background));

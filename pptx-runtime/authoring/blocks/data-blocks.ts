@@ -1,7 +1,7 @@
 /** Builds a native chart or table in a region, with its caption, in the deck's style. */
 
 import { chromaOf, colorDistance, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
-import { EMU_PER_PT, maxOf, minOf } from "../../../shared/index.ts";
+import { EMU_PER_PT, maxOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   type HouseStyle,
@@ -16,7 +16,6 @@ import {
   chartTextSizeFor,
   distinctMarks,
   expandMarks,
-  MARK_DISTANCES,
   NEAR_NEUTRAL_CHROMA,
   type OpRecord,
 } from "../../ops/portable.ts";
@@ -48,8 +47,6 @@ const MIN_MARK_CONTRAST = 1.6;
  */
 const SEEN_ALONE = { contrast: 3, distance: 190 };
 const MARK_CANDIDATES = 24;
-/** Two colours that keep less than this share of their distance have become hard to tell apart. */
-const BLURRED = 0.8;
 /**
  * In shares of the page's shorter side: table text that is easy to read, and the size from which on the deck's own
  * tables set the example.
@@ -159,20 +156,6 @@ function greysOn(background: string): string[] {
   const level = luminance(background) ?? 1;
   const far = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
   return GREYS.map((share) => mixColors(far, share, background));
-}
-
-/** The distance between the two colours that are most alike. */
-function closestColors(colors: readonly string[]): number {
-  return minOf(
-    colors.flatMap((color, at) => colors.slice(at + 1).map((other) => colorDistance(color, other))),
-    Infinity,
-  );
-}
-
-/** Tells whether marks that a legend could tell apart have become too similar. */
-export function areBlurred(before: readonly string[], after: readonly string[]): boolean {
-  const [, least = 0] = MARK_DISTANCES;
-  return closestColors(after) < Math.min(least, BLURRED * closestColors(before));
 }
 
 /**

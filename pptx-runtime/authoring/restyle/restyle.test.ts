@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { auditSlideLayout } from "../../analysis/index.ts";
-import { group, type Look, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { type Box, solidFillXml, tableXml } from "../../testing/index.ts";
 import {
@@ -13,7 +13,7 @@ import {
   buildReadableOps,
   buildTitleNormalizationOps,
   clashingPages,
-  fontsToKeep,
+  outgrowsFrames,
   pagesWithPatches,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
@@ -338,11 +338,14 @@ test("words on a page that states no background fade like any others", async () 
 test("words can still be read on a shape of any outline", async () => {
   const outline =
     '<a:custGeom><a:pathLst><a:path w="9" h="9"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:cubicBezTo><a:pt x="9" y="0"/><a:pt x="9" y="9"/><a:pt x="0" y="9"/></a:cubicBezTo><a:close/></a:path></a:pathLst></a:custGeom>';
-  const drop = (fill: string) =>
-    text(3, [100, 100, 300, 90], "4", { fill, px: 32 }).replace(/<a:prstGeom.*?<\/a:prstGeom>/, outline);
-  const [before, after] = await pagesOf([drop("FFC000")], [drop("1D4ED8")]);
+  const drop = (color: string) =>
+    text(3, [100, 100, 300, 90], "4", { fill: "61B3FF", color, px: 32 }).replace(
+      /<a:prstGeom.*?<\/a:prstGeom>/,
+      outline,
+    );
+  const [before, after] = await pagesOf([drop("101010")], [drop("8FA5C6")]);
   expect(buildReadableOps([before!], [after!], semanticTheme("executive-blue"))).toMatchObject([
-    { op: "setFont", font: { color: "#FFFFFF" } },
+    { op: "setFont", font: { color: "#101010" } },
   ]);
 });
 
@@ -361,69 +364,8 @@ test("stressed and faint words stay as legible as they were, and the others keep
   const colors = slides[0]!.nodes.flatMap((node) =>
     "text" in node ? (node.text?.lines ?? []).flatMap(({ runs }) => runs.map(({ color }) => color)) : [],
   );
-  expect([...new Set(colors)]).toEqual(["#000000", "#0B132B"]);
+  expect([...new Set(colors)]).toEqual(["#000000", "#FF0000", "#3A7FBF"]);
   expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
-});
-
-test.each([
-  ["light words on a dark picture", "7FE7FF", "0F3C78", ["#5897EA"]],
-  ["dark words on a light picture", "102A43", "93C5FD", ["#102A43"]],
-  ["words that stay light", "7FE7FF", "93C5FD", []],
-])("%s can still be read under a new theme", async (_, before, after, colors) => {
-  const box = [0, 0, 1280, 720] as const;
-  const page = (color: string) => [
-    picture(2, box),
-    panel(3, box, "10101080"),
-    text(4, [40, 40, 900, 80], "Cover", { color }),
-  ];
-  const [earlier, later] = await pagesOf(page(before), page(after));
-  const ops = buildReadableOps([earlier!], [later!], semanticTheme("executive-blue"));
-  expect(ops.map(({ font }) => isRecord(font) && font.color)).toEqual(colors);
-});
-
-test("muted words on a light picture don't take the colour of words on a dark one", async () => {
-  const page = (color: string) => [picture(2, [0, 0, 1280, 720]), text(4, [40, 640, 300, 40], "Next", { color })];
-  const [earlier, later] = await pagesOf(page("A59A8C"), page("E8EEF5"));
-  const ops = buildReadableOps([earlier!], [later!], semanticTheme("executive-blue"), () => [["#F5EEDD"]]);
-  expect(ops).toMatchObject([{ op: "setFont", font: { color: "#102A43" } }]);
-});
-
-test("panels and marks on a dark picture can still be seen under a new theme, and dark veils stay dark", async () => {
-  const page = (veil: string, mark: string, bar: string, shade: string) => [
-    picture(2, [0, 0, 1280, 720]),
-    text(3, [40, 40, 900, 80], "Cover", { color: "FFFFFF" }),
-    panel(4, [100, 200, 300, 300], veil),
-    panel(5, [500, 200, 30, 30], mark),
-    panel(6, [1200, 0, 80, 720], bar),
-    panel(7, [0, 600, 900, 90], shade),
-  ];
-  const [earlier, later] = await pagesOf(
-    page("FFFFFF1A", "38D0E0", "00000073", "00000073"),
-    page("0F172A1A", "0F3C78", "0F172A73", "FFFFFF73"),
-  );
-  const ops = buildReadableOps([earlier!], [later!], semanticTheme("formal-deep-blue"));
-  expect(ops).toMatchObject([
-    { op: "setFill", target: { el: "e_4" }, fill: "#F8FAFC80" },
-    { op: "setFill", target: { el: "e_5" }, fill: "#1C6EDC" },
-    { op: "setFill", target: { el: "e_7" }, fill: "#0F172A80" },
-  ]);
-});
-
-test("words that a wider font would break get smaller, and with them their neighbours", async () => {
-  // Measured without fonts, larger letters stand for wider ones.
-  const row = (px: number) =>
-    ["Preparation", "Finance"].map((label, at) =>
-      text(3 + at, [100 + 300 * at, 200, 190, 60], label, { px }).replace(
-        /<a:bodyPr[^>]*?(\/>|>.*?<\/a:bodyPr>)/,
-        '<a:bodyPr wrap="square"><a:spAutoFit/></a:bodyPr>',
-      ),
-    );
-  const [before, after] = [row(34), row(40)];
-  const ops = buildReadableOps(await pagesOf(before), await pagesOf(after), semanticTheme("technology-blue"));
-  const { slides, infos } = await applied([after], ops);
-  const lines = slides[0]!.nodes.map((node) => ("text" in node ? node.text?.lines.length : 0));
-  expect(lines).toEqual([1, 1]);
-  expect(new Set(infos[0]!.map(({ fontSizePt }) => fontSizePt)).size).toBe(1);
 });
 
 test("sections may leave pages out, but not share one", () => {
@@ -440,67 +382,8 @@ test("sections may leave pages out, but not share one", () => {
 });
 
 test.each([
-  [
-    "makes alike get colours that aren't",
-    ["#4472C4", "#ED7D31", "#70AD47"],
-    ["#1D4ED8", "#2563EB", "#3B82F6"],
-    ["#1D4ED8", "#3B82F6", "#93C5FD"],
-  ],
-  [
-    "lets sink can be seen, if they were pale before as well",
-    ["#777777", "#BBBBBB"],
-    ["#243B53", "#F0F4F8"],
-    ["#1D4ED8", "#60A5FA"],
-  ],
-])("series that a theme %s", async (_, old, restyled, expected) => {
-  const chart = (seriesColors: readonly string[]) => ({
-    op: "addChart",
-    target: { slide: 0 },
-    kind: "bar",
-    categories: ["a", "b"],
-    series: seriesColors.map((_, at) => ({ name: `${at}`, values: [1, 2] })),
-    seriesColors,
-    offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 },
-  });
-  const [before, after] = await Promise.all([old, restyled].map((colors) => applied([[]], [chart(colors)])));
-  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
-  const { slides } = await applied([[]], [chart(restyled), ...ops]);
-  const [node] = slides[0]!.nodes;
-  const colors = node?.type === "chart" ? node.swatches.map(({ color }) => color) : [];
-  expect(colors).toEqual(expected);
-  expect(buildReadableOps(after!.slides, after!.slides, semanticTheme("executive-blue"))).toEqual([]);
-});
-
-test.each([
-  ["pie", { pointColors: [["#F5A623", "#93C5FD"]] }, { pointColors: { 0: { 0: "#1C2541" } } }],
-  ["barStacked", { seriesColors: ["#F5A623", "#93C5FD"] }, { colorScheme: ["#1C2541", "#93C5FD"] }],
-])("the figures on a %s chart's marks can still be read once these are dark", async (kind, look, patch) => {
-  const values = kind === "pie" ? [[1, 2]] : [[3], [4]];
-  const chart = {
-    op: "addChart",
-    target: { slide: 0 },
-    kind,
-    categories: values[0]!.map(String),
-    series: values.map((values, at) => ({ name: `${at}`, values })),
-    dataLabels: true,
-    ...look,
-    offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 },
-  };
-  const before = await applied([[]], [chart]);
-  const darken = { op: "setChart", target: { slide: 0, el: before.infos[0]![0]!.id }, patch };
-  const after = await applied([[]], [chart, darken]);
-  const ops = buildReadableOps(before.slides, after.slides, semanticTheme("executive-blue"));
-  const { slides } = await applied([[]], [chart, darken, ...ops]);
-  const inks = [before.slides, after.slides, slides].map(([slide]) => {
-    const [node] = slide!.nodes;
-    return node?.type === "chart" && new Set(node.labels.map(({ color }) => color)).has("#FFFFFF");
-  });
-  expect(inks).toEqual([false, false, true]);
-});
-
-test.each([
   ["dark words on another ground", "#102A43", ["#F59E0B", "#1D4ED8"], ["#FFFFFF", "#1D4ED8"]],
-  ["white words on a bright ground, which gets darker", "#FFFFFF", ["#00799A", "#0EA5E9"], ["#FFFFFF", "#0B7CAF"]],
+  ["white words on a ground that turns bright", "#FFFFFF", ["#00799A", "#0EA5E9"], ["#102A43", "#0EA5E9"]],
 ])("a table's header that a theme lets sink stands out again: %s", async (_, color, fills, expected) => {
   const table = (fill: string) => ({
     op: "addTable",
@@ -520,117 +403,6 @@ test.each([
   expect(looks).toEqual([expected, ["#102A43", "#FFFFFF"]]);
 });
 
-test("words beside a chart's marks turn dark with a page that turns light", async () => {
-  const chart = {
-    op: "addChart",
-    target: { slide: 0 },
-    kind: "bar",
-    categories: ["a", "b"],
-    series: [{ name: "Sales", values: [1, 2] }],
-    textColor: "#A9B8D6",
-    offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 },
-  };
-  const on = (color: string) => ({ op: "setBackground", target: { slide: 0 }, kind: "solid", color });
-  const [before, after] = await Promise.all(["#0A1128", "#FFFFFF"].map((color) => applied([[]], [on(color), chart])));
-  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
-  const { slides } = await applied([[]], [on("#FFFFFF"), chart, ...ops]);
-  const [node] = slides[0]!.nodes;
-  const inks = node?.type === "chart" ? node.labels.map(({ color }) => color) : [];
-  expect(new Set(inks)).toEqual(new Set(["#102A43"]));
-});
-
-test("a row of shapes with white words keeps these, on fills that are dark enough", async () => {
-  const row = (...fills: string[]) =>
-    fills.map((fill, at) => ({
-      op: "addElement",
-      target: { slide: 0 },
-      kind: "ellipse",
-      fill,
-      offset: { x: 2_000_000 * at, y: 0, cx: 1_800_000, cy: 1_800_000 },
-      paragraphs: [{ runs: [{ text: "Team", color: "#FFFFFF" }] }],
-    }));
-  const bright = row("#10D6FA", "#0F9CDD", "#1D4ED8");
-  const [before, after] = await Promise.all(
-    [row("#B45309", "#5B8E7D", "#BC4B51"), bright].map((ops) => applied([[]], ops)),
-  );
-  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("technology-blue"));
-  const { infos } = await applied([[]], [...bright, ...ops]);
-  expect(infos[0]!.map(({ textColor }) => textColor)).toEqual(["#FFFFFF", "#FFFFFF", "#FFFFFF"]);
-  for (const { fill = "" } of infos[0]!)
-    expect(contrastRatio("#FFFFFF", luminance(fill) ?? 1)).toBeGreaterThanOrEqual(3);
-});
-
-test("cards that were hardly told apart from the page are again, once both have one colour", async () => {
-  const page = (ground: string, fill: string) => [
-    { op: "setBackground", target: { slide: 0 }, kind: "solid", color: ground },
-    {
-      op: "addElement",
-      target: { slide: 0 },
-      kind: "rect",
-      fill,
-      offset: { x: 1_000_000, y: 1_000_000, cx: 3_000_000, cy: 2_000_000 },
-      paragraphs: [{ runs: [{ text: "Organise", color: "#FFFFFF" }] }],
-    },
-  ];
-  const restyled = page("#0B132B", "#0B132B");
-  const [before, after] = await Promise.all([page("#000000", "#1F1F1F"), restyled].map((ops) => applied([[]], ops)));
-  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("technology-blue"));
-  const [card] = (await applied([[]], [...restyled, ...ops])).infos[0]!;
-  expect(card).toMatchObject({ textColor: "#FFFFFF", fill: expect.not.stringMatching("#0B132B") });
-  expect(contrastRatio("#FFFFFF", luminance(card!.fill ?? "") ?? 1)).toBeGreaterThan(10);
-});
-
-test("a light line turns dark with a page that turns light", async () => {
-  const page = (ground: string, color: string) => [
-    { op: "setBackground", target: { slide: 0 }, kind: "solid", color: ground },
-    {
-      op: "addElement",
-      target: { slide: 0 },
-      kind: "line",
-      stroke: color,
-      offset: { x: 1_000_000, y: 3_000_000, cx: 9_000_000, cy: 0 },
-    },
-  ];
-  const [before, after] = await Promise.all(
-    [page("#0A1128", "#E8F1FF"), page("#FFFFFF", "#F0F4F8")].map((ops) => applied([[]], ops)),
-  );
-  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
-  expect(ops).toMatchObject([{ op: "setStroke", stroke: { color: "#102A43" } }]);
-});
-
-const cards = (...looks: Look[]) =>
-  looks.map((look, at) => text(2 + at, [100 + 400 * at, 200, 300, 200], "Words", look));
-
-test.each<[string, string[], string[], string[]]>([
-  [
-    "a card that has an outline",
-    cards({ fill: "FDF3E7", stroke: "B01116" }),
-    cards({ fill: "FBFCFE", stroke: "1556AC" }),
-    [],
-  ],
-  [
-    "one beside a card without, which takes a tint of the accent",
-    cards({ fill: "FDF3E7", stroke: "B01116" }, { fill: "FDF3E7" }),
-    cards({ fill: "FBFCFE", stroke: "1556AC" }, { fill: "FBFCFE" }),
-    ["setFill #E8EDFB", "setFill #E8EDFB"],
-  ],
-  [
-    "bars of one colour, under words that can't be read on it any more",
-    cards({ fill: "00E5A8", color: "000000" }, { fill: "00E5A8", color: "000000" }),
-    cards({ fill: "1B49CA", color: "102A43" }, { fill: "1B49CA", color: "102A43" }),
-    ["setFont #FFFFFF", "setFont #FFFFFF"],
-  ],
-  [
-    "dark bars whose light words turned dark",
-    cards({ fill: "131F3D", color: "E8F1FF" }, { fill: "1C2A4A", color: "E8F1FF" }),
-    cards({ fill: "071C49", color: "102A43" }, { fill: "09235D", color: "102A43" }),
-    ["setFont #FFFFFF", "setFont #FFFFFF"],
-  ],
-])("what had one fill still has one under a new theme: %s", async (_, before, after, changes) => {
-  const ops = buildReadableOps(await pagesOf(before), await pagesOf(after), semanticTheme("executive-blue"));
-  expect(ops.map(({ op, fill, font }) => `${op} ${isRecord(font) ? font.color : fill}`)).toEqual(changes);
-});
-
 test("every named theme applies", async () => {
   await applied(
     [[]],
@@ -648,13 +420,8 @@ test.each([
   expect(clashingPages(await pagesOf(ground, ground), semanticTheme("executive-blue"), paint)).toEqual(expected);
 });
 
-test("a deck keeps its fonts where its texts outgrow their frames in those of a theme", async () => {
-  const inFont = (font: string, px: number) =>
-    text(2, [60, 40, 420, 30], "Sales in all our regions", { px }).replace(
-      "</a:rPr>",
-      `<a:latin typeface="${font}"/></a:rPr>`,
-    );
-  const [before, after, alike] = await pagesOf([inFont("Calibri", 20)], [inFont("Aptos", 40)], [inFont("Aptos", 20)]);
-  expect(fontsToKeep([before!], [after!])).toEqual({ Aptos: "Calibri" });
-  expect(fontsToKeep([before!], [alike!])).toBeUndefined();
+test("texts that outgrow their frames in the fonts of a theme are found", async () => {
+  const inFont = (px: number) => text(2, [60, 40, 420, 30], "Sales in all our regions", { px });
+  const [before, after, alike] = await pagesOf([inFont(20)], [inFont(40)], [inFont(20)]);
+  expect([after, alike].map((page) => outgrowsFrames([before!], [page!]))).toEqual([true, false]);
 });

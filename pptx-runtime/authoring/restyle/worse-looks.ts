@@ -3,18 +3,15 @@
  * fonts are too wide.
  */
 import { hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
-import { mapValues } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
-  depthFirst,
-  editable,
+  layoutOf,
+  nodeIndex,
   type PaintPage,
   pagesWithPictureBackground,
-  tally,
 } from "../../analysis/index.ts";
-import type { GlyphRun, RenderNode, RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
-import { spillOf } from "./readable.ts";
 import type { ThemePreset } from "./themes.ts";
 
 const PICTURE_PX = 96;
@@ -24,7 +21,7 @@ const PICTURE_PX = 96;
  */
 const CLASH = { area: 0.1, strength: 48, turns: 0.2 };
 /** In shares of all pages: with fewer such pages, the new look is acceptable. */
-const MANY = { clashing: 0.3, outgrown: 0.1 };
+const MANY_CLASHING = 0.3;
 
 /** The pages whose pictures keep a colour that differs from the theme's, if these are many. */
 export function clashingPages(slides: readonly RenderSlide[], { colors }: ThemePreset, paint: PaintPage): number[] {
@@ -34,7 +31,7 @@ export function clashingPages(slides: readonly RenderSlide[], { colors }: ThemeP
     const hue = slide && hueOfPictures(slide, paint);
     return hue !== undefined && 0.5 - Math.abs(0.5 - Math.abs(hue - accent)) > CLASH.turns;
   });
-  return clashing.length > MANY.clashing * slides.length ? clashing : [];
+  return clashing.length > MANY_CLASHING * slides.length ? clashing : [];
 }
 
 function hueOfPictures(slide: RenderSlide, paint: PaintPage): number | undefined {
@@ -54,32 +51,25 @@ function hueOfPictures(slide: RenderSlide, paint: PaintPage): number | undefined
   return (Math.atan2(y, x) / (2 * Math.PI) + 1) % 1;
 }
 
-/** The old typefaces by the new ones that would replace them, if many texts don't fit their frames in the new ones. */
-export function fontsToKeep(
-  before: readonly RenderSlide[],
-  after: readonly RenderSlide[],
-): Record<string, string> | undefined {
-  const outgrown = after.filter((slide, index) => {
+/** Tells whether the fonts of a theme are too wide: texts leave their frames, or these grow, or the letters shrink. */
+export function outgrowsFrames(before: readonly RenderSlide[], after: readonly RenderSlide[]): boolean {
+  return after.some((slide, index) => {
     const earlier = before[index];
-    const texts = collectNodeInfos(slide).filter(editable);
-    return texts.some(({ id }) => earlier && spillOf(slide, id) > Math.max(0, spillOf(earlier, id)) + 1);
+    return collectNodeInfos(slide).some(({ id }) => {
+      const [old, now] = [earlier, slide].map((page) => page && measuresOf(page, id));
+      if (!old || !now) return false;
+      return now.spill > Math.max(0, old.spill) + 1 || now.height > old.height + 1 || now.letters < old.letters - 1;
+    });
   });
-  if (outgrown.length <= MANY.outgrown * after.length) return undefined;
-  const uses = new Map<string, [string, number][]>();
-  for (const [index, slide] of after.entries()) {
-    const [old, now] = [before[index], slide].map((page) => (page ? runsOn(page) : []));
-    for (const [at, { srcFontFamily: font, text }] of (now ?? []).entries()) {
-      const had = old?.[at]?.srcFontFamily;
-      if (font && had && font !== had) uses.set(font, [...(uses.get(font) ?? []), [had, text.length]]);
-    }
-  }
-  return uses.size > 0 ? mapValues(Object.fromEntries(uses), (fonts) => tally(fonts)[0]?.[0] ?? "") : undefined;
 }
 
-/** The first run of each text. The runs of a page before and after a change correspond, however their lines are broken. */
-function runsOn({ nodes }: RenderSlide): GlyphRun[] {
-  return depthFirst(nodes).flatMap((node) => {
-    const runs = isShapeNode(node) ? (node.text?.lines ?? []).flatMap((line) => line.runs) : [];
-    return runs.filter(({ isBullet, text }) => !isBullet && text.trim()).slice(0, 1);
-  });
+/** In pixels: how far a text overflows its frame, how tall this is, and how large the letters are. */
+function measuresOf(slide: RenderSlide, id: string) {
+  const node = nodeIndex(slide).get(id);
+  const text = layoutOf(node);
+  if (!node || !text || text.vert) return undefined;
+  const { contentHeight, insets, lines } = text;
+  const height = node.box.h;
+  const letters = lines[0]?.runs[0]?.fontSizePx ?? 0;
+  return { spill: contentHeight + insets.t + insets.b - height, height, letters };
 }

@@ -74,7 +74,6 @@ export { keepTextDefaults, textDefaults } from "./text-defaults.ts";
 export { listLevels, statesAllTitles, TITLE_SIZE } from "./theme-defaults.ts";
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { linkThemeFonts } from "./themes/font-remap.ts";
-export { darkEnough } from "./themes/steady-shades.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
   TEMPLATE_SLOT_TYPES,

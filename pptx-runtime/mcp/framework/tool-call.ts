@@ -106,7 +106,9 @@ export class ToolCall {
 
   answer(fields: unknown, snapshot: DeckSnapshot): ToolResult {
     const missing = this.#missingFonts;
-    const told = isRecord(fields) && missing.size > 0 ? { ...fields, fonts: missingFontsNotice([...missing]) } : fields;
+    // A tool that tells of fonts itself knows which are left in the deck.
+    const isUntold = isRecord(fields) && missing.size > 0 && !fields.fonts;
+    const told = isUntold ? { ...fields, fonts: missingFontsNotice([...missing]) } : fields;
     return okJson(told, this.metadata(snapshot));
   }
 }

@@ -475,3 +475,33 @@ test("a font that this computer lacks is told of, unless the deck has it already
   expect(await setFont("Brand Sans")).toContain('no font "Brand Sans"');
   expect(await setFont("Brand Sans")).toBeUndefined();
 });
+
+test("a theme whose fonts are too wide for the deck brings its colours alone, in one step", async () => {
+  const text = "Sales in all our regions";
+  const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties: solidFillXml("C00000"), text });
+  const { agent, workspace, texts } = await agentOn(buildDeck({ slides: [shape] }));
+  const { mutateBatch } = workspace;
+  const sent: unknown[] = [];
+  // Stands in for a wide font: the text that comes with the theme's is too long for its frame.
+  const widening: typeof mutateBatch = (token, request) => {
+    const [command] = request.commands;
+    sent.push(command);
+    if (!command?.majorFont) return mutateBatch(token, request);
+    const long = {
+      op: "setText",
+      target: { slide: 0, el: "e_2" },
+      paragraphs: [{ runs: [{ text: text.repeat(40) }] }],
+    };
+    return mutateBatch(token, { ...request, commands: [command, long] });
+  };
+  Object.assign(workspace, { mutateBatch: widening });
+  const { json } = await agent.call("apply_semantic_theme", { preset: "executive-blue" });
+  expect(json).toMatchObject({ applied: true, fonts: expect.stringContaining("keeps its own fonts") });
+  expect(sent.slice(0, 2)).toMatchObject([{ majorFont: "Aptos Display" }, { op: "applyTheme" }]);
+  expect(sent[1]).not.toHaveProperty("majorFont");
+  expect(texts(0)).toEqual([text]);
+  await agent.callAtRevision("undo");
+  await expect(agent.callAtRevision("undo")).resolves.toMatchObject({
+    text: expect.stringContaining("nothing to undo"),
+  });
+});

@@ -17,8 +17,8 @@ import {
   buildTitleNormalizationOps,
   clashingPages,
   EXECUTIVE_ACCENT,
-  fontsToKeep,
   isUsualTitleSize,
+  outgrowsFrames,
   pagesWithPatches,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
@@ -152,8 +152,8 @@ export const applySemanticThemeTool = defineTool({
     }
     const request = { commands: [{ op: "applyTheme", ...theme }], expectedRevision };
     const written = await call.commit(request, "theme transaction failed");
-    const typefaces = fontsToKeep(before.slides, written.snapshot.slides);
-    const { snapshot } = typefaces ? await withFonts(call, written, theme, typefaces) : written;
+    const keepsFonts = outgrowsFrames(before.slides, written.snapshot.slides);
+    const { snapshot } = keepsFonts ? await inOwnFonts(call, written, theme) : written;
     const readable = await keptReadable(call, before, snapshot, theme);
     const pictured = pageNumbers(pagesWithPictureBackground(before.slides));
     const patched = pageNumbers(pagesWithPatches(before.slides, readable.slides, pictureColors));
@@ -161,7 +161,7 @@ export const applySemanticThemeTool = defineTool({
       applied: true,
       preset,
       pages: before.slides.length,
-      ...(typefaces && { fonts: KEPT_FONTS }),
+      ...(keepsFonts && { fonts: KEPT_FONTS }),
       ...(pictured.length > 0 && { pictures: { pages: pictured, note: KEPT_PICTURES } }),
       ...(patched.length > 0 && { logos: { pages: patched, note: PATCHED_LOGOS } }),
       saved: null,
@@ -174,15 +174,15 @@ export const applySemanticThemeTool = defineTool({
   },
 });
 
-/** Checks the new fonts. Their width is only known once they are applied. */
-function withFonts(call: ToolCall, { snapshot }: Written, { name, colors }: ThemePreset, typefaces: object) {
-  const commands = [{ op: "applyTheme", name, colors, typefaces }];
-  return call.mutate({ commands, expectedRevision: snapshot.revision, continuesLastStep: true });
+/** Applies the colours alone. How wide the fonts are is only known once they are applied. */
+async function inOwnFonts(call: ToolCall, { snapshot }: Written, { name, colors }: ThemePreset): Promise<Written> {
+  await call.adapter.undo(call.capability, snapshot.revision);
+  return call.commit({ commands: [{ op: "applyTheme", name, colors }] }, "theme transaction failed");
 }
 
 /** Which texts the new colours make hard to read shows only once they are there. */
 async function keptReadable(call: ToolCall, before: DeckSnapshot, snapshot: DeckSnapshot, theme: ThemePreset) {
-  const commands = buildReadableOps(before.slides, snapshot.slides, theme, pictureColors, paintSmall);
+  const commands = buildReadableOps(before.slides, snapshot.slides, theme, paintSmall);
   if (commands.length === 0) return snapshot;
   const request = {
     commands,

@@ -1,27 +1,18 @@
-/** Converts colours that are written as RGB to a new palette, so that the whole deck changes. */
+/** Carries the colours of pages, templates and charts over to a new theme, so that a deck restyles as a whole. */
 import {
-  ACCENTS,
+  type ColorMap,
   collectExplicitColors,
-  type Hsl,
-  hexToRgb,
-  hslToRgb,
-  hueDist,
-  isNeutral,
-  linkAccentShades,
-  linkThemeColors,
+  colorDistance,
   luminance,
-  NEAR_SHADE,
-  recolorXml,
+  parseClrMap,
+  resolveColorElement,
   resolveSchemeColor,
-  rgbToHex,
-  rgbToHsl,
-  type ThemeLinks,
+  type SchemeColorName,
   type ThemeModel,
-  tableThemeLinks,
-  themeLinks,
   withPlainRgb,
 } from "../../../../ooxml/drawing/portable.ts";
-import { resolveTarget, rewriteElement } from "../../../../ooxml/index.ts";
+import { parseXml, patchAttrs, resolveTarget, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
+import { getOrCreate, mapValues, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   CHART_PART_RE,
@@ -34,195 +25,211 @@ import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
 import { textDefaults } from "../text-defaults.ts";
-import { besidesCodings, withDistinctColors, withoutCodings } from "./color-codings.ts";
-import { darkEnough, withSteadyShades } from "./steady-shades.ts";
+import { codedColors } from "./color-codings.ts";
+import { hslOf, movedPalette, type Shade } from "./palette.ts";
+import { withStatedColors } from "./stated-colors.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-/** The distance in degrees within which hues count as shades of the same colour. */
-const CLUSTER_RADIUS = 35;
-/**
- * The lightness from which on a grey counts as white. Darker ones belong to panels, which would disappear in the page's
- * own colour.
- */
-const WHITE = 0.985;
-/**
- * The lightness of a template's small print. It is darker than text on a dark background, and too light to become dark.
- */
-const FAINT = { least: 0.55, most: 0.8 };
+/** Matches a colour, and whole what has one to compare a picture's pixels with. */
+const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
+const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
+const OPAQUE_LENGTH = 7;
+/** The `colorDistance` up to which a reference to the theme gives the wanted colour by itself. */
+const SAME = 6;
 const TEXT_LOOKS = /(<a:(?:rPr|defRPr)(?:\s[^>]*[^/])?>.*?<\/a:(?:rPr|defRPr)>)/s;
-/** The steps of the search for a lightness. They are enough for the 256 values of a colour channel. */
-const BRIGHTNESS_STEPS = 9;
+/** Matches what nobody tells shapes apart by: outlines, the shades within a gradient, and looks that the shape overrides. */
+const BESIDE_FILLS = /<a:ln[ >].*?<\/a:ln>|<a:gsLst>.*?<\/a:gsLst>|<p:style>.*?<\/p:style>/gs;
+const TABLE_STYLE = /<a:tableStyleId>(.*?)<\/a:tableStyleId>/g;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
+const DRAWN_DIAGRAM = /\/diagramDrawing$/;
+const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;
+const TURNED: Readonly<Record<string, string>> = { dk1: "lt1", lt1: "dk1", dk2: "lt2", lt2: "dk2" };
+const PAPER_AND_INK = ["bg1", "tx1"] as const;
 
 /**
- * Replaces the colours and returns how many there were. This works on the package, so pending edits must be written
- * before, and the deck read again afterwards. The old theme's colours are replaced by references to the theme, so it
- * must still be there; the others are distributed to the accents.
+ * Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after.
+ * References to the theme are resolved by the old one, so this runs while the deck still has it.
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
-  // Layouts and masters are changed, too. Otherwise, new slides would have the old colours.
-  const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
-  const diagrams = [...new Set(deck.slides.flatMap(({ path }) => diagramParts(archive, path)))];
-  const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
-  const explicitColors = () =>
-    collectExplicitColors([
-      ...[...paths, ...diagrams].map((path) => withoutCodings(archive.sharedText(path) ?? "")),
-      textDefaults(archive),
-    ]);
-  rewriteParts(archive, [...paths, ...diagrams], withPlainRgb);
-  const before = explicitColors().size;
-  linkDeckColors({ deck, archive });
+  const colors = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
+  const themes = themesByPart({ deck, archive });
+  const texts = new Map(
+    [...themes].map(([path, theme]) => {
+      const xml = withPlainRgb(archive.sharedText(path) ?? "");
+      return [path, CHART_PART_RE.test(path) && colors.accent1 ? withStatedColors(xml, theme) : xml];
+    }),
+  );
   const [first] = deck.slides;
-  const theme = first && slideInheritanceCtx(archive, first.path).theme;
-  rewriteParts(archive, paths, (xml) => besidesCodings(xml, (rest) => withSteadyShades(rest, theme, spec)));
-  const others = explicitColors();
-  const onPages = collectExplicitColors(deck.slides.map(({ path }) => archive.sharedText(path) ?? ""));
-  const usual = Math.max(2, deck.slides.length);
-  const ofDeck = new Set([...onPages].flatMap(([color, count]) => (count >= usual ? color : [])));
-  const colorMap = buildColorMap(others, spec);
-  if (colorMap.size > 0) {
-    const recolor = (parts: readonly string[], recolored: typeof recolorXml) =>
-      rewriteParts(archive, parts, (xml) =>
-        besidesCodings(xml, (rest) => recolored(rest, withDistinctColors(rest, colorMap, spec.colors, ofDeck))),
-      );
-    const isTemplate = (path: string) => LAYOUT_PART_RE.test(path) || MASTER_PART_RE.test(path);
-    recolor(paths.filter(isTemplate), recolorTemplate);
-    recolor(
-      paths.filter((path) => !isTemplate(path)),
-      recolorXml,
-    );
-    const recolorDiagram = diagramRecoloring(colorMap);
-    rewriteParts(archive, diagrams, (xml) => besidesCodings(xml, recolorDiagram));
-    // The presentation part has the default text colours of drawn shapes. Its other colours don't affect any slides.
-    rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
-      rewriteElement(xml, "p:defaultTextStyle", (defaults) => recolorXml(defaults, colorMap)),
-    );
+  const usual = first && themes.get(first.path);
+  const peers = deck.slides.flatMap(({ path }) => peersOnPage(archive, path, texts, themes.get(path)));
+  const others = [...texts].flatMap(([path, xml]) => paintedColors(xml, themes.get(path)));
+  const moved = movedPalette([...others, ...paintedColors(textDefaults(archive), usual)], peers, {
+    colors,
+    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
+    kept: meaningfulColors([...texts.values()]),
+  });
+
+  const changed = new Set<string>();
+  const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, moved, changed);
+  for (const [path, xml] of texts) {
+    const theme = themes.get(path);
+    rewriteParts(archive, [path], () => withMapOf(recolor(xml, theme), theme, colors));
   }
-  return before - others.size + colorMap.size;
+  // The text of drawn shapes is in these colours where it names none. What else has one there is no slide's.
+  rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
+    rewriteElement(xml, "p:defaultTextStyle", (style) => recolor(style, usual)),
+  );
+  return changed.size;
 }
 
-/**
- * Changes the colours of a template. Its small print keeps its lightness, since it could become unreadable without
- * anybody noticing.
- */
-function recolorTemplate(xml: string, colorMap: ReadonlyMap<string, string>): string {
-  const isFaint = (color: string) => {
-    const hsl = hexToHsl(color);
-    return isNeutral(hsl) && hsl[2] > FAINT.least && hsl[2] <= FAINT.most;
-  };
-  const words = new Map([...colorMap].filter(([old]) => !isFaint(old)));
-  return recolorText(xml, colorMap, words);
-}
-
-function recolorText(xml: string, grounds: ReadonlyMap<string, string>, words: ReadonlyMap<string, string>): string {
-  return xml
-    .split(TEXT_LOOKS)
-    .map((part, at) => recolorXml(part, at % 2 === 0 ? grounds : words))
-    .join("");
-}
-
-/** The parts with a diagram's colours: its data, and the picture that was last drawn of it. */
-function diagramParts(archive: PackageArchive, slidePath: string): string[] {
-  const links = [...archive.readRels(slidePath).values()].filter(({ type }) => DIAGRAM_PART.test(type));
-  return links.map(({ target }) => resolveTarget(slidePath, target));
-}
-
-function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): void {
-  const link = (parts: readonly string[], theme: ThemeModel | undefined, links: ThemeLinks) =>
-    rewriteParts(archive, parts, (xml) =>
-      besidesCodings(xml, (rest) => linkAccentShades(linkThemeColors(rest, links), theme)),
-    );
-  const templates = [LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
-  for (const path of templates) {
-    const { theme } = templateThemeCtx(archive, path);
-    link([path], theme, themeLinks(theme, { greyAccents: false }));
-  }
+/** The parts that have colours of the deck, each with the theme by which it is read. */
+function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): Map<string, ThemeModel | undefined> {
+  const themes = new Map<string, ThemeModel | undefined>();
+  // Layouts and masters go along, or the next new slide would come in the old colours.
+  for (const path of [LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts)))
+    themes.set(path, templateThemeCtx(archive, path).theme);
   for (const { path } of deck.slides) {
-    const { theme, layoutPath, masterPath } = slideInheritanceCtx(archive, path);
-    const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
-    // In texts, a grey that equals a grey accent is just plain text, whereas in a series it is the accent.
-    link([path, ...diagramParts(archive, path)], theme, themeLinks(theme, { greyAccents: false }));
-    link(charts, theme, themeLinks(theme));
-    // If a series has a paler version of another one's colour, both get the same accent.
-    rewriteParts(archive, charts, (xml) => besidesCodings(xml, (rest) => linkAccentShades(rest, theme, NEAR_SHADE)));
-    const shared = [path, layoutPath, masterPath].flatMap((part) => part ?? []);
-    if (hasOneGround(theme)) rewriteParts(archive, shared, (xml) => xml.replaceAll(SECOND_GROUND, FIRST_GROUND));
+    const { theme } = slideInheritanceCtx(archive, path);
+    for (const part of [path, ...drawnParts(archive, path)]) themes.set(part, theme);
   }
   const [first] = deck.slides;
-  const links = first && tableThemeLinks(slideInheritanceCtx(archive, first.path).theme);
-  if (links) rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => linkThemeColors(xml, links));
+  const usual = first && themes.get(first.path);
+  for (const path of [...archive.pathsMatching(CHART_PART_RE), TABLE_STYLES_PATH])
+    if (!themes.has(path)) themes.set(path, usual);
+  return themes;
 }
 
-const [FIRST_GROUND, SECOND_GROUND] = ['<a:schemeClr val="bg1"', '<a:schemeClr val="bg2"'];
-
-/**
- * Tells whether a theme has the same colour for both backgrounds. Shapes that are hidden by painting them in one on the
- * other would become visible under a theme with two.
- */
-function hasOneGround(theme: ThemeModel | undefined): boolean {
-  const color = resolveSchemeColor("bg1", theme);
-  return color !== undefined && color === resolveSchemeColor("bg2", theme);
+/** A slide's charts, and its diagrams, whose colours stand in their data and once more in the picture last drawn of them. */
+function drawnParts(archive: PackageArchive, slidePath: string, ofDiagrams = DIAGRAM_PART): string[] {
+  const diagrams = [...archive.readRels(slidePath).values()].filter(({ type }) => ofDiagrams.test(type));
+  return [
+    ...relatedParts(archive, slidePath, "chart").map(({ path }) => path),
+    ...diagrams.map(({ target }) => resolveTarget(slidePath, target)),
+  ];
 }
 
-/** Maps the old colours to new ones. The most frequent hue gets the first accent. Unchanged colours aren't included. */
-function buildColorMap(counts: ReadonlyMap<string, number>, spec: ThemeSpec): Map<string, string> {
-  const accentShade = accentAssigner(spec);
-  const ranked = [...counts].sort(([a, aCount], [b, bCount]) => bCount - aCount || (a < b ? -1 : 1));
-  const colorMap = new Map<string, string>();
-  for (const [color] of ranked) {
-    const hsl = hexToHsl(color);
-    const shade = isNeutral(hsl) ? undefined : accentShade(hsl);
-    const replacement = isNeutral(hsl) ? neutralTarget(hsl, spec) : shade && srgbHex(darkEnough(color, shade));
-    if (replacement && replacement !== color) colorMap.set(color, replacement);
-  }
-  return colorMap;
+/** The colours of a page's words, and those of its fills and marks, each as often as it occurs. */
+function peersOnPage(
+  archive: PackageArchive,
+  path: string,
+  texts: ReadonlyMap<string, string>,
+  theme: ThemeModel | undefined,
+): string[][] {
+  const page = (texts.get(path) ?? "").replace(BESIDE_FILLS, "");
+  const drawn = drawnParts(archive, path, DRAWN_DIAGRAM).map((part) => texts.get(part) ?? "");
+  const styles = texts.get(TABLE_STYLES_PATH) ?? "";
+  const tables = Array.from(page.matchAll(TABLE_STYLE), ([, id = ""]) => tableStyle(styles, id));
+  const pieces = [page, ...drawn, ...tables].map((xml) => xml.split(TEXT_LOOKS));
+  return [1, 0].map((role) =>
+    pieces.flatMap((each) => each.flatMap((xml, at) => (at % 2 === role ? paintedColors(xml, theme) : []))),
+  );
 }
 
-function neutralTarget([, , lightness]: Hsl, { colors }: ThemeSpec): string {
-  const band = lightness > WHITE ? "lt1" : lightness > 0.55 ? "lt2" : lightness > 0.28 ? "dk2" : "dk1";
-  return srgbHex(colors[band] || (lightness > 0.5 ? "FFFFFF" : "000000"));
+function tableStyle(styles: string, id: string): string {
+  const start = styles.indexOf(`styleId="${id}"`);
+  return start < 0 ? "" : styles.slice(start, styles.indexOf("</a:tblStyle>", start));
 }
 
-/**
- * Assigns accents to groups of similar hues in the order of their appearance, beginning again after the last accent.
- * Each colour keeps its lightness.
- */
-function accentAssigner({ colors }: ThemeSpec): (color: Hsl) => string | undefined {
-  const accents = ACCENTS.flatMap((key) => colors[key] || []).map(hexToHsl);
-  const clusterHues: number[] = [];
-  return ([turns, , lightness]) => {
-    const hue = turns * 360;
-    const known = clusterHues.findIndex((clusterHue) => hueDist(clusterHue, hue) <= CLUSTER_RADIUS);
-    const cluster = known >= 0 ? known : clusterHues.push(hue) - 1;
-    const accent = accents[cluster % accents.length];
-    return accent && srgbHex(rgbToHex(...hslToRgb(accent[0], accent[1], lightness)));
-  };
+/** Colours that mostly say how good or bad something is. */
+function meaningfulColors(xmls: readonly string[]): Set<string> {
+  const all = collectExplicitColors(xmls);
+  const coded = new Map<string, number>();
+  for (const [color, count] of xmls.flatMap((xml) => [...codedColors(xml)]))
+    coded.set(color, (coded.get(color) ?? 0) + count);
+  return new Set([...coded].flatMap(([color, count]) => (2 * count >= (all.get(color) ?? 0) ? `#${color}` : [])));
 }
 
-/**
- * The colours of a diagram. Its texts can't be changed to another colour if they become unreadable, so backgrounds keep
- * their brightness, and highlighted text keeps a readable colour.
- */
-function diagramRecoloring(colorMap: ReadonlyMap<string, string>): (xml: string) => string {
-  const changes = [...colorMap].map(([old, color]) => [old, asBrightAs(old, color)] as const);
-  const grounds = new Map(changes);
-  const words = new Map(changes.filter(([old]) => isNeutral(hexToHsl(old))));
-  return (xml) => recolorText(xml, grounds, words);
+/** Each colour as often as it occurs. */
+function paintedColors(xml: string, theme: ThemeModel | undefined): string[] {
+  const read = new Map<string, string>();
+  return Array.from(xml.matchAll(COLOR), ([element, name]) => {
+    return name ? getOrCreate(read, element, () => colorOf(element, theme) ?? "") : "";
+  }).filter(Boolean);
 }
 
-function asBrightAs(old: string, color: string): string {
-  const [hue, saturation] = hexToHsl(color);
-  if (isNeutral(hexToHsl(old))) return color;
-  let [low, high, found] = [0, 1, color];
-  for (let step = 0; step < BRIGHTNESS_STEPS; step++) {
-    const lightness = (low + high) / 2;
-    found = srgbHex(rgbToHex(...hslToRgb(hue, saturation, lightness)));
-    if ((luminance(found) ?? 0) < (luminance(old) ?? 0)) low = lightness;
-    else high = lightness;
-  }
-  return found;
+function colorOf(element: string, theme: ThemeModel | undefined): string | undefined {
+  const [node] = parseXml(element).children;
+  return node && resolveColorElement(node, theme)?.slice(0, OPAQUE_LENGTH);
 }
 
-function hexToHsl(color: string): Hsl {
-  return rgbToHsl(...hexToRgb(color));
+/** The colours of a light page and of texts that name none are the new theme's own. */
+function paperAndInk(theme: ThemeModel | undefined, colors: ThemeSpec["colors"]): [string, SchemeColorName][] {
+  const isDark = isDarkPaper(theme);
+  return PAPER_AND_INK.flatMap((name): [string, SchemeColorName][] => {
+    const color = resolveSchemeColor(name, theme);
+    const slot = (name === "bg1") === isDark ? "dk1" : "lt1";
+    // What is faint on a dark page would be fainter on a less dark one.
+    return color && colors[slot] && !(isDark && name === "bg1") ? [[color, slot]] : [];
+  });
+}
+
+function isDarkPaper(theme: ThemeModel | undefined): boolean {
+  const [paper = 1, ink = 0] = PAPER_AND_INK.map((name) => luminance(resolveSchemeColor(name, theme) ?? ""));
+  return paper < ink;
+}
+
+/** Some themes have a light colour where others have the dark one. Their pages and texts now take the other. */
+function steadyMap(theme: ThemeModel): ColorMap {
+  const map = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2", ...theme.clrMap };
+  const isTurned = isDarkPaper(theme) !== /^dk/.test(map.bg1);
+  return isTurned ? mapValues(map, (slot) => TURNED[slot] ?? slot) : map;
+}
+
+/** The theme with its new colours. */
+function restyled(theme: ThemeModel, colors: ThemeSpec["colors"]): ThemeModel {
+  const clrMap = colors.dk1 && colors.lt1 ? steadyMap(theme) : theme.clrMap;
+  return { ...theme, colors: { ...theme.colors, ...colors }, ...(clrMap && { clrMap }) };
+}
+
+function withMapOf(xml: string, theme: ThemeModel | undefined, colors: ThemeSpec["colors"]): string {
+  return xml.replace(COLOR_MAP, (tag) => {
+    const clrMap = parseClrMap(tag, tag);
+    return theme && clrMap ? patchAttrs(tag, restyled({ ...theme, clrMap }, colors).clrMap ?? {}) : tag;
+  });
+}
+
+function recolored(
+  xml: string,
+  old: ThemeModel | undefined,
+  colors: ThemeSpec["colors"],
+  moved: ReadonlyMap<string, Shade>,
+  changed: Set<string>,
+): string {
+  const next = old && restyled(old, colors);
+  const known = new Map<string, string>();
+  return xml.replace(COLOR, (element: string, name?: string, _?: string, modifiers = "") => {
+    if (!name) return element;
+    return getOrCreate(known, element, () => {
+      const color = colorOf(element, old);
+      if (!color) return element;
+      const shade = moved.get(color);
+      const wanted = shade?.color ?? color;
+      const present = colorOf(element, next);
+      if (present && colorDistance(present, wanted) <= SAME && (name === "schemeClr" || !shade)) return element;
+      changed.add(color);
+      const opacity = (modifiers.match(OPACITY) ?? []).join("");
+      return shade ? shadeXml(shade, next, opacity) : xmlTag("a:srgbClr", { val: color.slice(1) }, opacity);
+    });
+  });
+}
+
+/** A reference to the theme, so that the colour changes with it in every program. */
+function shadeXml({ slot, saturation, lightness }: Shade, theme: ThemeModel | undefined, opacity: string): string {
+  const [, ownSaturation, ownLightness] = hslOf(theme?.colors[slot] ?? "#000000");
+  const tag = (name: string, share: number) => xmlTag(name, { val: Math.round(share * 100 * THOUSANDTHS_PER_PERCENT) });
+  const kept = lightness <= ownLightness ? lightness / ownLightness : (1 - lightness) / (1 - ownLightness);
+  const modifiers = [
+    Math.abs(saturation - ownSaturation) > 0.01 ? tag("a:satMod", saturation / ownSaturation) : "",
+    Math.abs(lightness - ownLightness) > 0.002 ? tag("a:lumMod", kept) : "",
+    lightness - ownLightness > 0.002 ? tag("a:lumOff", 1 - kept) : "",
+  ];
+  return xmlTag("a:schemeClr", { val: nameOf(slot, theme) }, modifiers.join("") + opacity);
+}
+
+/** What a part calls a colour of the theme. */
+function nameOf(slot: SchemeColorName, theme: ThemeModel | undefined): string {
+  const names = { dk1: ["tx1", "bg1"], lt1: ["bg1", "tx1"], dk2: ["tx2", "bg2"], lt2: ["bg2", "tx2"] } as const;
+  const own = slot in names ? names[slot as keyof typeof names] : [slot];
+  const color = theme?.colors[slot];
+  return own.find((name) => resolveSchemeColor(name, theme) === color) ?? slot;
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { chromaOf, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
 import { addContentTypeOverride } from "../../../../ooxml/index.ts";
 import {
   comparePackages,
@@ -15,10 +15,12 @@ import {
   createTemplateFamily,
   linkThemeFonts,
   listSlideLayouts,
+  parseChartXml,
   prepareInsertSlideWithLayout,
   relate,
   remapDeckColors,
   type TemplateFamilySpec,
+  type ThemeSpec,
 } from "../../index.ts";
 import { captures, partOf } from "../deck.fixture.ts";
 
@@ -37,45 +39,85 @@ test("every theme takes the colours and fonts given, once", async () => {
   expect(parseTheme(xml).minorFont).not.toBe("Georgia");
 });
 
+/** The fills of shapes, each on a page of its own or all on one, as they are painted under another theme. */
+async function restyledFills(fills: readonly string[], spec: ThemeSpec, { masters = [{}], onOnePage = false } = {}) {
+  const fillXml = (color: string) =>
+    /^\w{6}$/.test(color) ? solidFillXml(color) : `<a:solidFill><a:schemeClr val="${color}"/></a:solidFill>`;
+  const shapes = fills.map((color) => shapeXml({ properties: fillXml(color) }));
+  const { reopened } = await editDeck({ slides: onOnePage ? [shapes.join("")] : shapes, masters }, (opened) => {
+    remapDeckColors(opened, spec);
+    applyThemeToArchive(opened, spec);
+  });
+  return reopened.deck.slides.flatMap(({ elements }) =>
+    elements.map((shape) => ("fill" in shape && shape.fill?.type === "solid" ? shape.fill.color : "")),
+  );
+}
+
+const BLUES = {
+  ...{ dk1: "#102A43", lt1: "#FFFFFF", dk2: "#243B53", lt2: "#F0F4F8", folHlink: "#7C3AED" },
+  ...{ accent1: "#1D4ED8", accent2: "#2563EB", accent3: "#3B82F6", accent4: "#60A5FA", accent5: "#93C5FD" },
+};
+const blue = { name: "Blue", colors: BLUES };
+const light = (color: string | undefined) => luminance(color ?? "") ?? Number.NaN;
+
 test.each([
-  ["FF0000 ff0000 FF0000 FFC000 FFC000 808080 C00000", colors, "1C71E3 1C71E3 1C71E3 3793C8 3793C8 FFFFFF 1555AB", 4],
-  ["FFD000 FF8000 FF0000", colors, "3793C8 1C71E3 1C71E3", 3],
-  ["0000FF 00FF00 FF0000", colors, "1C71E3 3793C8 1C71E3", 3],
-  ["FF0000 333333 FFFFFF", {}, "FF0000 000000 FFFFFF", 1],
-  // A panel on a white page keeps a different colour.
-  ["EEF3FB FFFFFF", { lt1: "FAFAFA", lt2: "E8EEF5" }, "E8EEF5 FAFAFA", 2],
-])("explicit colours %s move to the palette", async (before, palette, after, count) => {
-  const slides = before.split(" ").map((color) => shapeXml({ properties: solidFillXml(color) }));
-  const masters = [{ theme: themeXml({ dk1: "0A0A0A", lt1: "FDFDFD", accent4: "112233" }) }];
-  const spec = { name: "n", colors: palette };
-  const { result, reopened } = await editDeck({ slides, masters }, (opened) => remapDeckColors(opened, spec));
-  const xml = reopened.deck.slides.map(({ originalXml }) => originalXml).join("");
-  expect([captures(xml, /srgbClr val="(\w+)"/g).join(" "), result]).toEqual([after, count]);
+  ["a deck's own colours", ["C00000", "FFC000", "7F7F7F", "F2F2F2", "E8F5E9", "00B0F0", "262626"]],
+  ["references to its theme", ["accent2", "accent4", "accent6"]],
+])("%s keep their luminance in another theme, and with it every contrast", async (_, colors) => {
+  const theme = { accent2: "ED7D31", accent4: "FFC000", accent6: "70AD47" };
+  const old = colors.map((color) => theme[color as keyof typeof theme] ?? color);
+  const now = await restyledFills(colors, blue, { masters: themed(theme) });
+  for (const [at, color] of now.entries()) expect(contrastRatio(color, light(old[at]))).toBeLessThan(1.09);
+  expect(now.filter((color, at) => color !== `#${old[at]}`)).toHaveLength(old.length);
 });
 
-test("colours that are the theme's own, or its tints, go with it", async () => {
-  const slides = ["ED7D31", "8FAADC", "FF0000"].map((color) => shapeXml({ properties: solidFillXml(color) }));
-  const { result, reopened } = await editDeck({ slides }, (opened) => {
-    const remapped = remapDeckColors(opened, theme);
-    applyThemeToArchive(opened, theme);
-    return remapped;
-  });
-  const fills = reopened.deck.slides.map(({ elements: [shape] }) => shape && "fill" in shape && shape.fill);
-  expect(fills).toMatchObject([{ color: "#2A6F97" }, { color: "#3782E6" }, { color: "#1C71E3" }]);
-  expect(result).toBe(3);
+test("fills that tell things apart on a page still do in a theme of one colour", async () => {
+  const fills = ["C00000", "E36C09", "7F6000", "548235"];
+  const now = await restyledFills(fills, blue, { onOnePage: true });
+  const distances = now.flatMap((color, at) => now.slice(at + 1).map((other) => colorDistance(color, other)));
+  expect(Math.min(...distances)).toBeGreaterThan(60);
+});
+
+test("a colour that nothing in the theme could stand for beside the others stays", async () => {
+  const only = { name: "One", colors: { accent1: "#1D4ED8" } };
+  const now = await restyledFills(["C00000", "C00000", "4A6B2A"], only, { onOnePage: true });
+  expect(now).toEqual(["#1D4ED8", "#1D4ED8", "#4A6B2A"]);
+});
+
+test("a dark deck stays dark, also where its theme calls the dark colour the light one", async () => {
+  const masters = themed({ lt1: "202124", dk1: "FFFFFF" });
+  const [paper, ink] = await restyledFills(["bg1", "tx1"], blue, { masters });
+  expect([light(paper) < 0.03, ink]).toEqual([true, "#FFFFFF"]);
+  const { reopened } = await editDeck({ masters }, (opened) => remapDeckColors(opened, blue));
+  expect(partOf(reopened, "ppt/slideMasters/slideMaster1.xml")).toContain('<p:clrMap bg1="dk1" tx1="lt1"');
+});
+
+test("a chart's colours by the theme's order are told apart as before", async () => {
+  const path = "ppt/charts/chart1.xml";
+  const series = ["0", "1"].map((value) =>
+    ser(
+      `<c:idx val="${value}"/><c:val><c:numLit><c:ptCount val="1"/><c:pt idx="0"><c:v>${value}</c:v></c:pt></c:numLit></c:val>`,
+    ),
+  );
+  const { reopened } = await editDeck(
+    { slides: [shapeXml({})], masters: themed({ accent1: "F4A6B8", accent2: "3A5A40" }) },
+    (opened) => {
+      opened.archive.writeText(
+        path,
+        `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><c:chart><c:plotArea><c:barChart>${series.join("")}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+      );
+      addContentTypeOverride(opened.archive, path, "application/vnd.openxmlformats-officedocument.drawingml.chart+xml");
+      relate(opened.archive, "ppt/slides/slide1.xml", "chart", path);
+      remapDeckColors(opened, blue);
+      applyThemeToArchive(opened, blue);
+    },
+  );
+  const colors = parseChartXml(partOf(reopened, path), parseTheme(partOf(reopened, "ppt/theme/theme1.xml")))?.series;
+  const [pale, dark] = colors?.map(({ color }) => light(color)) ?? [];
+  expect([pale, dark]).toEqual([expect.closeTo(light("F4A6B8"), 1), expect.closeTo(light("3A5A40"), 1)]);
 });
 
 const themed = (colors: object) => [{ theme: themeXml({ ...colors }) }];
-
-test.each([
-  ["a shade of an accent", "F6BE98", {}, "accent2"],
-  ["a grey that an accent has, too", "A5A5A5", {}, "FFFFFF"],
-  ["a colour that the dark one shares with an accent", "ED7D31", { dk2: "ED7D31" }, "accent2"],
-])("%s keeps its part under a new theme", async (_, color, changed, after) => {
-  const slides = [shapeXml({ properties: solidFillXml(color) })];
-  const { reopened } = await editDeck({ slides, masters: themed(changed) }, (opened) => remapDeckColors(opened, theme));
-  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual([after]);
-});
 
 test("what has one colour on pages and in their template has one under a new theme", async () => {
   const bar = shapeXml({ properties: solidFillXml("8A1C1C") });
@@ -91,44 +133,19 @@ test("what has one colour on pages and in their template has one under a new the
     "slideMasters/slideMaster1",
   ];
   const fills = parts.map(
-    (part) => captures(partOf(reopened, `ppt/${part}.xml`), /<a:solidFill><a:\w+ val="(\w+)"/g)[0],
+    (part) => captures(partOf(reopened, `ppt/${part}.xml`), /(<a:solidFill>.*?<\/a:solidFill>)/g)[0],
   );
-  expect(fills).toEqual(parts.map(() => "accent1"));
+  expect(new Set(fills).size).toBe(1);
+  expect(fills[0]).toContain('"accent');
 });
 
 test.each([
   ['<a:scrgbClr r="0" g="0" b="0"><a:alpha val="50000"/></a:scrgbClr>', "tx1"],
-  ['<a:prstClr val="red"/>', "1C71E3"],
+  ['<a:prstClr val="red"/>', "accent2"],
 ])("a colour spelled %s moves to the palette too", async (color, after) => {
   const slides = [shapeXml({ properties: `<a:solidFill>${color}</a:solidFill>` })];
   const { reopened } = await editDeck({ slides }, (opened) => remapDeckColors(opened, theme));
   expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual([after]);
-});
-
-test("greys stay grey and as light, and white words can still be read on what was dark", async () => {
-  const fills = ["404040", "7F7F7F", "C00000", "A61C1C", "FFC000", "FF99CC"].map((color) =>
-    shapeXml({ properties: solidFillXml(color) }),
-  );
-  const sky = { name: "Sky", colors: { dk1: "#102A43", lt1: "#F8FAFC", accent1: "#0EA5E9", accent2: "#60A5FA" } };
-  const { reopened } = await editDeck({ slides: fills, masters: themed({ accent1: "C00000" }) }, (opened) => {
-    remapDeckColors(opened, sky);
-    applyThemeToArchive(opened, sky);
-  });
-  const colors = reopened.deck.slides.map(({ elements: [shape] }) =>
-    shape && "fill" in shape && shape.fill?.type === "solid" ? shape.fill.color : "",
-  );
-  const [dark, mid, ...accents] = colors.map((color) => ({
-    chroma: chromaOf(color),
-    onWhite: contrastRatio("#FFFFFF", luminance(color) ?? 1),
-  }));
-  expect([dark!.chroma < 40, mid!.chroma < 40, dark!.onWhite > 9, mid!.onWhite > 3.9]).toEqual([
-    true,
-    true,
-    true,
-    true,
-  ]);
-  expect(accents.map(({ onWhite }) => onWhite >= 4.5)).toEqual([true, true, false, false]);
-  expect(accents.at(-1)!.onWhite).toBeGreaterThan(1.8);
 });
 
 test("what vanishes on a page of the second ground's colour still does", async () => {
@@ -166,18 +183,15 @@ test("text in drawn shapes that names no colour moves to the palette, too", asyn
     opened.archive.writeText("ppt/presentation.xml", xml.replace("</p:presentation>", `${defaults}${guide}$&`));
     return remapDeckColors(opened, theme);
   });
-  expect(captures(partOf(reopened, "ppt/presentation.xml"), /srgbClr val="(\w+)"/g)).toEqual(["77AAEE", "FFFF66"]);
+  const xml = partOf(reopened, "ppt/presentation.xml");
+  expect(captures(xml, /Clr val="(\w+)"/g)).toEqual([expect.stringContaining("accent"), "FFFF66"]);
   expect(result).toBe(1);
 });
 
-test("a diagram's grounds move to the palette as bright as they were, and its stressed words stay", async () => {
+test("a diagram's colours move to the palette", async () => {
   const path = "ppt/diagrams/data1.xml";
-  const word = (color: string) => `<a:r><a:rPr lang="en">${solidFillXml(color)}</a:rPr><a:t>x</a:t></a:r>`;
   const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
-    opened.archive.writeText(
-      path,
-      `<a:pt xmlns:a="a">${solidFillXml("B3A4C8")}${word("FF0000")}${word("333333")}</a:pt>`,
-    );
+    opened.archive.writeText(path, `<a:pt xmlns:a="a">${solidFillXml("B35488")}</a:pt>`);
     addContentTypeOverride(
       opened.archive,
       path,
@@ -186,54 +200,32 @@ test("a diagram's grounds move to the palette as bright as they were, and its st
     relate(opened.archive, "ppt/slides/slide1.xml", "diagramData", path);
     remapDeckColors(opened, theme);
   });
-  const [ground = "", ...words] = captures(partOf(reopened, path), /srgbClr val="(\w+)"/g);
-  expect(words).toEqual(["FF0000", "0F172A"]);
-  expect(ground).not.toBe("B3A4C8");
-  expect(luminance(ground)).toBeCloseTo(luminance("B3A4C8") ?? 0, 1);
+  expect(partOf(reopened, path)).toContain('<a:schemeClr val="accent');
 });
 
 const colored = (...colors: string[]) => colors.map((color) => solidFillXml(color)).join("");
 const rows = (...cells: string[]) => cells.map((cell) => `<a:tr>${cell}</a:tr>`).join("");
 const dot = (color: string, size: number) => shapeXml({ box: [0, 0, size, size], properties: solidFillXml(color) });
 const ser = (xml: string) => `<c:ser>${xml}</c:ser>`;
-const BY_THEME = '<a:schemeClr val="accent1"/>';
 
 test.each([
   [
     "a table's ratings",
-    `<a:tbl>${rows(colored("00B050"), colored("FF0000", "FFFF00"), colored("00B050"))}</a:tbl>`,
-    "144E9C FF0000 FFFF00 00B050",
+    `<a:tbl>${rows(colored("7030A0"), colored("FF0000", "FFFF00"), colored("00B050"))}</a:tbl>`,
+    "FF0000 FFFF00 00B050",
   ],
-  ["a table with one red word", `<a:tbl>${rows(colored("00B050"), colored("FF0000"))}</a:tbl>`, "144E9C 3793C8"],
+  ["a table with one red word", `<a:tbl>${rows(colored("00B050"), colored("FF0000"))}</a:tbl>`, ""],
   ["status lights", dot("FF0000", 200_000) + dot("00B050", 200_000), "FF0000 00B050"],
-  ["large shapes", dot("FF0000", 2_000_000) + dot("00B050", 2_000_000), "3793C8 144E9C"],
-  ["the one series that stands out", ser(BY_THEME) + ser(colored("FF0000")), "FF0000"],
   [
-    "a series in the colour that the deck has all over",
-    ser(BY_THEME) + ser(colored("FF0000")) + dot("FF0000", 2_000_000),
-    "1C71E3 1C71E3",
+    "dots in colours that the page has all over",
+    dot("FF0000", 200_000) +
+      dot("00B050", 200_000) +
+      [1, 2].map(() => dot("FF0000", 2e6) + dot("00B050", 2e6)).join(""),
+    "",
   ],
-  [
-    "series that would look alike",
-    ser(colored("FF0000")) + ser(colored("FF00FF")) + ser(colored("0000FF")),
-    "3793C8 1C71E3 0F3C78",
-  ],
-])("under a new theme, %s can still be read", async (_, xml, after) => {
-  const { reopened } = await editDeck({ slides: [xml] }, (opened) => remapDeckColors(opened, theme));
-  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /srgbClr val="(\w+)"/g).join(" ")).toBe(after);
-});
-
-test("the pale one of two series, chosen by eye, goes with the other", async () => {
-  const path = "ppt/charts/chart1.xml";
-  const masters = themed({ accent1: "8B1E3F" });
-  const { reopened } = await editDeck({ slides: [shapeXml({})], masters }, (opened) => {
-    const series = ["C9A2AF", "8B1E3F"].map((color) => ser(solidFillXml(color))).join("");
-    opened.archive.writeText(path, `<c:chartSpace xmlns:c="c" xmlns:a="a">${series}</c:chartSpace>`);
-    addContentTypeOverride(opened.archive, path, "application/vnd.openxmlformats-officedocument.drawingml.chart+xml");
-    relate(opened.archive, "ppt/slides/slide1.xml", "chart", path);
-    remapDeckColors(opened, theme);
-  });
-  expect(captures(partOf(reopened, path), /Clr val="(\w+)"/g)).toEqual(["accent1", "accent1"]);
+])("colours stay where they have a meaning: %s", async (_, xml, kept) => {
+  const { reopened } = await editDeck({ slides: [xml] }, (opened) => remapDeckColors(opened, blue));
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /srgbClr val="(\w+)"/g).join(" ")).toBe(kept);
 });
 
 describe("template families", () => {
@@ -285,12 +277,4 @@ describe("template families", () => {
     );
     expect(comparePackages(original, saved)).toEqual(NO_DIFFERENCE);
   });
-});
-
-test("a template's small print stays as grey as it was, and its bars take the new theme", async () => {
-  const paragraphs = `<a:p><a:r><a:rPr sz="900">${solidFillXml("999999")}</a:rPr><a:t>Internal</a:t></a:r></a:p>`;
-  const layouts = [{ shapes: shapeXml({ paragraphs, properties: solidFillXml("999999") }) }];
-  const { reopened } = await editDeck({ layouts }, (opened) => remapDeckColors(opened, theme));
-  const [bar, words] = captures(partOf(reopened, "ppt/slideLayouts/slideLayout1.xml"), /srgbClr val="(\w+)"/g);
-  expect([bar === "999999", words]).toEqual([false, "999999"]);
 });
