@@ -232,8 +232,10 @@ export const visualObjectSchema = z.strictObject({
   sheetId: nonEmpty,
   kind: z.enum(["chart", "image", "shape"]),
   anchor: drawingAnchorSchema,
-  /** The size in EMU. Missing if the drawing changes its size with the cells. */
+  /** EMU. Absent for one that ends at a cell. */
   ownSize: z.strictObject({ width: length, height: length }).optional(),
+  /** With lines that are inserted or removed, it moves but keeps its size, or it stays. Otherwise, it also grows. */
+  editAs: z.enum(["oneCell", "absolute"]).optional(),
   chart: chartSummarySchema.optional(),
   chartPath: optionalText,
   mediaPath: optionalText,

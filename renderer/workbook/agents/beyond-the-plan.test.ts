@@ -55,6 +55,43 @@ test("a file's table takes in the record that an agent writes below it, and so d
   expect(countPendingEdits(book.state.editJournal)).toBe(0);
 });
 
+test("an agent removes the rows that it names, also where a filter hides them", async () => {
+  const records = [2, 3, 4, 5].map(
+    (row) => `<row r="${row}">${text(`A${row}`, `i${row}`)}${number(`B${row}`, row)}</row>`,
+  );
+  const total = `<row r="7">${formula("B7", "SUM(B2:B5)")}</row>`;
+  const book = await open(
+    smallWorkbook([{ rows: `<row r="1">${text("A1", "Item")}</row>${records.join("")}${total}` }]),
+  );
+  for (const operation of [
+    { op: "set_filter", sheetId, range: "A1:B5" },
+    { op: "set_filter_criteria", sheetId, column: "A", values: ["i2", "i5"] },
+    { op: "delete_rows", sheetId, row: 3, count: 1 },
+  ] satisfies WorkbookOperation[])
+    expect(await book.propose(operation)).toMatchObject({ ok: true });
+  const sheet = book.workbook.getActiveSheet();
+  const hidden = () => [1, 2, 3, 4].filter((row) => sheet.getSheet().getRowFiltered(row));
+  expect(hidden()).toEqual([2]);
+  expect([sheet.getRange("B6").getFormula(), sheet.getRange("B6").getValue()]).toEqual(["=SUM(B2:B4)", 11]);
+  expect(cellsOf(await book.save())).toMatchObject({ A2: "i2", A3: "i4", A4: "i5", B6: "=SUM(B2:B4)" });
+  await book.runtime.api.undo();
+  expect(hidden()).toEqual([2, 3]);
+  expect(sheet.getRange("B7").getFormula()).toBe("=SUM(B2:B5)");
+});
+
+test("a new table's colours end with it, and go when it is undone", async () => {
+  const rows = [2, 3, 4].map((row) => `<row r="${row}">${number(`A${row}`, row)}</row>`);
+  const book = await open(smallWorkbook([{ rows: rows.join("") }]));
+  const sheet = book.workbook.getActiveSheet();
+  const fills = () => ["A1", "A2", "B1", "B2"].map((cell) => Boolean(sheet.getRange(cell).getCellStyleData()?.bg?.rgb));
+  await book.propose({ op: "add_table", sheetId, range: "A1:A4" });
+  await book.propose({ op: "insert_cols", sheetId, column: "B", count: 1 });
+  expect(fills()).toEqual([true, true, false, false]);
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  expect(fills()).toEqual([false, false, false, false]);
+});
+
 test("totals take in an agent's new record or month, but mean what the same plan says", async () => {
   const records = [2, 3, 4].map((row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`);
   const book = await open(

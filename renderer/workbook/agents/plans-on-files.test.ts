@@ -72,6 +72,26 @@ test("a plan replaces what people find in a cell's editor", async () => {
   expect(cellsOf(await book.save())).toEqual({ A1: 45_383, B1: 0.45, C1: 14, D1: 45_352 });
 });
 
+test("a replacement that would leave no valid formula is refused, and says where", async () => {
+  const book = await openForAgents(SALES);
+  const outcome = await book.propose({ op: "find_replace", sheetId, range: "A1:C7", find: "S", replace: "2" });
+  expect(outcome).toMatchObject({ ok: false, message: expect.stringContaining("=2UM(B2:B4)") });
+  expect(book.pending()).toBe(0);
+});
+
+test("lines that are shown or hidden on a sheet behind leave people where they are", async () => {
+  const book = await openForAgents(SALES);
+  book.sheet.setActiveRange(book.sheet.getRange("B2"));
+  for (const hidden of [true, false]) {
+    await book.change(
+      { op: "set_rows_hidden", sheetId: report, row: 2, count: 2, hidden },
+      { op: "set_cols_hidden", sheetId: report, column: "C", count: 1, hidden },
+    );
+    expect(book.workbook.getActiveSheet().getSheetId()).toBe(sheetId);
+    expect(book.workbook.getActiveRange()?.getA1Notation()).toBe("B2");
+  }
+});
+
 test("a plan that puts in rows tells of the cells that it then overwrites, and not of those that made room", async () => {
   const book = await openForAgents(SALES);
   const { changes } = await book.change(

@@ -10,10 +10,11 @@ import { type LazyWorkbook, storedVisuals } from "../view/index.ts";
 import { editedChart } from "./edited-chart.ts";
 import { withLiveSeries } from "./live-series.ts";
 
-function currentAnchor({ editJournal }: LazyWorkbook, { id, sheetId, anchor }: VisualObject): DrawingAnchor {
+function currentAnchor({ editJournal }: LazyWorkbook, { id, sheetId, anchor, editAs }: VisualObject): DrawingAnchor {
   // The anchor of an edit was already adjusted to moved cells.
   const moved = editJournal.visualEdits.get(id)?.anchor;
-  return moved ?? shiftsOf(editJournal.structuralOps.get(sheetId) ?? []).reduce(shiftAnchor, anchor);
+  const shifts = shiftsOf(editJournal.structuralOps.get(sheetId) ?? []);
+  return moved ?? shifts.reduce((place, shift) => shiftAnchor(place, shift, editAs), anchor);
 }
 
 function withCurrentReferences(lazy: LazyWorkbook, chart: ChartSummary, sheetId: string): ChartSummary {

@@ -49,7 +49,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     installFilledCells(runtime, lazyWorkbookRef),
     installMovedLines(runtime),
     installRemovedLines(runtime, lazyWorkbookRef),
-    insertColumnsLikeThoseBefore(),
+    insertColumnsLikeThoseBefore(runtime, lazyWorkbookRef),
     shrinkMergesFirst(runtime),
     keepMergesInPlace(runtime),
     deleteMergesWithCells(runtime),

@@ -103,8 +103,10 @@ function changeOf(ranges: readonly IRange[]): RowsChange | undefined {
 
 /** The mutation that removes rows, and those that restore them with all their contents. */
 export function removalOfRows(target: OnSheet, sheet: Worksheet, ranges: readonly IRange[]) {
-  const rows = changeOf(ranges);
-  if (!rows) return undefined;
+  const change = changeOf(ranges);
+  if (!change) return undefined;
+  // Unless they are listed, the grid takes rows that a filter hides for ones that stay.
+  const rows = [...rowsOf(change)].some((row) => sheet.getRowFiltered(row)) ? { ...change, ranges } : change;
   const [lines, formats] = [sheet.getCellMatrix().getMatrix(), sheet.getRowManager().getRowData()];
   const cells: WholeCells = {};
   const rowInfo: Record<number, Partial<IRowData>> = {};
@@ -117,7 +119,7 @@ export function removalOfRows(target: OnSheet, sheet: Worksheet, ranges: readonl
   }
   const removal: IMutationInfo<object> = { id: RemoveRowMutation.id, params: { ...target, ...rows } };
   const insertion: IMutationInfo<object> = { id: InsertRowMutation.id, params: { ...target, ...rows, rowInfo } };
-  return { removal, back: [insertion, writeWholeCells(target, cells)] };
+  return { removal, back: [insertion, writeWholeCells(target, cells)], listed: rows.ranges };
 }
 
 /** The mutations that insert rows with the formats of the rows above, and the one that removes them again. */

@@ -1,11 +1,12 @@
 /** Computes the cells that an operation changes, without access to the grid. */
 import { isTextFormat } from "@univerjs/core";
 import { escapeRegExp } from "../../../shared/index.ts";
-import type { CellArea, WorkbookOperationOf } from "../../../shared/workbook/index.ts";
+import { type CellArea, cellAddress, type WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import { offsetFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaOfCopy } from "../formulas/index.ts";
 import { readText, replaceInValue } from "../numbers/index.ts";
 import { type AreaCells, type CellRecord, EMPTY_CELL, type PlacedRecord } from "../reading/index.ts";
+import { formulaObjection } from "./formula-form.ts";
 import { sizeOf } from "./range-checks.ts";
 
 interface RepeatedCell extends PlacedRecord {
@@ -57,7 +58,13 @@ export function replaceText(
   return cells.entries().flatMap(({ row, column, cell: { value, formula } }) => {
     if (formula !== undefined) {
       const after = replaced(formula);
-      return after === formula ? [] : { row, column, cell: after === "" ? EMPTY_CELL : writtenCell(after) };
+      if (after === formula) return [];
+      const cell = after === "" ? EMPTY_CELL : writtenCell(after);
+      const objection = cell.formula && formulaObjection(cell.formula);
+      // It would be saved as a text, and everything that reads the cell would change.
+      if (objection)
+        throw new Error(`${cellAddress(row, column)} would become ${after}, which is no formula: ${objection}.`);
+      return { row, column, cell };
     }
     if (value === null) return [];
     const place = { format: cells.formatAt(row, column), date1904 };

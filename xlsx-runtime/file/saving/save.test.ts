@@ -177,6 +177,15 @@ test(
   SLOW,
 );
 
+test("print titles follow their row, also where a program wrote them without dollar signs", async () => {
+  const titles = '<definedName name="_xlnm.Print_Titles" localSheetId="0">Sheet1!3:3</definedName>';
+  const book = smallWorkbook([{ rows: "" }], { after: `<definedNames>${titles}</definedNames>` });
+  const { file } = await savedAndReopened(book, {
+    structuralOps: [{ kind: "remove-rows", sheetId, index: 0, count: 1 }],
+  });
+  expect(file.sheets[0]?.pageSetup?.printTitles).toMatch(/^\$?2:\$?2$/);
+});
+
 test("a removed sheet takes its parts along and breaks what names it", async () => {
   const saved = await savedAndReopened(full, {
     sheetOps: [{ kind: "remove-sheet", sheetId }],

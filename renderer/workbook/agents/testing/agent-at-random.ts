@@ -12,7 +12,7 @@ import { connectAgent, HANDSHAKE } from "./connected-agent.ts";
 import { randomOperations } from "./random-operations.ts";
 
 /** An agent is told why it can't do something, and not how the page broke down over it. */
-const BREAKDOWN = /undefined|null|is not a function|is not iterable|The grid refused|Maximum call stack/;
+const BREAKDOWN = /undefined|null|is not a function|is not iterable|The grid refused|Maximum call stack|out of bounds/;
 
 async function agentOn({ runtime, state }: ComputedBook) {
   const { surface } = agentsOf({ gridRef: { current: runtime }, lazyWorkbookRef: { current: state } });
@@ -111,7 +111,8 @@ export const agentAtRandom =
         const plan = { summary: "", capability: HANDSHAKE.capability, operations: [op] };
         const names = new Map(workbook.getSheets().map((sheet) => [sheet.getSheetId(), sheet.getSheetName()]));
         const told = JSON.stringify(op, (_, value) => names.get(value) ?? value);
-        const done = `${workbook.getActiveSheet().getSheetName()} is in front: ${told}`;
+        const front = workbook.getActiveSheet();
+        const done = `${front.getSheetName()} is in front: ${told}`;
         const { request, ask } = await agent;
         let { error } = await request("propose_operations", plan);
         if (error?.code === "XLSX_REVISION_STALE") {
@@ -120,6 +121,9 @@ export const agentAtRandom =
           ({ error } = await request("propose_operations", plan));
         }
         if (error && BREAKDOWN.test(error.message)) throw new Error(`${done} breaks down: ${error.message}`);
+        const [before, after] = [workbook.getSheetBySheetId(front.getSheetId()), workbook.getActiveSheet()];
+        if (before && !before.isSheetHidden() && after.getSheetId() !== front.getSheetId())
+          throw new Error(`${done} takes people to ${after.getSheetName()}`);
         return error ? `${done} is refused: ${error.message}` : done;
       },
       told: async () => answersOf(await agent),

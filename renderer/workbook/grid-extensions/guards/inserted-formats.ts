@@ -1,7 +1,13 @@
-import { Direction, type IAccessor, Worksheet } from "@univerjs/core";
-import { InsertColByRangeCommand, InsertRangeMoveDownCommand, InsertRangeMoveRightCommand } from "@univerjs/sheets";
+import { Direction, type IAccessor, type ICellData, ObjectMatrix, Worksheet } from "@univerjs/core";
+import {
+  type IInsertColCommandParams,
+  InsertColByRangeCommand,
+  InsertRangeMoveDownCommand,
+  InsertRangeMoveRightCommand,
+} from "@univerjs/sheets";
+import { areaContains } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
-import { ownFormats } from "../../recording/index.ts";
+import { ownFormats, tablesOn } from "../../recording/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /**
@@ -17,11 +23,26 @@ export function patchInsertedFormats(): void {
 
 /**
  * New columns take the width of the column before them. The grid takes that of the column after, such as a wide total.
+ * They also take its formats, but not the colours of a table that ends there.
  */
-export function insertColumnsLikeThoseBefore(): Disposer {
+export function insertColumnsLikeThoseBefore({ api }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  function withoutTables({ subUnitId, range, cellValue }: IInsertColCommandParams) {
+    const before = range.startColumn - 1;
+    const state = lazyWorkbookRef.current;
+    const ending = state ? tablesOn(state, subUnitId).filter((table) => table.range.endColumn === before) : [];
+    const ownOf = state && ending.length > 0 ? ownFormats(state, subUnitId) : undefined;
+    const styles = api.getActiveWorkbook()?.getWorkbook().getStyles();
+    if (!ownOf || !styles || !cellValue) return cellValue;
+    const cells = new ObjectMatrix<ICellData>();
+    new ObjectMatrix(cellValue).forValue((row, column, cell) => {
+      const style = ending.some((table) => areaContains(table.range, row, before)) && styles.get(cell.s);
+      cells.setValue(row, column, style ? { ...cell, s: ownOf(row, before, style) } : cell);
+    });
+    return cells.getMatrix();
+  }
   return wrapMethod(InsertColByRangeCommand, "handler", (own) => (accessor: IAccessor, params) => {
     if (!params || params.range.startColumn === 0) return own(accessor, params);
-    return own(accessor, { ...params, direction: Direction.RIGHT });
+    return own(accessor, { ...params, direction: Direction.RIGHT, cellValue: withoutTables(params) });
   });
 }
 

@@ -35,7 +35,7 @@ import {
   SheetRangeThemeModel,
   SheetsSelectionsService,
 } from "@univerjs/sheets";
-import { SetSheetsFilterRangeMutation, SheetsFilterService } from "@univerjs/sheets-filter";
+import { ReCalcSheetsFilterMutation, SetSheetsFilterRangeMutation, SheetsFilterService } from "@univerjs/sheets-filter";
 import { areaContains, type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { shiftArea, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import { recordsOf, tablesOf } from "../../formulas/index.ts";
@@ -58,8 +58,8 @@ import { mergeControllerOf } from "./merge-controller.ts";
 import { filterControllerOf } from "./moved-lines.ts";
 
 /**
- * Removing rows leaves those that a filter hides. The others are removed in one step, and everything else on the sheet
- * is adjusted only once.
+ * When people remove rows, those that a filter hides stay. The others are removed in one step, and everything else on
+ * the sheet is adjusted only once.
  */
 export function installRemovedLines(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -109,9 +109,11 @@ const keepingPlace =
     return true;
   };
 
+const CUTTING: ReadonlySet<string> = new Set([RemoveRowMutation.id, RemoveColMutation.id, SetSelectionsOperation.id]);
+
 /**
- * Limits selections to the sheet after rows or columns were removed. Commands fail on a selection that reaches beyond
- * it.
+ * Limits selections to their sheet. They reach beyond it after rows or columns were removed, and where a command selects
+ * on another sheet what is selected on the visible one. Commands fail on such a selection.
  */
 function selectWithinSheet(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -122,7 +124,8 @@ function selectWithinSheet(runtime: GridRuntime): Disposer {
     if (!sheet) return;
     const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
     const isWithin = ({ endRow, endColumn }: IRange) => endRow <= lastRow && endColumn <= lastColumn;
-    const selections = selected.getWorkbookSelections(unitId).getSelectionsOfWorksheet(subUnitId);
+    const all = selected.getWorkbookSelections(unitId);
+    const selections = all.getSelectionsOfWorksheet(subUnitId);
     if (selections.every(({ range }) => isWithin(range))) return;
     const cut = selections.map(({ range, primary, style }) => {
       const rest = {
@@ -134,12 +137,13 @@ function selectWithinSheet(runtime: GridRuntime): Disposer {
       };
       return { range: rest, style, primary: primary && !isWithin(primary) ? getPrimaryForRange(rest, sheet) : primary };
     });
-    commands.syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId, selections: cut });
+    // The command would bring another sheet to the front.
+    if (selected.currentSelectionParam?.sheetId !== subUnitId) all.setSelectionsOfWorksheet(subUnitId, cut);
+    else commands.syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId, selections: cut });
   }
   const changes = commands.onCommandExecuted(({ id, params }) => {
     // The other mutations of the same change have to run first.
-    if (id === RemoveRowMutation.id || id === RemoveColMutation.id)
-      queueMicrotask(() => cutSelections(params as IRemoveRowsMutationParams));
+    if (CUTTING.has(id)) queueMicrotask(() => cutSelections(params as IRemoveRowsMutationParams));
   });
   return () => changes.dispose();
 }
@@ -190,9 +194,10 @@ function changeRows(
   target: { readonly unitId: string; readonly subUnitId: string },
   ranges: readonly IRange[],
   rows: Pick<IUndoRedoCommandInfosByInterceptor, "redos" | "undos">,
+  listed = ranges.length > 1 ? ranges : undefined,
 ): boolean {
   const around = { ...ranges[0], endRow: ranges.at(-1)?.endRow ?? 0 };
-  const pieces = ranges.length > 1 ? { ranges } : {};
+  const pieces = listed ? { ranges: listed } : {};
   const command = { id, params: { ...target, range: around, ...pieces } };
   const [interceptors, commands] = [accessor.get(SheetInterceptorService), accessor.get(ICommandService)];
   const history = accessor.get(IUndoRedoService);
@@ -225,16 +230,23 @@ const removeRows =
     const target = { unitId, subUnitId };
     const sheet = getSheetCommandTarget(accessor.get(IUniverInstanceService), target)?.worksheet;
     if (!sheet) return false;
-    const leaving = given ?? getVisibleRanges([range], accessor, unitId, subUnitId);
-    const staying = lastRecords(lazyWorkbookRef.current ?? undefined, sheet, leaving);
+    const state = lazyWorkbookRef.current ?? undefined;
+    // Agents name the rows that they mean. People only mean those that they see.
+    const named = given ?? (state?.flags.appliesPlan ? [range] : undefined);
+    const leaving = named ?? getVisibleRanges([range], accessor, unitId, subUnitId);
+    const staying = lastRecords(state, sheet, leaving);
     const ranges = [...staying.rows].reduce(withoutRow, leaving);
     const emptying = cellsWritten(runtime, target, staying.cells);
     const rows = removalOfRows(target, sheet, ranges);
     if (!rows) return emptyCells(accessor, unitId, emptying);
-    return changeRows(accessor, RemoveRowCommand.id, target, ranges, {
+    // Those that the filter hid are hidden again.
+    const hasHidden = ranges.length === 1 && rows.listed !== undefined;
+    const hiding = hasHidden ? [{ id: ReCalcSheetsFilterMutation.id, params: target }] : [];
+    const changes = {
       redos: [...emptying.redos, rows.removal],
-      undos: [...rows.back, ...emptying.undos],
-    });
+      undos: [...rows.back, ...emptying.undos, ...hiding],
+    };
+    return changeRows(accessor, RemoveRowCommand.id, target, ranges, changes, rows.listed);
   };
 
 function emptyCells(

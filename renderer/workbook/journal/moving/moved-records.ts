@@ -158,8 +158,9 @@ export function movedVisual<Visual extends AddedVisual | VisualEdit>(
   visual: Visual,
   { sheetId, shift }: Moving,
 ): Visual {
+  const editAs = "editAs" in visual ? visual.editAs : undefined;
   return visual.sheetId === sheetId && visual.anchor
-    ? { ...visual, anchor: shiftAnchor(visual.anchor, shift) }
+    ? { ...visual, anchor: shiftAnchor(visual.anchor, shift, editAs) }
     : visual;
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import type { DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 import type { Shift } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { StructuralOp } from "../edit-journal.ts";
 import { shiftAnchor } from "./anchors.ts";
@@ -55,12 +55,23 @@ const anchor: DrawingAnchor = {
   toColumnOffset: 10,
 };
 
-test.each<[string, Shift, Partial<DrawingAnchor>]>([
+test.each<[string, Shift, Partial<DrawingAnchor>, VisualObject["editAs"]?]>([
   ["a removal cuts into it", { axis: "row", start: 2, delta: -2 }, { fromRow: 2, fromRowOffset: 0, toRow: 4 }],
   ["columns come in before it", { axis: "column", start: 0, delta: 1 }, { fromColumn: 2, toColumn: 5 }],
   ["all its rows move", { axis: "row", index: 3, count: 4, before: 0 }, { fromRow: 0, toRow: 3 }],
   ["only some of its rows move", { axis: "row", index: 3, count: 2, before: 0 }, {}],
-])("a drawing when %s", (_, shift, change) => expect(shiftAnchor(anchor, shift)).toEqual({ ...anchor, ...change }));
+  ["rows come into it", { axis: "row", start: 5, delta: 2 }, { toRow: 8 }],
+  ["rows come into it, and it keeps its size", { axis: "row", start: 5, delta: 2 }, {}, "oneCell"],
+  [
+    "rows come in before it, and it keeps its size",
+    { axis: "row", start: 0, delta: 2 },
+    { fromRow: 5, toRow: 8 },
+    "oneCell",
+  ],
+  ["rows come in before it, and it stays", { axis: "row", start: 0, delta: 2 }, {}, "absolute"],
+])("a drawing when %s", (_, shift, change, editAs) =>
+  expect(shiftAnchor(anchor, shift, editAs)).toEqual({ ...anchor, ...change }),
+);
 
 test.each([
   ["Q's!A5", "unchanged"],

@@ -53,14 +53,13 @@ export const LINE_EXECUTORS: Executors<
     void columnsOf(target, op).setColumnWidths(columnOfLabel(op.column), op.count, Math.round(op.widthPx)),
   set_rows_hidden(target, op) {
     const sheet = rowsOf(target, op);
-    if (op.hidden) sheet.hideRows(op.row - 1, op.count);
-    else sheet.showRows(op.row - 1, op.count);
+    const first = op.row - 1;
+    inPlace(target, () => (op.hidden ? sheet.hideRows(first, op.count) : sheet.showRows(first, op.count)));
   },
   set_cols_hidden(target, op) {
     const sheet = columnsOf(target, op);
     const first = columnOfLabel(op.column);
-    if (op.hidden) sheet.hideColumns(first, op.count);
-    else sheet.showColumns(first, op.count);
+    inPlace(target, () => (op.hidden ? sheet.hideColumns(first, op.count) : sheet.showColumns(first, op.count)));
   },
   set_freeze(target, { sheetId, rows, columns }) {
     const sheet = sheetOf(target, sheetId);

@@ -15,6 +15,12 @@ export function showTableLook(target: PlanTarget, table: WorkbookTableAdd, isDra
   showLook(target, sheetId, area, draw, isDrawn ? withoutLook(look) : undefined);
 }
 
+/** Removes the colours of a table that isn't created after all. */
+export function hideTableLook(target: PlanTarget, table: WorkbookTableAdd): void {
+  const look = withoutLook(describedTable(table, target.state.file.themeColors));
+  showLook(target, table.sheetId, table.area, () => {}, look);
+}
+
 export function showPivotLook(target: PlanTarget, sheetId: string, area: CellArea, firstDataRow: number): void {
   const look = newPivotLook(target.state);
   const { headerFill, headerFontColor, wholeTableFill } = look;

@@ -18,7 +18,7 @@ import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
 import { insertRows } from "./insert-rows.ts";
-import { showTableLook } from "./table-look.ts";
+import { hideTableLook, showTableLook } from "./table-look.ts";
 import { changeJournal, type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 const t = defineMessages({
@@ -258,15 +258,17 @@ export const TABLE_EXECUTORS: Executors<
     const table = { sheetId, area, name, columnNames, style, bandedRows };
     // The headings are written into a table that is there already, or one right above would take them for a new record.
     replaceTable(target, undefined, table);
+    // The colours come before the headings, so that an undo removes them last: cells that are emptied in a table get them.
+    showTableLook(target, table);
     try {
       if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
         writeHeaders(target, sheetId, area, columnNames);
     } catch (error) {
       // Cells that belong to an array formula take no headings. A save would write them all the same.
+      hideTableLook(target, table);
       replaceTable(target, table, undefined);
       throw error;
     }
-    showTableLook(target, table);
     showFilterArrows(target, table);
     target.created.push({ op: "add_table", id: name, name });
   },

@@ -108,9 +108,9 @@ export const kindsThatDiffer = (shown: Results, other: Results): ReadonlySet<str
     ),
   );
 
-/** `COUNTIF(A1:A9,#REF!)` counts errors in the programs that files mostly come from, and is one in others. */
+/** `COUNT(#REF!)` and `COUNTIF(A1:A9,#REF!)` count in the programs that files mostly come from, and are errors in others. */
 const looksForError = ({ formula }: Result, found: Result | undefined) =>
-  isError(found?.value) && /(COUNT|SUM|AVERAGE|MAX|MIN)IFS?\(.*#REF!/i.test(formula);
+  isError(found?.value) && /(COUNT|(COUNT|SUM|AVERAGE|MAX|MIN)IFS?)\(.*#REF!/i.test(formula);
 
 /** In the programs that files mostly come from, a what-if table gives 0 where its head is empty. In LibreOffice, nothing. */
 const hasEmptyHead = ({ formula, value, sheetName }: Result, found: Result | undefined, other: Results) => {

@@ -44,6 +44,9 @@ interface Framed {
 /** The size of a chart sheet's chart when the file gives none: about a page. */
 const PAGE: Box = { x: 0, y: 0, width: 8_670_000, height: 6_290_000 };
 
+/** How objects that only state a position follow inserted lines. */
+const EDIT_AS: Readonly<Record<string, string>> = { oneCellAnchor: "oneCell", absoluteAnchor: "absolute" };
+
 export function readVisuals(
   parts: WorkbookParts,
   sheet: PackageSheet,
@@ -64,6 +67,7 @@ export function readVisuals(
     const whole = !element.child("grpSp") && withoutFallback.has(element);
     const unlocked = element.child("clientData")?.flag("fLocksWithSheet") === false;
     const editable = whole && index <= MAX_DRAWING_INDEX && drawingPathSchema.safeParse(path).success;
+    const editAs = EDIT_AS[element.name] ?? element.attr("editAs");
     return childrenOf(element)
       .flatMap((object) => placed(object, anchor, drawing, !unsized && !element.child("to")))
       .map((visual, member) =>
@@ -72,6 +76,7 @@ export function readVisuals(
           sheetId: sheet.id,
           ...visual,
           ...(unlocked && { unlocked }),
+          ...((editAs === "oneCell" || editAs === "absolute") && { editAs }),
           ...(editable && { drawingPath: path, drawingIndex: index }),
         }),
       );

@@ -62,8 +62,11 @@ export function rewriteSheetFormulas(
 
 export function rewriteAllFormulas(draft: Draft, rewrite: FormulaRewrite, ofCells = rewrite, ofNames = rewrite): void {
   for (const sheet of draft.sheets) rewriteSheetFormulas(draft, sheet, rewrite, ofCells);
-  for (const name of draft.book.find("definedName"))
-    name.text = ofNames(name.text, { sheet: draft.sheets[name.int("localSheetId") ?? -1] });
+  for (const name of draft.book.find("definedName")) {
+    // Print titles and the like are never seen from a cell, even where a program wrote them without "$".
+    const follow = name.attr("name")?.startsWith("_xlnm.") ? rewrite : ofNames;
+    name.text = follow(name.text, { sheet: draft.sheets[name.int("localSheetId") ?? -1] });
+  }
 }
 
 /** The elements that name the sources of pivot caches within this workbook. */
