@@ -10,10 +10,11 @@ import {
   type FunctionVariantType,
   NumberValueObject,
   StringValueObject,
+  ValueObjectFactory,
 } from "@univerjs/engine-formula";
 import { parseDate } from "numfmt";
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
-import { isDotted, narrowText } from "../numbers/index.ts";
+import { isDotted, narrowText, numberInText } from "../numbers/index.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
 import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
 import { mendFormat, numberOf } from "./number-formats.ts";
@@ -153,12 +154,21 @@ function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
   return typeof day === "number" && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
 }
 
-/** Writes the number of a criterion in its shortest form. The engine would read ">=0.50" as a text. */
-function shortestNumber(value: BaseValueObject): BaseValueObject {
-  const [, comparison = "", text = ""] = /^([<>]=?)(.+)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
-  return text.trim() === "" || Number.isNaN(Number(text))
+/**
+ * Writes the number of a criterion as the engine reads it. It would read ">=0.50" as a text, and "Jan-26" as another day
+ * than the same text in a cell, so that the text wouldn't meet itself.
+ */
+function readAsInCells(value: BaseValueObject): BaseValueObject {
+  const [, comparison = "", text = ""] =
+    /^(<>|[<>]=?|=)?(.+)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
+  if (text.trim() === "") return value;
+  const isPlain = !Number.isNaN(Number(text));
+  if (isPlain) return /^[<>]=?$/.test(comparison) ? StringValueObject.create(`${comparison}${Number(text)}`) : value;
+  const read = ValueObjectFactory.create(text);
+  const inCells = read.isNumber() ? numberInText(text) : undefined;
+  return inCells === undefined || inCells === read.getValue()
     ? value
-    : StringValueObject.create(`${comparison}${Number(text)}`);
+    : StringValueObject.create(`${comparison}${inCells}`);
 }
 
 const dayFormatOf = (value: FunctionVariantType | undefined) => {
@@ -255,7 +265,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
           calculate(
             ...values.map((value, at) =>
               isCriterion(at) && value instanceof BaseValueObject
-                ? each(value, (one) => shortestNumber(days() ? dayInCriterion(one, days()) : one))
+                ? each(value, (one) => readAsInCells(days() ? dayInCriterion(one, days()) : one))
                 : value,
             ),
           ),

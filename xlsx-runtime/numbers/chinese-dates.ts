@@ -1,14 +1,23 @@
-/** Dates and times as they are written in Chinese, and the full-width characters of an input method. */
+/**
+ * Dates and times as they are written in Chinese, months such as 2024-03, and the full-width characters of an input
+ * method.
+ */
 const WIDE = /[！-～]/g;
 const WIDE_BY = 0xfee0;
 
 const DAY = String.raw`(?:(?<year>\d{4})年)?(?<month>\d{1,2})月(?:(?<date>\d{1,2})[日号])?`;
 const TIME = String.raw`(?<half>上午|下午)?\s*(?<hour>\d{1,2})[时点:](?:(?<minutes>\d{1,2})[分:]?)?(?:(?<seconds>\d{1,2})秒?)?`;
+const MONTH = /^(\d{4})[-/](\d{1,2})$/;
 const WRITTEN = new RegExp(String.raw`^(?:${DAY})?\s*(?:${TIME})?$`);
 
-/** The same in the form that is read everywhere: 2024-3-15 14:30:00. Any other text only gets narrow. */
+/**
+ * The same in the form that is read everywhere: 2024-3-15 14:30:00. A month becomes its first day. Any other text only
+ * gets narrow.
+ */
 export function narrowText(text: string): string {
   const narrow = text.replace(WIDE, (wide) => String.fromCharCode(wide.charCodeAt(0) - WIDE_BY)).trim();
+  const [written, ofYear, monthAlone] = MONTH.exec(narrow) ?? [];
+  if (written) return `${ofYear}-${monthAlone}-1`;
   const { year, month, date, half, hour, minutes = "0", seconds = "0" } = WRITTEN.exec(narrow)?.groups ?? {};
   const day = month && (year || date) ? `${year ?? new Date().getFullYear()}-${month}-${date ?? 1}` : "";
   // "3月" alone is a name.

@@ -2,7 +2,7 @@ import { UpdateNotePositionMutation } from "@univerjs/sheets-note";
 import { expect, test } from "vitest";
 import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
 import { blankWorkbook } from "../../../xlsx-runtime/file/index.ts";
-import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNotes } from "../features/index.ts";
 import { growTables } from "../grid-extensions/tables/growing-tables.ts";
@@ -72,11 +72,20 @@ test("a plan replaces what people find in a cell's editor", async () => {
   expect(cellsOf(await book.save())).toEqual({ A1: 45_383, B1: 0.45, C1: 14, D1: 45_352 });
 });
 
-test("a replacement that would leave no valid formula is refused, and says where", async () => {
+test("a filter follows its rows and columns on a sheet that isn't shown", async () => {
   const book = await openForAgents(SALES);
-  const outcome = await book.propose({ op: "find_replace", sheetId, range: "A1:C7", find: "S", replace: "2" });
-  expect(outcome).toMatchObject({ ok: false, message: expect.stringContaining("=2UM(B2:B4)") });
-  expect(book.pending()).toBe(0);
+  await book.change(
+    { op: "set_filter", sheetId, range: "B1:C4" },
+    { op: "set_filter_criteria", sheetId, column: "C", values: ["4"] },
+    { op: "add_sheet", name: "Notes" },
+  );
+  await book.change(
+    { op: "delete_cols", sheetId, column: "A", count: 1 },
+    { op: "insert_rows", sheetId, row: 1, count: 2 },
+  );
+  const saved = sheetXml(await book.save());
+  expect(saved).toMatch(/<autoFilter ref="A3:B6"><filterColumn colId="1"><filters><filter val="4"\/>/);
+  expect([...saved.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d+)"/g)].map(([, row]) => row)).toEqual(["4", "6"]);
 });
 
 test("lines that are shown or hidden on a sheet behind leave people where they are", async () => {
@@ -90,6 +99,14 @@ test("lines that are shown or hidden on a sheet behind leave people where they a
     expect(book.workbook.getActiveSheet().getSheetId()).toBe(sheetId);
     expect(book.workbook.getActiveRange()?.getA1Notation()).toBe("B2");
   }
+});
+
+test("formulas aren't replaced by what is none", async () => {
+  const rows = row(1, text("A1", "Item"), number("B1", 14, "IF(2>1,14,0)"));
+  const book = await openForAgents(smallWorkbook([{ rows }]));
+  const outcome = await book.propose({ op: "find_replace", sheetId, range: "A1:B1", find: "I", replace: "2" });
+  expect(outcome).toMatchObject({ ok: false, message: expect.stringContaining("=2F(2>1,14,0) in B1") });
+  expect(cellsOf(await book.save())).toEqual({ A1: "Item", B1: "=IF(2>1,14,0)" });
 });
 
 test("a plan that puts in rows tells of the cells that it then overwrites, and not of those that made room", async () => {

@@ -9,6 +9,7 @@ import {
   areasTouch,
   type CellArea,
   type FilterColumnState,
+  FORMULA_MAX_COLUMN,
   type WorkbookCfState,
   type WorkbookDvState,
   type WorkbookFilterState,
@@ -151,9 +152,13 @@ function columnState(
 function formerFilter(state: LazyWorkbook, sheetId: string): CellArea | undefined {
   const { filterOrigins, editJournal } = state;
   const inFile = filterOrigins.get(sheetId)?.range ?? filteredTable(state, sheetId)?.range;
-  return inFile
-    ? mapAreaToCurrent(editJournal.structuralOps.get(sheetId) ?? [], inFile)
-    : editJournal.tableAdds.find((table) => table.sheetId === sheetId)?.area;
+  if (!inFile) return editJournal.tableAdds.find((table) => table.sheetId === sheetId)?.area;
+  const ops = editJournal.structuralOps.get(sheetId) ?? [];
+  const area = mapAreaToCurrent(ops, inFile);
+  if (area) return area;
+  // Where its columns were removed, the rows that it hid are shown again. No table is in the last column.
+  const rows = mapAreaToCurrent(ops, { ...inFile, startColumn: 0, endColumn: FORMULA_MAX_COLUMN });
+  return rows && { ...rows, startColumn: FORMULA_MAX_COLUMN, endColumn: FORMULA_MAX_COLUMN };
 }
 
 function hiddenRowsIn(sheet: FWorksheet, { startRow, endRow }: CellArea): number[] {

@@ -1,4 +1,4 @@
-import { CellValueType, type ICellData, type Nullable, type Worksheet } from "@univerjs/core";
+import { CellValueType, type ICellData, type IDocumentData, type Nullable, type Worksheet } from "@univerjs/core";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
 
 export function gridValue(value: CellScalar): Pick<ICellData, "v" | "t"> {
@@ -10,6 +10,11 @@ export function gridValue(value: CellScalar): Pick<ICellData, "v" | "t"> {
     v: value,
     t: value.trim() && Number.isFinite(Number(value)) ? CellValueType.FORCE_STRING : CellValueType.STRING,
   };
+}
+
+/** The plain text of a cell with several formats, with "\n" between lines. */
+export function plainTextOf(document: Nullable<IDocumentData>): string {
+  return (document?.body?.dataStream ?? "").replace(/\r\n$/, "").replaceAll("\r", "\n");
 }
 
 /** Whether a cell has contents. A cell record may also exist only for its format. */

@@ -13,7 +13,7 @@ export {
 export { fitCanvases } from "./canvas-size.ts";
 export { cellAt } from "./cell-at.ts";
 export { type CellHint, hintAtCells } from "./cell-hints.ts";
-export { formatAt, gridValue, hasContent } from "./cell-value.ts";
+export { formatAt, gridValue, hasContent, plainTextOf } from "./cell-value.ts";
 export { onCommandedSheet } from "./commanded-sheets.ts";
 export { MAX_SHEET_NAME, nameOfCopy } from "./copy-name.ts";
 export { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";

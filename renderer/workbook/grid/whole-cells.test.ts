@@ -1,6 +1,7 @@
 import { Dimension } from "@univerjs/core";
 import { expect, onTestFinished, test } from "vitest";
 import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
+import { plainTextOf } from "./cell-value.ts";
 import { createLeaseRecord } from "./lease-record.ts";
 import { installWholeCells, runMutation, wholeCellsChange } from "./whole-cells.ts";
 
@@ -35,4 +36,24 @@ test("redo moves what was moved, and not what was typed over it since", async ()
   expect(shown()).toEqual(["one", "two"]);
   await workbook.redo();
   expect(shown()).toEqual(["two", "three"]);
+});
+
+test("a cell whose text had several formats shows what is filled or written into it, and undo brings the text back", async () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  onTestFinished(installWholeCells());
+  const workbook = runtime.api.createWorkbook({ id: "u" });
+  const sheet = workbook.getActiveSheet();
+  const { body, ...text } = runtime.api.newRichText().insertText("客户05").getData();
+  const p = { ...text, body: { ...body, dataStream: "客户05\r\n" } };
+  sheet.getRange("A1:A3").setValues([[{ v: "客户05", p }], [{ v: "客户05", p }], [{ v: "客户05", p }]]);
+  const shown = () =>
+    [0, 1, 2].map((row) => {
+      const cell = sheet.getSheet().getCellRaw(row, 0);
+      return cell?.p ? plainTextOf(cell.p) : (cell?.f ?? cell?.v);
+    });
+  await sheet.getRange("A1").autoFill(sheet.getRange("A1:A2"));
+  sheet.getRange("A3").setFormula("=B1");
+  expect(shown()).toEqual(["客户05", "客户06", "=B1"]);
+  for (let step = 0; step < 2; step += 1) await workbook.undo();
+  expect(shown()).toEqual(["客户05", "客户05", "客户05"]);
 });

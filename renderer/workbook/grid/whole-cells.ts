@@ -19,6 +19,7 @@ import {
   ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
+import { plainTextOf } from "./cell-value.ts";
 import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
 import type { GridRuntime } from "./runtime.ts";
 
@@ -131,11 +132,31 @@ function copiesOf({ value, ...target }: IMoveRangeMutationParams["from"]): IMove
   return { ...target, value: copies };
 }
 
+/**
+ * Removes the text with several formats from cells that get other contents. The grid would go on showing it, while
+ * formulas read the new value. The change itself is completed, so that it is also recorded.
+ */
+function removeFormerTexts(accessor: IAccessor, params: ISetRangeValuesMutationParams): void {
+  const lines = matrixOf(accessor, params)?.getMatrix();
+  for (const [row, cells] of Object.entries(params.cellValue ?? {}))
+    for (const [column, cell] of Object.entries(cells as Record<number, Nullable<ICellData>>)) {
+      const text = cell && (cell.p === undefined ? lines?.[Number(row)]?.[Number(column)]?.p : cell.p);
+      if (!text) continue;
+      const { f, si, v } = cell;
+      const isOther =
+        f || si || (v !== undefined && v !== null && String(v).replace(/\r\n?/g, "\n") !== plainTextOf(text));
+      if (isOther) cell.p = null;
+    }
+}
+
 /** Extends the grid's own mutations, so that all listeners are also called for these changes. */
 export function installWholeCells(): Disposer {
   return inReverse([
     wrapMethod(SetRangeValuesMutation, "handler", (own) => (accessor, params: ISetRangeValuesMutationParams) => {
-      if (!replacesCells(params)) return own(accessor, params);
+      if (!replacesCells(params)) {
+        removeFormerTexts(accessor, params);
+        return own(accessor, params);
+      }
       const matrix = matrixOf(accessor, params);
       if (!matrix) return false;
       for (const [row, cells] of Object.entries(params.cellValue ?? {})) {

@@ -6,7 +6,7 @@ export { CellEdits } from "./cell-edits.ts";
 export { gridStyleToEdit, hexColor, PLAIN_STYLE, styleEditToGridStyle } from "./cells/grid-formats.ts";
 export { type GridStyle, INDENT_STEP, toCoveringStyle, toGridBorderStyle, toGridStyle } from "./cells/grid-style.ts";
 export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
-export { plainTextOf, richRunsFromText } from "./cells/rich-text.ts";
+export { richRunsFromText } from "./cells/rich-text.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
 export { followInClipboard } from "./clipboard.ts";
 export { copiedVisualId, remainingChartEdits, visualOfCopy } from "./copied-visuals.ts";

@@ -58,13 +58,7 @@ export function replaceText(
   return cells.entries().flatMap(({ row, column, cell: { value, formula } }) => {
     if (formula !== undefined) {
       const after = replaced(formula);
-      if (after === formula) return [];
-      const cell = after === "" ? EMPTY_CELL : writtenCell(after);
-      const objection = cell.formula && formulaObjection(cell.formula);
-      // It would be saved as a text, and everything that reads the cell would change.
-      if (objection)
-        throw new Error(`${cellAddress(row, column)} would become ${after}, which is no formula: ${objection}.`);
-      return { row, column, cell };
+      return after === formula ? [] : { row, column, cell: rewrittenCell(after, row, column) };
     }
     if (value === null) return [];
     const place = { format: cells.formatAt(row, column), date1904 };
@@ -72,7 +66,7 @@ export function replaceText(
       put: (after) => ({ cell: { value: after } }),
       type(text, format = "General") {
         if (isTextFormat(format)) return { cell: { value: text } };
-        if (text.startsWith("=")) return { cell: writtenCell(text) };
+        if (text.startsWith("=")) return { cell: formulaObjection(text) ? { value: text } : asFormula(text) };
         const typed = readText(text, format, date1904);
         return { cell: { value: typed.value }, format: typed.pattern };
       },
@@ -81,9 +75,16 @@ export function replaceText(
   });
 }
 
-/** The cell for a replaced text, which is a formula if it begins with "=". */
-const writtenCell = (text: string): CellRecord =>
-  text.startsWith("=") && text.length > 1 ? { value: null, formula: text } : { value: text };
+const asFormula = (formula: string): CellRecord => ({ value: null, formula });
+
+/** The cell for a formula in which something was replaced. */
+function rewrittenCell(text: string, row: number, column: number): CellRecord {
+  if (!text.startsWith("=") || text.length === 1) return text === "" ? EMPTY_CELL : { value: text };
+  const objection = formulaObjection(text);
+  if (objection)
+    throw new Error(`It would leave ${text} in ${cellAddress(row, column)}, which is no formula: ${objection}.`);
+  return asFormula(text);
+}
 
 /** Replaces formulas by their results. */
 export function formulasAsValues(cells: readonly PlacedRecord[]): PlacedRecord[] {

@@ -88,13 +88,16 @@ const losesHeader = (mutation: { readonly id: string }, { trigger }: Recording):
 /** Marks a filter as changed, with the changed column, or as replaced completely. */
 const filterChange = (mutation: { readonly id: string }): NamedRecorder =>
   recorderOf<OnSheet & { readonly col?: number }>(mutation, ({ subUnitId: sheetId, col }, recording) => {
-    if (sheetId === undefined || (followsStructure(recording) && !losesHeader(mutation, recording))) return undefined;
-    const { copied, state } = recording;
-    const dirty = addTo(state.editJournal.filterDirty, sheetId);
+    if (sheetId === undefined) return undefined;
+    const { copied, state, trigger } = recording;
+    const dirty = () => addTo(state.editJournal.filterDirty, sheetId);
+    // Criteria go with their column in the file too, but the rows that they hid would stay hidden there.
+    if (followsStructure(recording) && !losesHeader(mutation, recording))
+      return /remove-col/.test(trigger ?? "") ? dirty() : undefined;
     const changed = col ?? "whole filter";
     // A copied sheet still has the file's filter if that is unchanged on the source.
-    if (copied && !changedFilterColumns(state.editJournal, copied.sheetId).has(changed)) return dirty;
-    return joined([dirty, markFilterChange(state.editJournal, sheetId, changed)]);
+    if (copied && !changedFilterColumns(state.editJournal, copied.sheetId).has(changed)) return dirty();
+    return joined([dirty(), markFilterChange(state.editJournal, sheetId, changed)]);
   });
 
 function touchNames({ definedNames }: EditJournal) {

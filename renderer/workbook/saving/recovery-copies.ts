@@ -8,8 +8,8 @@ import {
   type WorkbookBridge,
   type WorkbookCellEdit,
 } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/index.ts";
-import { type AddedVisual, CellEdits, cellKeyOf, type EditJournal, plainTextOf } from "../journal/index.ts";
+import { type GridRuntime, plainTextOf } from "../grid/index.ts";
+import { type AddedVisual, CellEdits, cellKeyOf, type EditJournal } from "../journal/index.ts";
 import { enteredValue } from "../numbers/index.ts";
 import { forHost, isAtLongWork, isBeingWritten, type LazyWorkbook, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";

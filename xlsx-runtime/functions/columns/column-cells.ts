@@ -238,7 +238,7 @@ export class ColumnCells {
 
 const ERROR_TYPES: ReadonlySet<string> = ERROR_TYPE_SET;
 /** Matches texts that may be numbers. The engine's full check is slow, and most texts aren't numbers. */
-const MAY_BE_NUMBER = /^\s*[-+(]?\s*[\d.$¥￥€£]/;
+const MAY_BE_NUMBER = /^\s*[-+(]?\s*(?:[\d.$¥￥€£]|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*[- ]\d)/i;
 
 export function numberInText(text: string): number | undefined {
   if (!MAY_BE_NUMBER.test(text)) return undefined;

@@ -187,3 +187,18 @@ test("a day in a comparison is the number that cells have for it", async () => {
     expect(hiddenRows(), val).toEqual(hidden);
   }
 });
+
+test.each([1, 2])("rows come back with the column by which they were filtered, of %i", async (columns) => {
+  const cell = (row: number, column: string) => `<c r="${column}${row}"><v>${row}</v></c>`;
+  const rows = [1, 2, 3, 4].map(
+    (row) =>
+      `<row r="${row}"${row === 3 ? ' hidden="1"' : ""}>${["A", "B", "C"].map((one) => cell(row, one)).join("")}</row>`,
+  );
+  const criteria = '<filterColumn colId="0"><filters><filter val="2"/><filter val="4"/></filters></filterColumn>';
+  const after = `<autoFilter ref="B1:${columns === 1 ? "B" : "C"}4">${criteria}</autoFilter>`;
+  const { sheet, save } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));
+  expect(sheet.getSheet().getRowVisible(2)).toBe(false);
+  sheet.deleteColumns(1, 1);
+  expect(sheet.getSheet().getRowVisible(2)).toBe(true);
+  expect(sheetXml(await save())).not.toContain("hidden");
+});

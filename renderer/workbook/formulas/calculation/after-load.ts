@@ -10,13 +10,14 @@ import type { GridRuntime } from "../../grid/index.ts";
 import { shiftsOf } from "../../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
+import { isKnownResult } from "./results.ts";
 
 const READS_THE_CLOCK = /\b(TODAY|NOW)\(/i;
 
 /**
  * Recomputes formulas whose results may be wrong or missing: those typed during loading, whose inputs may not have been
- * there yet; those saved without results, or with zeros, as some programs do; and those that depend on the date. Rules
- * may also depend on sheets that were loaded later.
+ * there yet; those saved without results, or with zeros or errors, as some programs do; and those that depend on the
+ * date. Rules may also depend on sheets that were loaded later.
  */
 export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWorkbook): void {
   const { file, editJournal, formulaText, cachedFormulaValues } = workbook;
@@ -29,8 +30,7 @@ export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWork
     const shifts = shiftsOf(editJournal.structuralOps.get(sheetId) ?? []);
     const results = cachedFormulaValues.get(sheetId);
     for (const [key, formula] of formulas) {
-      const isKnown = !file.calculateOnLoad && (results?.get(key) ?? null) !== null;
-      if (isKnown && !READS_THE_CLOCK.test(formula)) continue;
+      if (isKnownResult(workbook, results?.get(key)) && !READS_THE_CLOCK.test(formula)) continue;
       const [fileRow = 0, fileColumn = 0] = key.split(":").map(Number);
       const [row, column] = [indexAfter(shifts, "row", fileRow), indexAfter(shifts, "column", fileColumn)];
       if (row !== undefined && column !== undefined) dirty.add(sheetId, row, column);

@@ -5,19 +5,27 @@
 import { ObjectMatrix, type Worksheet } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import { deferred } from "../../../../shared/index.ts";
-import { areaContains, areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
+import { areaContains, areasTouch, type CellArea, type CellScalar } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { settleLastEntry, readingTexts as t } from "../../reading/index.ts";
 import type { LazyWorkbook, MessageSink } from "../../view/index.ts";
 import { changesToCompute } from "../engine/calculation-slices.ts";
 import { cellsWithFormulas } from "../engine/formula-cells.ts";
+import { isErrorText } from "../error-texts.ts";
+
+/**
+ * Whether a result can be taken as the file has it. An error may be that of a program which lacks the function, or reads
+ * dates in texts otherwise.
+ */
+export const isKnownResult = ({ file }: LazyWorkbook, result: CellScalar | undefined): boolean =>
+  !file.calculateOnLoad && (result ?? null) !== null && !isErrorText(result);
 
 /** Whether a sheet has formulas without results. These are computed when the whole file is loaded. */
 function lacksResults(lazy: LazyWorkbook | undefined, sheetId: string): boolean {
   if (!lazy?.formulaMode || lazy.disposed || lazy.lease.loads === 0) return false;
   const results = lazy.cachedFormulaValues.get(sheetId);
   const formulas = [...(lazy.formulaText.get(sheetId)?.keys() ?? [])];
-  return formulas.some((key) => lazy.file.calculateOnLoad || (results?.get(key) ?? null) === null);
+  return formulas.some((key) => !isKnownResult(lazy, results?.get(key)));
 }
 
 /** Whether some results of a sheet are outdated or missing. */

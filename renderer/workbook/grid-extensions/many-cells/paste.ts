@@ -19,12 +19,13 @@ import {
   linesOf,
   MANY_FILLED,
   parseCsv,
+  plainTextOf,
   showUpTo,
   tableOf,
   textAtHand,
   wrapMethod,
 } from "../../grid/index.ts";
-import { PLAIN_STYLE, plainTextOf, toGridStyle } from "../../journal/index.ts";
+import { PLAIN_STYLE, toGridStyle } from "../../journal/index.ts";
 import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore } from "../clipboard/carried-cells.ts";

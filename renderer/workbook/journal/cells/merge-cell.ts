@@ -2,9 +2,10 @@
 import type { IDocumentData, IStyleData } from "@univerjs/core";
 import { isRecord } from "../../../../shared/index.ts";
 import type { CellScalar, RichRun, WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
+import { plainTextOf } from "../../grid/index.ts";
 import type { JournalCell } from "../edit-journal.ts";
 import { gridStyleToEdit } from "./grid-formats.ts";
-import { plainTextOf, richRunsFromText } from "./rich-text.ts";
+import { richRunsFromText } from "./rich-text.ts";
 
 interface Content {
   readonly hasValue: boolean;

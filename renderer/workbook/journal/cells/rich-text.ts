@@ -1,5 +1,5 @@
 /** Reads texts with several formats from the grid's rich text documents. */
-import { BaselineOffset, type IDocumentData, type Nullable } from "@univerjs/core";
+import { BaselineOffset } from "@univerjs/core";
 import { isRecord } from "../../../../shared/index.ts";
 import type { RichRun } from "../../../../shared/workbook/index.ts";
 import { fileFontFamily } from "../../fonts/index.ts";
@@ -44,9 +44,4 @@ export function richRunsFromText(text: string, runs: unknown): RichRun[] | undef
   if (!hasFormat) return undefined;
   result.push({ text: text.slice(covered), ...PLAIN });
   return result.filter((run) => run.text !== "");
-}
-
-/** The plain text of a document, with "\n" between lines. */
-export function plainTextOf(document: Nullable<IDocumentData>): string {
-  return (document?.body?.dataStream ?? "").replace(/\r\n$/, "").replaceAll("\r", "\n");
 }
