@@ -61,6 +61,11 @@ test.each([
     `${run("3")}<m:oMath><m:f><m:num><m:t>1</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f></m:oMath>${run("2027年")}`,
     "3 1/2 2027年",
   ],
+  [
+    "a factor after a fraction isn't below its bar",
+    "<m:oMath><m:f><m:num><m:t>3</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f><m:r><m:t>P</m:t></m:r></m:oMath>",
+    "3/2·P",
+  ],
   ["hyphens at which no line ends", `<w:r><w:t>HB</w:t><w:noBreakHyphen/><w:t>0417</w:t></w:r>`, "HB-0417"],
   ["a ticked sign", `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run("一次性付清")}`, "☑一次性付清"],
   ["a letter that its font shows as a tick", run("þ", '<w:rFonts w:ascii="Wingdings"/>') + run("是"), "☑是"],

@@ -9,7 +9,9 @@ import type { Run } from "./runs.ts";
 const MIN_GUTTER = 0.45;
 const MIN_COLUMN = 9;
 const MIN_LINES = 4;
-const MAX_LEADING = 2.2;
+const MAX_LEADING = 2.7;
+const HEADING_GAP = 1.3;
+const HEADING_SIZE = 1.15;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
 
@@ -81,9 +83,24 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
     [left, right] = [freeLeft, freeRight];
     return true;
   };
-  while (admits(lines[end])) end++;
-  while (admits(lines[first - 1])) first--;
+  const middle = (from + to) / 2;
+  while (!isHeadingOfAll(lines, end, middle) && admits(lines[end])) end++;
+  while (!isHeadingOfAll(lines, first - 1, middle) && admits(lines[first - 1])) first--;
   return { left, right, first, end };
+}
+
+/**
+ * Whether a line is a heading of all columns, though it doesn't reach into the second one. No text is beside it, and both
+ * columns go on below.
+ */
+function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boolean {
+  const [before, line, after] = [lines[at - 1], lines[at], lines[at + 1]];
+  if (!before || !line || !after) return false;
+  const isApart = (other: Line) =>
+    Math.abs(other.baseline - line.baseline) > HEADING_GAP * line.size && line.size > HEADING_SIZE * other.size;
+  const sidesOf = (some: readonly Line[]) =>
+    new Set(some.flatMap(({ runs }) => runs.map(({ left }) => left < middle))).size;
+  return isApart(before) && isApart(after) && sidesOf([line]) === 1 && sidesOf(lines.slice(at + 1)) === 2;
 }
 
 /** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */

@@ -1,6 +1,9 @@
 /** Tells why the text of a page isn't all that a person sees there, so that a model looks at the page. */
 
+import { type Letter, widthOf } from "./letters.ts";
+
 interface Drawn {
+  readonly letters: readonly Letter[];
   readonly hasLargePicture: boolean;
   readonly hasManyPictures: boolean;
   readonly isTextHidden: boolean;
@@ -15,9 +18,18 @@ const MAX_STRANGE = 3;
 
 export function doubtOf(words: string, drawn: Drawn): string | undefined {
   if (drawn.hasLargePicture && drawn.isTextHidden) return "a scan; a program has recognised its text, perhaps wrongly";
-  if (isGarbled(words)) return "letters and figures below are wrong, since this PDF doesn't say which it shows";
+  if (isGarbled(words) || drawn.letters.some(isMistaken))
+    return "letters and figures below are wrong, since this PDF doesn't say which it shows";
   if (drawn.hasLargePicture) return "has a large picture";
   return drawn.hasManyPictures ? "has many pictures" : undefined;
+}
+
+/**
+ * Whether a letter has the code of another. A common program for compressing PDFs gives Chinese brackets and colons these
+ * codes, and others those of digits. The real letters aren't as wide as a Chinese character.
+ */
+function isMistaken(letter: Letter): boolean {
+  return /[ÿĀ]/.test(letter.text) && widthOf(letter) > 0.95;
 }
 
 function isGarbled(words: string): boolean {

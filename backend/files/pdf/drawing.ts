@@ -19,6 +19,8 @@ const MIN_PICTURE = { height: 12, width: 24 };
 /** The strips into which programs cut a picture. */
 const MAX_SEAM = 1;
 const INVISIBLE = 3;
+/** In numbers. */
+const LONGEST_SHAPE = 1000;
 
 /** How many numbers follow each path command, which is itself a number. The last two are its end point. */
 const PATH_STEPS = [2, 2, 6, 4, 0] as const;
@@ -38,7 +40,7 @@ const STROKES = new Set<number>([
  * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
  */
 export async function drawingOf(page: PDFPageProxy, start: Matrix): Promise<Drawing> {
-  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: 0 });
+  const { fnArray, argsArray } = await page.getOperatorList();
   const rules: Box[] = [];
   const pictures: Box[] = [];
   const shapes: Shape[] = [];
@@ -55,6 +57,8 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix): Promise<Draw
   const texts = { hidden: 0, shown: 0 };
   for (const [at, operator] of fnArray.entries()) {
     const args: unknown = argsArray[at];
+    // `notes.ts` reads the annotations, and they come last.
+    if (operator === OPS.beginAnnotation) break;
     switch (operator) {
       case OPS.save:
         outer.push({ matrix, isHidden });
@@ -127,7 +131,7 @@ function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, i
         const line = { left: Math.min(x, x0), top: Math.min(y, y0), right: Math.max(x, x0), bottom: Math.max(y, y0) };
         if (isRule(line)) yield line;
       }
-    else if (isStraight && points.length > 1) {
+    else if (isStraight && points.length > 1 && points.length <= LONGEST_SHAPE) {
       const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
       const area = { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
       if (isRule(area)) yield area;
@@ -146,16 +150,23 @@ function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, i
   yield* finished();
 }
 
-function smallShape(path: ArrayLike<number>, matrix: Matrix): Shape[] {
+/** Where the steps of a path end. Gives nothing for a long path, such as a map: that is no simple shape. */
+export function pointsOf(path: ArrayLike<number>, matrix: Matrix): (readonly [x: number, y: number])[] {
   const points: (readonly [number, number])[] = [];
+  if (path.length > LONGEST_SHAPE) return points;
   for (let at = 0; at < path.length; ) {
     const count = PATH_STEPS[path[at] ?? CLOSE] ?? 0;
     if (count > 0) points.push(placed(matrix, path[at + count - 1] ?? 0, path[at + count] ?? 0));
     at += count + 1;
   }
+  return points;
+}
+
+function smallShape(path: ArrayLike<number>, matrix: Matrix): Shape[] {
+  const points = pointsOf(path, matrix);
   const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
   const [left, top, right, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
-  if (!(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
+  if (points.length === 0 || !(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
   const isFrame =
     points.length >= 4 &&
     points.every(([x, y], at) => {

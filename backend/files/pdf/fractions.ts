@@ -6,6 +6,7 @@ import type { Run } from "./runs.ts";
 
 /** In points. */
 const LONGEST_BAR = 250;
+const TOUCH = 1;
 /**
  * The range of distances from the bar up to the numerator's baseline. This and all other lengths are in em, that is,
  * multiples of the font size.
@@ -27,12 +28,27 @@ const MAX_GAP = 0.7;
  */
 export function withFractions(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
   return rules
-    .filter(({ left, top, right, bottom }) => right - left > bottom - top && right - left < LONGEST_BAR)
+    .filter((rule) => isLevel(rule) && rule.right - rule.left < LONGEST_BAR)
     .sort((one, other) => one.right - one.left - (other.right - other.left))
-    .reduce(withFraction, runs);
+    .reduce((runs, bar) => withFraction(runs, bar, rules), runs);
 }
 
-function withFraction(runs: readonly Run[], bar: Box): readonly Run[] {
+function isLevel({ left, top, right, bottom }: Box): boolean {
+  return right - left > bottom - top;
+}
+
+/** Whether a line ends at an upright one, as the borders of cells do. */
+function isBorder(bar: Box, rules: readonly Box[]): boolean {
+  return rules.some(
+    (rule) =>
+      !isLevel(rule) &&
+      rule.top - TOUCH < bar.bottom &&
+      rule.bottom + TOUCH > bar.top &&
+      [bar.left, bar.right].some((end) => rule.left - TOUCH < end && end < rule.right + TOUCH),
+  );
+}
+
+function withFraction(runs: readonly Run[], bar: Box, rules: readonly Box[]): readonly Run[] {
   const height = (bar.top + bar.bottom) / 2;
   const isAt = ({ baseline, size }: Run, [from, to]: readonly [number, number], sign: 1 | -1) =>
     from * size <= sign * (baseline - height) && sign * (baseline - height) <= to * size;
@@ -52,7 +68,7 @@ function withFraction(runs: readonly Run[], bar: Box): readonly Run[] {
       Math.min(Math.abs(bar.left - run.right), Math.abs(run.left - bar.right)) < MAX_GAP * run.size,
   );
   const [lines, neighbour] = [[above, below].map(linesOf), beside.find((run) => run.left < bar.left) ?? beside[0]];
-  if (!neighbour || lines.some((line) => line.length > 1)) return runs;
+  if (!neighbour || lines.some((line) => line.length > 1) || isBorder(bar, rules)) return runs;
   const [numerator = "", denominator = ""] = lines.map((line) => textOf(line).trim());
   const before = neighbour.left < bar.left ? neighbour.text : "";
   const { baseline, size } = neighbour;

@@ -15,16 +15,20 @@ const DRAWN: Readonly<Record<string, string>> = { Stamp: "[stamp]", Ink: "[handw
 interface Notes {
   readonly runs: readonly Run[];
   readonly pictures: readonly Picture[];
+  /** Lines through words that somebody wants deleted. */
+  readonly strikes: readonly Box[];
 }
 
 export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> {
   const pictures: Picture[] = [];
+  const strikes: Box[] = [];
   const annotations: unknown[] = await page.getAnnotations();
   const runs = annotations.flatMap((annotation) => {
     if (!isPlainRecord(annotation) || annotation.hidden === true || !Array.isArray(annotation.rect)) return [];
     const [x1, y1, x2, y2] = annotation.rect.map(Number);
     const box = boxOf(view, x1 ?? 0, y1 ?? 0, x2 ?? 0, y2 ?? 0);
     const words = textIn(annotation.contentsObj).trim();
+    if (annotation.subtype === "StrikeOut") strikes.push(...strikesOf(annotation.quadPoints, view));
     const name = annotation.fieldType === "Sig" ? "[signature field]" : !words && DRAWN[String(annotation.subtype)];
     // An invisible signature has no size.
     if (name && annotation.hasAppearance === true && box.right > box.left) pictures.push({ ...box, name });
@@ -33,10 +37,21 @@ export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> 
     // A text box is read like the page's own text.
     if (annotation.subtype === "FreeText") return written(words, box);
     const author = textIn(annotation.titleObj).trim();
-    const text = `(Comment${author && ` by ${author}`}: ${words.replace(/\s*[\r\n]+\s*/g, " ")})`;
+    const kind = annotation.subtype === "Caret" ? "Insertion" : "Comment";
+    const marked = typeof annotation.overlaidText === "string" ? annotation.overlaidText.trim() : "";
+    const text = `(${kind}${author && ` by ${author}`}${marked && ` on “${marked}”`}: ${words.replace(/\s*[\r\n]+\s*/g, " ")})`;
     return [{ ...lineIn(box, 0, 1), text, left: box.right, right: box.right }];
   });
-  return { runs, pictures };
+  return { runs, pictures, strikes };
+}
+
+/** `quads` has the corners of each marked line: first the upper two, from left to right, then the lower two. */
+function strikesOf(quads: unknown, view: Matrix): Box[] {
+  if (!(quads instanceof Float32Array)) return [];
+  return Array.from({ length: quads.length / 8 }, (_, at) => {
+    const [left = 0, top = 0, right = 0, , , bottom = 0] = quads.subarray(at * 8);
+    return boxOf(view, left, (top + bottom) / 2, right, (top + bottom) / 2);
+  });
 }
 
 function textIn(value: unknown): string {

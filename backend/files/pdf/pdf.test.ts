@@ -18,7 +18,7 @@ function pdfOf(pages: readonly (string | Page)[]): Buffer {
     "<</Type/Catalog/Pages 2 0 R>>",
     `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, at) => `${at * 2 + 8} 0 R`).join(" ")}]>>`,
     `<</Type/XObject/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode/Length ${FOUR_PIXELS.length}>>stream\n${FOUR_PIXELS}\nendstream`,
-    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
     "<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[6 0 R]>>",
     "<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 4>>/DW 1000/FontDescriptor 7 0 R>>",
     "<</Type/FontDescriptor/FontName/STSong-Light/Flags 4/FontBBox[0 -200 1000 900]/ItalicAngle 0/Ascent 880/Descent -120/CapHeight 700/StemV 80>>",
@@ -70,6 +70,28 @@ test("a price that is struck out doesn't run into the one that holds", async () 
   ).toEqual(["~~99,000.00~~88,000.00 yuan", "underlined", "120"]);
 });
 
+test("what is blacked out or has another text over it isn't told, and a coloured cell hides nothing", async () => {
+  const annotation = (type: string, more: string) => `<</Type/Annot/Subtype/${type}/F 4/T(Li)${more}>>`;
+  const deleted = annotation("StrikeOut", "/Rect[70 45 90 60]/QuadPoints[74 58 85 58 74 48 85 48]");
+  const marked = annotation("Highlight", "/Rect[10 45 55 60]/QuadPoints[10 58 34 58 10 48 34 48]/Contents(Why?)");
+  const content = [
+    "0.8 g 0 95 200 15 re f 0 g",
+    put("Price 990,000 yuan, paid by Wang Fang", 10, 100),
+    "1 g 35 97 37 10 re f 0 g",
+    put("880,000", 35.5, 100),
+    "136 97 60 10 re B",
+    // Recognised text lies below the picture of its page, and some programs paint a background between them.
+    `BT 3 Tr /F 10 Tf 10 75 Td (Recognised) Tj ET 1 g 5 70 100 15 re f 0 g`,
+    put("within at most 45 days", 10, 50),
+  ].join("\n");
+  const [, ...lines] = (await pdfText(pdfOf([{ content, more: `/Annots[${deleted}${marked}]` }])))?.split("\n") ?? [];
+  expect(lines.map((line) => line.replace(/ +/g, " "))).toEqual([
+    "Price [covered] 880,000 yuan, paid by [covered]",
+    "Recognised",
+    "within at most (Comment by Li on “within”: Why?) ~~45~~ days",
+  ]);
+});
+
 test("a figure of a table stays below its heading, whatever cells before it are empty", async () => {
   const headings = [put("Plan", 60, 80), put("Actual", 110, 80)];
   const rows = [put("East", 10, 60), put("320", 110, 60), put("West", 10, 40), put("150", 60, 40)];
@@ -113,6 +135,8 @@ test("a fraction in the line leaves a power with its figure", async () => {
 test("a fraction is told in its line, and an underlined figure above another is none", async () => {
   const fraction = [put("1", 68, 106), put("20", 65, 90), "64 103.5 m 77 103.5 l S"];
   expect(await linesOf(put("at most", 30, 100), ...fraction, put("of it", 80, 100))).toEqual(["at most 1/20 of it"]);
+  const cells = [put("Fees", 36, 100), ...fraction, "64 85 m 64 118 l S"];
+  expect((await linesOf(...cells))?.join("")).not.toContain("/");
   const sum = [put("Sum", 30, 100), put("350", 60, 100), put("1250", 58, 86), "58 98 m 80 98 l S"];
   expect((await linesOf(...sum))?.join("")).not.toContain("/");
 });
@@ -230,6 +254,21 @@ test("columns of running text are read one after the other, below what stands ab
   ).toEqual(["Contract between two parties, signed today", ...left, ...right]);
 });
 
+test("a heading between columns is read after those above it, even if it is no wider than one", async () => {
+  // The first line ends a paragraph that began in the column before.
+  const column = (name: string, x: number, y: number) =>
+    [0, 24, 36, 48].map((below, at) => put(`${name}${at}, due at once, and in full`, x, y - below));
+  const above = [...column("A", 10, 190), ...column("B", 200, 190)];
+  const below = [...column("C", 10, 90), ...column("D", 200, 90)];
+  const lines = await linesOf(...above, put("Part II", 10, 116, 14), ...below);
+  expect(
+    lines
+      ?.join(" ")
+      .match(/[A-D]\d|Part/g)
+      ?.join(" "),
+  ).toBe("A0 A1 A2 A3 B0 B1 B2 B3 Part C0 C1 C2 C3 D0 D1 D2 D3");
+});
+
 test("a date at the right above two columns comes before them", async () => {
   const words = [
     "one party may leave, if the other,",
@@ -282,10 +321,13 @@ test("the text says when a program has recognised it, and when its letters are o
   );
   const amount = `BT 3 Tr /F 10 Tf 125 100.2 Td (47,850,000) Tj ET BT 3 Tr 40 Tz /C 10 Tf 170 100 Td <${utf16("元")}> Tj ET`;
   const scan = ["q 400 0 0 200 0 0 cm /I Do Q", ...letters, amount].join("\n");
-  const [, recognised, strange] =
-    (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100)])))?.split(/## Page \d\n/) ?? [];
+  // As wide as the Chinese bracket that stands in its place.
+  const bracket = "BT /F 10 Tf 200 Tz 10 100 Td (\\377) Tj 100 Tz (Total 1,250) Tj ET";
+  const [, recognised, strange, compressed] =
+    (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100), bracket])))?.split(/## Page \d\n/) ?? [];
   expect(recognised).toMatch(/^\(a scan.*perhaps wrongly.*page 1\)\n付违约金按合同总价计算 ?47,850,000 ?元\n/);
   expect(strange).toMatch(/^\(letters and figures below are wrong.*page 2\)\n/);
+  expect(compressed).toMatch(/^\(letters and figures below are wrong.*page 3\)\n/);
 });
 
 test("a page with a large sheet is read in seconds, and of a file that takes too long the first pages", async () => {
@@ -299,6 +341,11 @@ test("a page with a large sheet is read in seconds, and of a file that takes too
   const text = await pdfText(pdfOf([{ content: sheet, more: "/MediaBox[0 0 4000 2000]" }, "", ""]), 0);
   expect(text).toContain("\n50 | 51 | 52 |");
   expect(text).toMatch(/\(2 more pages/);
+});
+
+test("a map of a single endless line doesn't keep a page from being read", async () => {
+  const coast = Array.from({ length: 200_000 }, (_, at) => `${at % 400} ${(at * 7) % 200} l`).join(" ");
+  expect(await linesOf(`0 0 m ${coast} S 0 0 m ${coast} f`, put("Map", 10, 100))).toEqual(["Map"]);
 });
 
 test("what was filled in and noted is read where it stands, and a page that is turned from its top", async () => {

@@ -22,7 +22,8 @@ const WIDTHS: readonly (readonly [RegExp, number])[] = [
 ];
 const USUAL_WIDTH = 0.55;
 
-export function withStrikes(runs: readonly Run[], rules: readonly Box[]): Run[] {
+/** `widths` has the width of each character in em. */
+export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths: ReadonlyMap<string, number>): Run[] {
   const byHeight = new Map<number, Box[]>();
   for (const rule of rules) {
     if (rule.right - rule.left > rule.bottom - rule.top)
@@ -49,14 +50,14 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[]): Run[] 
     );
   return runs.flatMap((run) => {
     const strikes = run.isBlock || run.isRightToLeft ? [] : strikesOf(run);
-    return strikes.length > 0 ? marked(run, strikes) : [run];
+    return strikes.length > 0 ? marked(run, strikes, widths) : [run];
   });
 }
 
 /** Splits a run where a strike begins or ends. */
-function marked(run: Run, strikes: readonly Box[]): Run[] {
+function marked(run: Run, strikes: readonly Box[], known: ReadonlyMap<string, number>): Run[] {
   const letters = [...run.text];
-  const widths = letters.map(letterWidth);
+  const widths = letters.map((letter) => known.get(letter) ?? letterWidth(letter));
   const scale = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
   const parts: { text: string; left: number; right: number; isStruck: boolean }[] = [];
   let left = run.left;

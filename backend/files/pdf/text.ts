@@ -1,10 +1,12 @@
 /** Reads a PDF's text, page by page and in reading order. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
+import { withoutCovered } from "./covered.ts";
 import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
 import { withFractions } from "./fractions.ts";
 import { type Box, matrixOf } from "./geometry.ts";
+import { lettersOf, widthOf } from "./letters.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
 import { withPdf } from "./opening.ts";
@@ -57,13 +59,17 @@ function described({ words, doubt }: PageText, number: number): string {
 async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
-  const [main = { view: viewport, runs: [] }, ...others] = writingsOf(await page.getTextContent(), viewport);
+  const letters = await lettersOf(page);
+  const content = withoutCovered(await page.getTextContent(), letters);
+  const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
   const runs = isTextHidden ? respaced(main.runs) : main.runs;
   const ticks = ticksOf(shapes, runs);
   const rules = withoutSides(drawn, ticks);
   const notes = await notesOf(page, main.view);
-  const written = [...withFractions(withStrikes(runs, rules), rules), ...ticks, ...notes.runs];
+  const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
+  const struck = withStrikes(runs, [...rules, ...notes.strikes], widths);
+  const written = [...withFractions(struck, rules), ...ticks, ...notes.runs];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
   const small = letterhead.newOf(
@@ -75,7 +81,10 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
 
   const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), rules));
   const words = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
-  return { words, doubt: doubtOf(words, { hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }) };
+  return {
+    words,
+    doubt: doubtOf(words, { letters, hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }),
+  };
 }
 
 function partsOf(runs: readonly Run[]): string[] {

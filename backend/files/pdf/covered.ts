@@ -1,0 +1,74 @@
+/**
+ * Takes out the words that a page covers later on: blacked-out names, and amounts that others were put over. The file
+ * still has them, but nobody sees them.
+ */
+import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api.js";
+import type { Letter } from "./letters.ts";
+
+const NAME = "[covered]";
+/** In em. */
+const LEAD = 0.4;
+
+export function withoutCovered(content: TextContent, letters: readonly Letter[]): TextContent {
+  if (!letters.some(({ isCovered }) => isCovered)) return content;
+  // Both lists are in the order of drawing.
+  let next = 0;
+  const items = content.items.flatMap((item) => {
+    const found = "str" in item && item.str.trim() ? originOf(item, letters, next) : undefined;
+    if (!found || !("str" in item)) return [item];
+    next = found.end;
+    return found.letters.some((letter) => letter?.isCovered) ? partsOf(item, found.letters) : [item];
+  });
+  return { ...content, items };
+}
+
+interface Origin {
+  /** One for each character of the text, or none for a space: that can be a mere gap. */
+  readonly letters: readonly (Letter | undefined)[];
+  readonly end: number;
+}
+
+/** Finds the letters on the page that a text was read from. Text in an unusual order has none, and stays as it is. */
+function originOf({ str, transform }: TextItem, letters: readonly Letter[], from: number): Origin | undefined {
+  const characters = [...str].map((character) => [...character.normalize("NFKC")].filter((part) => part.trim()));
+  const wanted = characters.flat();
+  const start = letters.findIndex(
+    ({ start: [x, y], size }, at) =>
+      at >= from &&
+      Math.hypot(x - transform[4], y - transform[5]) < size &&
+      wanted.every((part, number) => letters[at + number]?.text === part),
+  );
+  if (start < 0) return undefined;
+  let end = start;
+  const found = characters.map((parts) => {
+    end += parts.length;
+    return parts.length > 0 ? letters[end - parts.length] : undefined;
+  });
+  return { letters: found, end };
+}
+
+/** Cuts a text where a covered part begins or ends. */
+function partsOf(item: TextItem, letters: Origin["letters"]): TextItem[] {
+  const parts: { text: string; first: Letter; last: Letter }[] = [];
+  for (const [at, text] of [...item.str].entries()) {
+    const [letter, part] = [letters[at], parts.at(-1)];
+    if (part && (!letter || letter.isCovered === part.first.isCovered))
+      Object.assign(part, { text: part.text + text, last: letter ?? part.last });
+    else if (letter) parts.push({ text, first: letter, last: letter });
+  }
+  return parts.flatMap(({ text, first, last }) => {
+    // The lines of a form are covered by what is filled in.
+    if (first.isCovered && !/[\p{L}\p{N}]/u.test(text)) return [];
+    const [a, b, c, d] = item.transform;
+    const [x, y] = first.start;
+    // What was put over the words can begin a little before them. Their name goes before it, and takes no room.
+    if (first.isCovered) return { ...item, str: NAME, transform: [a, b, c, d, x - LEAD * a, y - LEAD * b], width: 0 };
+    const transform = [a, b, c, d, x, y];
+    return {
+      ...item,
+      str: text,
+      transform,
+      width: Math.hypot(last.end[0] - first.start[0], last.end[1] - first.start[1]),
+    };
+  });
+}
