@@ -143,6 +143,10 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
   await theirs.click();
   await expect.poll(state).toEqual([true, 3]);
   expect(await ours.evaluate((media: HTMLVideoElement) => media.paused)).toBe(true);
+  // After a click on the player's timeline, the keys still belong to the show.
+  const { width = 0, height = 0 } = (await ours.boundingBox()) ?? {};
+  await ours.click({ position: { x: 0.8 * width, y: height - 15 } });
+  await expect.poll(async () => (await state())[1]).toBeGreaterThan(3);
   // In the deck, a click plays the video from its beginning.
   await editor.press("Space");
   await expect.poll(state).toEqual([false, 0]);

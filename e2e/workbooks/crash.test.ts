@@ -11,6 +11,8 @@ import {
   answerDialog,
   Chat,
   panelTab,
+  pickFromThreadMenu,
+  pickFromUserMenu,
   pickPath,
   shownWorkbook,
   startChat,
@@ -104,6 +106,34 @@ test("what is restored opens beside its conversation, which goes on with it", as
   await workbook.getByText("有未保存的更改").waitFor();
   await chat.window.keyboard.press("ControlOrMeta+s");
   await expect.poll(cells).toEqual({ A1: 42 });
+});
+
+test("what is restored opens among the person's own documents once its conversation is gone for good", async () => {
+  const home = testHome();
+  let chat = await startChat(home);
+  const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
+  const { open } = await threadWithFiles(chat, { "预算.xlsx": bytes });
+  const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
+  const copies = join(home.userData, "xlsx-recovery-copies");
+  await open("预算.xlsx");
+  await workbookWithKeys(chat, "预算.xlsx");
+  await chat.window.keyboard.type("42");
+  await chat.window.keyboard.press("Enter");
+  await expect.poll(() => existsSync(copies) && readdirSync(copies).some((name) => name.endsWith(".json"))).toBe(true);
+  await chat.goHome();
+  await pickFromThreadMenu(chat.page, title, "删除");
+  await pickFromUserMenu(chat.page, "回收站");
+  await chat.page.getByRole("row", { name: title }).getByRole("button", { name: "彻底删除" }).click();
+  await chat.page.getByRole("alertdialog").getByRole("button", { name: "彻底删除" }).click();
+  await panelTab(chat.page, "预算.xlsx").waitFor();
+  const { program } = chat.launcher;
+  await program.kill();
+
+  chat = new Chat(await startLauncher(home, { env: program.env }), chat.model);
+  await answerDialog(chat.window, "恢复");
+  await panelTab(chat.page, "预算.xlsx（已恢复）").waitFor();
+  const workbook = await workbookWithKeys(chat, "预算.xlsx");
+  await workbook.getByText("有未保存的更改").waitFor();
 });
 
 test("the copy has what stands in the cell editor, and has it no longer once that is given up", async () => {

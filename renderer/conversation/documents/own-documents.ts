@@ -4,11 +4,13 @@
 
 import { z } from "zod";
 import { create } from "zustand";
+import type { DesktopPayload } from "../../../shared/desktop/index.ts";
 import { isSamePath } from "../../../shared/index.ts";
 import type { SurfaceControlEvent, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS, stopAll, storedState, usePath } from "../base/index.ts";
-import { subscribeDesktopMessages } from "../desktop/index.ts";
+import { invokeDesktopChannel, subscribeDesktopMessages } from "../desktop/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
 import { deckEditors } from "../slides/index.ts";
 import { type DocumentEditors, isResident } from "../surfaces/index.ts";
 import { workbookEditors } from "../workbooks/index.ts";
@@ -75,6 +77,23 @@ async function followRecovery({ kind, client }: DocumentEditors, isUnderWay: boo
   // The latest snapshot may not contain the recovered document yet.
   await client.refresh().catch(() => {});
   if (recoveries.get(kind) === finished) recoveries.delete(kind);
+}
+
+/** Opens a recent file in an editor. If that fails, the person is told why. */
+export async function openRecent(named: DesktopPayload<"documents.openRecent">): Promise<void> {
+  try {
+    if (!(await invokeDesktopChannel("documents.openRecent", named))) toast(t.gone(), { tone: "warning" });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.notOpened() });
+  }
+}
+
+/** Recovers a file whose thread was deleted for good. It has become one of the person's own. */
+export async function recoverWithoutThread(path: string): Promise<void> {
+  const editors = /\.pptx$/i.test(path) ? deckEditors : workbookEditors;
+  await followRecovery(editors, true);
+  await openRecent({ path });
+  await followRecovery(editors, false);
 }
 
 function tellOfRecovered({ surfaceId, title }: SurfaceSnapshot): void {

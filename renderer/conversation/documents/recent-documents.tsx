@@ -4,15 +4,14 @@ import type { Thread } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { stemOf } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
-import { EmptyState, toast } from "../../ui-kit/index.ts";
+import { EmptyState } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
-import { reportErrorToast } from "../notices/index.ts";
 import { openFileWithThread } from "../previews/index.ts";
 import { formatMoment } from "../screen-kit/index.ts";
 import { threadTitle, useThreadList } from "../threads/index.ts";
 import { DocumentCover } from "./cover.tsx";
 import styles from "./documents.module.css";
-import { useOpenDocuments } from "./own-documents.ts";
+import { openRecent, useOpenDocuments } from "./own-documents.ts";
 import { t } from "./texts.ts";
 
 type RecentDocument = DesktopData<"documents.listRecent">[number];
@@ -33,17 +32,9 @@ function useRecentDocuments(open: string): readonly RecentDocument[] | undefined
   return documents?.filter((one) => "folder" in one || isThere(threads.get(one.threadId)));
 }
 
-async function goOnWith(document: RecentDocument): Promise<void> {
-  if ("threadId" in document) {
-    openFileWithThread(document.threadId, document.path);
-    return;
-  }
-  try {
-    if (!(await invokeDesktopChannel("documents.openRecent", { id: document.id })))
-      toast(t.gone(), { tone: "warning" });
-  } catch (error) {
-    reportErrorToast(error, { fallbackTitle: t.notOpened() });
-  }
+function goOnWith(document: RecentDocument): void {
+  if ("threadId" in document) openFileWithThread(document.threadId, document.path);
+  else void openRecent({ id: document.id });
 }
 
 export function RecentDocuments() {

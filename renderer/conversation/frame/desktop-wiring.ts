@@ -13,9 +13,11 @@ import {
   subscribeDesktopMessages,
 } from "../desktop/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
+import { recoverWithoutThread } from "../documents/index.ts";
 import { openFileWithThread } from "../previews/index.ts";
 import { checkSession } from "../session/index.ts";
 import { useSocketStatus } from "../socket/index.ts";
+import { findThread, loadThreads, useThreadList } from "../threads/index.ts";
 
 export const useDesktopTrouble = create(() => ({ backendGaveUp: false, diskLow: false }));
 
@@ -53,6 +55,14 @@ function onPartMissing(): void {
   reportHandshake();
 }
 
+/** Goes on with recovered work beside its thread, if that still exists. */
+async function recoverFile(threadId: string, path: string): Promise<void> {
+  if (!findThread(threadId)) await loadThreads();
+  const isGone = useThreadList.getState().status === "ready" && !findThread(threadId);
+  if (isGone) await recoverWithoutThread(path);
+  else openFileWithThread(threadId, path);
+}
+
 /** Must be called after the page has drawn something. */
 export function wireDesktop(): (() => void) | undefined {
   if (!isDesktopApp()) return undefined;
@@ -63,7 +73,7 @@ export function wireDesktop(): (() => void) | undefined {
     followOwnUse(),
     subscribeDesktopMessages("thread-activation", ({ threadId, path }) => {
       if (path === undefined) navigateTo(threadPath(threadId));
-      else openFileWithThread(threadId, path);
+      else void recoverFile(threadId, path);
     }),
     subscribeDesktopMessages("quick-action", ({ quickAction }) => {
       navigateTo(PATHS.home);

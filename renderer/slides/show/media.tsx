@@ -2,7 +2,7 @@
  * Videos and sounds. The presenter's page plays them, and the audience's page shows the same videos without their
  * sound.
  */
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { type FocusEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { AnimationItem, ShowMedia } from "../../../pptx-runtime/contract/index.ts";
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { ended } from "../../../shared/index.ts";
@@ -81,6 +81,7 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
           onPause={tell}
           onSeeked={tell}
           onRateChange={tell}
+          onFocus={leaveKeysToShow}
           onClick={(event) => {
             event.preventDefault();
             toggle();
@@ -89,6 +90,11 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
       )}
     </div>
   );
+}
+
+/** The browser's controls keep all keys to themselves while they have the focus. Only who came by keyboard wants that. */
+function leaveKeysToShow({ currentTarget }: FocusEvent<HTMLVideoElement>): void {
+  if (!currentTarget.matches(":focus-visible")) currentTarget.blur();
 }
 
 function obeyCall(media: HTMLMediaElement, call: AnimationItem["media"]): void {

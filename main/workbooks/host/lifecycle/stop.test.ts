@@ -24,17 +24,22 @@ function rig(...answers: boolean[]) {
       ends.stopped++;
     },
   });
-  for (const _ of [1, 2]) addTestWorkbook(host, { window: partly<DesktopWindow>({ destroy() {} }) });
-  return { host, ends, engine };
+  const inFront: number[] = [];
+  for (const number of [1, 2]) {
+    const focus = async () => void inFront.push(number);
+    addTestWorkbook(host, { window: partly<DesktopWindow>({ destroy() {}, focus }) });
+  }
+  return { host, ends, engine, inFront };
 }
 
-test("one refusal keeps all workbooks open, and the next stop asks again", async () => {
-  const { host, ends } = rig(true, false, true, true);
+test("one refusal keeps all workbooks open and its own in front, and the next stop asks again", async () => {
+  const { host, ends, inFront } = rig(true, false, true, true);
   await expect(stop(host)).rejects.toThrow("Xlsx window close was cancelled");
   expect([host.quitPaused, [...host.hosted.values()].map(({ accessClosed }) => accessClosed)]).toEqual([
     false,
     [false, false],
   ]);
+  expect(inFront).toEqual([2]);
   await Promise.all([stop(host), stop(host)]);
   expect([host.hosted.size, ends.stopped]).toEqual([0, 1]);
 });

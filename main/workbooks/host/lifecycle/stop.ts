@@ -6,6 +6,7 @@ import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import type { XlsxHostedWorkbook } from "../state/hosted.ts";
+import { showAgain } from "../surface/opened-again.ts";
 import { placeView } from "../surface/place-view.ts";
 import { destroyHostedEditor } from "../surface/release.ts";
 
@@ -93,6 +94,8 @@ async function askToClose(
   }
   const mayClose = await sheets.requestSheetsClose(hosted.page, hosted.window, decision);
   show({ visible, cutouts });
+  // It stays in front: if it couldn't be saved, it says why.
+  if (!mayClose) showAgain(hosted);
   return mayClose;
 }
 

@@ -26,6 +26,17 @@ test("only differences are named, and a run that moved names the paragraph it ca
   ]);
 });
 
+test.each([
+  ["added at the end", ["一", "二", "三", "新"], [0, 1, 2, 2]],
+  ["added in the middle", ["一", "新", "二", "三"], [0, 0, 1, 2]],
+  ["reworded", ["一", "改", "三"], [0, 1, 2]],
+  ["reworded, with one below it", ["一", "改", "新", "三"], [0, 1, 1, 2]],
+  ["removed", ["一", "三"], [0, 2]],
+])("of lines that were typed in one go, each knows its own after one was %s", (_, texts, sources) => {
+  const lines = (all: readonly string[]) => all.map((text) => ({ origin: 4, format: {}, runs: [run(41, text)] }));
+  expect(editRecords(lines(texts), lines(["一", "二", "三"])).map(({ srcPara }) => srcPara)).toEqual(sources);
+});
+
 test("words among Chinese text get a font of their own, until the whole text gets one", () => {
   const mixed = run(31, "质量 mass");
   const painted = { ...mixed, ...restyled(mixed, () => ({ fontFamily: "KaiTi", latinFamily: "Georgia" }), mixed.text) };

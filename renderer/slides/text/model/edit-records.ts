@@ -15,8 +15,11 @@ interface HeldRun {
 export function editRecords(edited: readonly Paragraph[], held: readonly Paragraph[]): EditParagraph[] {
   const heldRuns = held.flatMap(({ runs }, srcPara) => runs.map((run, srcRun) => ({ run, srcPara, srcRun })));
   const byOrigin = groupBy(heldRuns, ({ run }) => run.origin);
+  let above = -1;
   return edited.map((paragraph, index) => {
-    const srcPara = sourceParagraph(paragraph, held) ?? Math.min(index, held.length - 1);
+    const srcPara =
+      sourceParagraph(paragraph, held, above, edited.slice(index + 1)) ?? Math.min(index, held.length - 1);
+    above = srcPara;
     // After a deletion has been saved, text that an undo brings back has no source any more.
     const neighbours = () => heldRuns.filter((at) => at.srcPara === srcPara);
     const runs = paragraph.runs.map((run) => {
@@ -31,9 +34,31 @@ function best<Candidate>(candidates: readonly Candidate[], score: (candidate: Ca
   return candidates.toSorted((a, b) => score(b) - score(a))[0];
 }
 
-function sourceParagraph({ origin, format, runs }: Paragraph, held: readonly Paragraph[]): number | undefined {
-  const kin = [...held.entries()].filter(([, at]) => at.origin === origin);
-  return best(kin, ([, at]) => 2 * Number(isSame(at.format, format)) + Number(at.runs[0]?.text === runs[0]?.text))?.[0];
+const textOf = ({ runs }: Paragraph) => runs.map(({ text }) => text).join("");
+
+/**
+ * The paragraph that an edited one continues. Lines that were typed in one go have the same origin. Of those, a reworded
+ * line continues the next one that isn't there any more, and a new line the one above it.
+ */
+function sourceParagraph(
+  paragraph: Paragraph,
+  held: readonly Paragraph[],
+  above: number,
+  below: readonly Paragraph[],
+): number | undefined {
+  const text = textOf(paragraph);
+  const comesLater = (at: Paragraph) => below.some((one) => one.origin === at.origin && textOf(one) === textOf(at));
+  const kin = [...held.entries()].filter(([, at]) => at.origin === paragraph.origin);
+  return best(kin, ([index, at]) => {
+    const isSameText = textOf(at) === text;
+    const isNext = index === above + 1 && (isSameText || !comesLater(at));
+    return (
+      8 * Number(isSame(at.format, paragraph.format)) +
+      4 * Number(isSameText) +
+      2 * Number(isNext) +
+      Number(index === above)
+    );
+  })?.[0];
 }
 
 /** The run of the document that an edited one continues. Only a field continues a field, or text would become one. */
