@@ -3,11 +3,12 @@ import { expect, test } from "vitest";
 import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
 import { blankWorkbook } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNotes } from "../features/index.ts";
 import { growTables } from "../grid-extensions/tables/growing-tables.ts";
+import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { callReadTool } from "./connection/tool-calls.ts";
-import { openForAgents } from "./testing/agent-on-file.ts";
+import { agentsOf, openForAgents } from "./testing/agent-on-file.ts";
 import { LETTER_WIDTH } from "./testing/headless-grid.ts";
 
 const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
@@ -107,6 +108,15 @@ test("formulas aren't replaced by what is none", async () => {
   const outcome = await book.propose({ op: "find_replace", sheetId, range: "A1:B1", find: "I", replace: "2" });
   expect(outcome).toMatchObject({ ok: false, message: expect.stringContaining("=2F(2>1,14,0) in B1") });
   expect(cellsOf(await book.save())).toEqual({ A1: "Item", B1: "=IF(2>1,14,0)" });
+});
+
+test("people stay on a sheet on which cells were merged while they were elsewhere", async () => {
+  const book = await openForAgents(SALES);
+  book.sheet.setActiveRange(book.sheet.getRange("B2"));
+  await book.change({ op: "merge_cells", sheetId: report, range: "C3:D4" });
+  book.workbook.setActiveSheet(report);
+  await book.change({ op: "delete_rows", sheetId: report, row: 3, count: 1 });
+  expect(book.workbook.getActiveSheet().getSheetId()).toBe(report);
 });
 
 test("a plan that puts in rows tells of the cells that it then overwrites, and not of those that made room", async () => {
@@ -714,4 +724,57 @@ test("what cells show of a table is not theirs, neither to read nor to copy", as
   );
   const formats = await book.tools.readFormats(["A1", "A2", "B2", "A3", "F1", "F2", "G2", "F3"], sheetId);
   expect(Object.fromEntries(formats)).toEqual({ B2: { fillColor: "#FFEE00" }, G2: { fillColor: "#FFEE00" } });
+});
+
+test("cells have the formats of their rows and columns, before a save and after it", async () => {
+  const fonts = '<font><sz val="11"/><name val="Arial"/></font><font><b/><sz val="14"/><name val="Tahoma"/></font>';
+  const styles = {
+    kind: "styles",
+    path: "xl/styles.xml",
+    content: mainXml(
+      "styleSheet",
+      `<fonts>${fonts}</fonts><cellXfs><xf fontId="0"/><xf fontId="1" applyFont="1"/></cellXfs>`,
+    ),
+  };
+  const before = '<cols><col min="1" max="1" width="9" style="1"/></cols>';
+  const rows = `<row r="1" s="1" customFormat="1"><c r="A1" s="1"><v>1</v></c><c r="B1" s="1"><v>1</v></c></row>${row(2, number("A2", 2))}`;
+  const open = async (bytes: Uint8Array) => {
+    const book = await openLoaded(bytes);
+    return { ...book, ...agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } }) };
+  };
+  const book = await open(smallWorkbook([{ before, rows }], { parts: [styles] }));
+  const outcome = await book.propose(
+    { op: "clear_cell", sheetId, address: "A1" },
+    { op: "set_cell", sheetId, address: "A3", value: 3 },
+    { op: "format_range", sheetId, range: "A4", format: { fontColor: "#112233" } },
+    { op: "insert_cols", sheetId, column: "B", count: 1 },
+  );
+  expect(outcome.ok).toBe(true);
+  const addresses = ["A1", "A2", "A3", "A4", "A5", "B1", "B2", "C1"];
+  const told = await book.tools.readFormats(addresses, sheetId);
+  const heading = { bold: true, fontFamily: "Tahoma", fontSize: 14 };
+  expect(Object.fromEntries(told)).toEqual({
+    ...{ A1: heading, A3: heading, A4: { ...heading, fontColor: "#112233" }, A5: heading, B1: heading, C1: heading },
+  });
+  const reopened = await open((await book.save()).bytes);
+  expect(await reopened.tools.readFormats(addresses, sheetId)).toEqual(told);
+});
+
+test("a copied sheet has its pivot table at once, so that its colours aren't the cells' own, and no table takes its place", async () => {
+  const made = await openForAgents(SALES);
+  const pivot = { sourceRange: "A1:C4", rowFields: ["Region"], values: [{ field: "Units", agg: "sum" as const }] };
+  await made.change({ op: "add_pivot", sheetId, targetSheetId: report, targetCell: "A3", ...pivot });
+  const book = await openForAgents((await made.save()).bytes);
+  const { created } = await book.change({ op: "duplicate_sheet", sheetId: report });
+  const copy = created[0]?.id ?? "";
+  const toldOf = async ({ tools }: typeof book, id: string) => [
+    (await tools.readSheetFeatures(id)).pivotTables,
+    [...(await tools.readFormats(["A3", "A4", "B3", "B7"], id))],
+  ];
+  const told = await toldOf(book, copy);
+  expect(told).toEqual(await toldOf(book, report));
+  const table = { op: "add_table", sheetId: copy, range: "A4:B6", name: "Regions" } as const;
+  expect(await book.propose(table)).toMatchObject({ ok: false });
+  const reopened = await openForAgents((await book.save()).bytes);
+  expect(await toldOf(reopened, "Report (2)")).toEqual(told);
 });

@@ -15,7 +15,7 @@ import { getOrCreate, isRecord } from "../../../shared/index.ts";
 import { areaContains, type CellArea, type SheetTable, type TableLook } from "../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../xlsx-runtime/file/portable.ts";
 import { type AddedTable, mapAreaToCurrent, type SheetId, type StructuralOp } from "../journal/index.ts";
-import { filePivots, type LazyWorkbook, storedTables } from "../view/index.ts";
+import { copiedPivots, filePivots, type LazyWorkbook, storedTables } from "../view/index.ts";
 import type { Recording } from "./recorder.ts";
 
 const COPYING: ReadonlySet<string> = new Set(
@@ -86,7 +86,7 @@ export const newPivotLook = ({ file }: Pick<LazyWorkbook, "file">): TableLook =>
 
 function pivotLooksOn(state: LazyWorkbook, sheetId: SheetId): (TableLook & { readonly range: CellArea })[] {
   const parts = new Map(state.file.sheets.flatMap(({ pivotTables }) => pivotTables).map((part) => [part.path, part]));
-  return [...filePivots(state), ...state.editJournal.pivotAdds]
+  return [...filePivots(state), ...copiedPivots(state, sheetId), ...state.editJournal.pivotAdds]
     .filter((pivot) => pivot.sheetId === sheetId)
     .map((pivot) => {
       const { headerFill, headerFontColor, stripeFill, wholeTableFill } =

@@ -51,6 +51,20 @@ export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "e
   );
 }
 
+/** The pivot tables that a copied sheet will have in the file. Until a save, they only take their place. */
+export function copiedPivots(
+  { file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">,
+  sheetId: string,
+): Pick<FilePivot, "path" | "sheetId" | "location">[] {
+  const { sheets, structuralOps } = editJournal;
+  const source = sheets.added.get(sheetId)?.sourceSheetId;
+  const parts = file.sheets.find(({ id }) => id === source)?.pivotTables ?? [];
+  return parts.flatMap(({ path, outputRef }) => {
+    const location = mapRef(outputRef, structuralOps.get(sheetId));
+    return location ? [{ path, sheetId, location }] : [];
+  });
+}
+
 /** Whether a pivot table has no fields yet, and so shows nothing. */
 export const hasNoFields = ({ rowFields, colFields, dataFields }: WorkbookPivotDefinition) =>
   rowFields.length + colFields.length + dataFields.length === 0;

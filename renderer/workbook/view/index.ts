@@ -3,6 +3,7 @@ export { commandContext, type ViewCommandContext } from "./command-context.ts";
 export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
 export { captureWorkbookCurrency } from "./currency.ts";
 export {
+  copiedPivots,
   type FilePivot,
   filePivotAt,
   filePivots,

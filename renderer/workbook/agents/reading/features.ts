@@ -16,7 +16,7 @@ import { effectivePageSetup, linksOn } from "../../features/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { effectiveSparklineGroups, mapRangeToCurrent, type StructuralOp } from "../../journal/index.ts";
 import { isSheetInGrid, readScreen } from "../../reading/index.ts";
-import { filePivots, type LazyWorkbook } from "../../view/index.ts";
+import { copiedPivots, filePivots, type LazyWorkbook } from "../../view/index.ts";
 import type { SheetFeatures } from "../tool-host.ts";
 import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
 
@@ -58,7 +58,7 @@ function tablesOn(state: LazyWorkbook, sheetName: string) {
 }
 
 function pivotsOf(state: LazyWorkbook, sheetId: string) {
-  const stored = filePivots(state)
+  const stored = [...filePivots(state), ...copiedPivots(state, sheetId)]
     .filter((pivot) => pivot.sheetId === sheetId)
     .map(({ location }) => ({ range: areaAddress(location) }));
   const added = state.editJournal.pivotAdds

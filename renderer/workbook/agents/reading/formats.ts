@@ -44,7 +44,9 @@ interface FormatSource {
   readonly state: LazyWorkbook | undefined;
 }
 
-/** Cells without a format of their own are left out. */
+const BLACK = "#000000";
+
+/** The cells' formats, with what they take from their rows and columns. Cells in the normal format are left out. */
 export function readGridFormats(
   source: FormatSource,
   sheet: FWorksheet,
@@ -52,12 +54,14 @@ export function readGridFormats(
 ): Map<string, FormatRecord> {
   const formats = new Map<string, FormatRecord>();
   const styleAt = ownStyles(source, sheet);
-  const normal = source.state?.file.styles[0] ?? {};
+  const normal = { fontColor: BLACK, ...source.state?.file.styles[0] };
+  const model = sheet.getSheet();
   for (const address of addresses) {
     const cell = parseCell(address);
     if (!cell) continue;
     const { row, column } = cell;
-    const format = formatOf(styleAt(row, column), formatAt(sheet.getSheet(), row, column), normal);
+    const style = model.getComposedCellStyleByCellData(row, column, { s: styleAt(row, column) });
+    const format = formatOf(style, formatAt(model, row, column), normal);
     if (Object.keys(format).length > 0) formats.set(address, format);
   }
   return formats;

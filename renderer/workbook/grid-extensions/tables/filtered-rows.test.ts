@@ -46,3 +46,16 @@ test.each<[string, Partial<SmallSheet>, number[]]>([
   const cells = cellsOf(await book.save());
   expect(["B2", "B3", "B4", "B5", "B6"].map((cell) => cells[cell])).toEqual(filled);
 });
+
+test("a row hidden by hand isn't filtered once another filter has replaced the file's", async () => {
+  const rows = [1, 2, 3, 4, 5].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`);
+  const after = `<autoFilter ref="A1:A5">${CRITERIA}</autoFilter>`;
+  const { runtime, sheet, state } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));
+  knowFilteredRows(runtime, { current: state });
+  sheet.hideRows(3, 1);
+  const isFiltered = () => sheet.getSheet().getRowFiltered(3);
+  expect(isFiltered()).toBe(true);
+  sheet.getFilter()?.remove();
+  sheet.getRange("A1:A5").createFilter();
+  expect(isFiltered()).toBe(false);
+});

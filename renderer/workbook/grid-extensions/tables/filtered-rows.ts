@@ -2,7 +2,7 @@ import { INTERCEPTOR_POINT, SheetInterceptorService } from "@univerjs/sheets";
 import { SheetsFilterService } from "@univerjs/sheets-filter";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
-import { mapAreaToCurrent, restingFilters } from "../../journal/index.ts";
+import { changedFilterColumns, mapAreaToCurrent, restingFilters } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /** Whether a row belongs to the records below the header, which can be filtered. */
@@ -21,8 +21,10 @@ export function knowFilteredRows({ univer }: GridRuntime, lazyWorkbookRef: Ref<L
     const state = lazyWorkbookRef.current;
     const stored = state?.file.sheets.find(({ id }) => id === sheetId);
     const shown = filters.getFilterModel(unitId, sheetId);
-    // The grid's filter may not know the hidden rows of a long list until all of it is loaded. The file knows them.
-    const isOn = shown && (shown.getAllFilterColumns().length > 0 || stored?.filterColumns?.length);
+    // The grid's filter may not know the hidden rows of a long list until all of it is loaded. The file knows them, as
+    // long as the filter is still the file's.
+    const isAsFiled = state && changedFilterColumns(state.editJournal, sheetId).size === 0;
+    const isOn = shown && (shown.getAllFilterColumns().length > 0 || (isAsFiled && stored?.filterColumns?.length));
     if (isOn && isRecord(shown.getRange(), row)) return true;
     if (!state) return false;
     const { structuralOps, tableAdds } = state.editJournal;

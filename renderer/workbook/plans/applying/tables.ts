@@ -13,7 +13,7 @@ import { tablesOf } from "../../formulas/index.ts";
 import { runMutation, whileWritingFile } from "../../grid/index.ts";
 import { acrossSaves, addedLook, mapAreaToCurrent } from "../../journal/index.ts";
 import { describedTable } from "../../recording/index.ts";
-import { filePivots, knownSheetIds, removeStoredTable, storedTables } from "../../view/index.ts";
+import { copiedPivots, filePivots, knownSheetIds, removeStoredTable, storedTables } from "../../view/index.ts";
 import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
@@ -192,7 +192,7 @@ export function assertNoTable(target: PlanTarget, sheetId: string, area: CellAre
   const isHere = (added: { readonly sheetId: string }) => added.sheetId === sheetId;
   const taken = [
     ...storedTables(target.state, sheetId).flatMap(({ range }) => mapAreaToCurrent(ops, range) ?? []),
-    ...filePivots(target.state)
+    ...[...filePivots(target.state), ...copiedPivots(target.state, sheetId)]
       .filter(isHere)
       .map(({ location }) => location),
     ...editJournal.tableAdds.filter(isHere).map((table) => table.area),

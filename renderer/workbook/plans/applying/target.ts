@@ -76,7 +76,8 @@ export function inPlace({ runtime, workbook, state }: PlanTarget, change: () => 
     change();
     if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);
     const area = selected && placeAfter(sheet.getSheetId(), selected);
-    if (area) workbook.setActiveRange(sheet.getRange(area));
+    // What was selected here by a change from another sheet still names that one, and would take people there.
+    if (area) workbook.setActiveRange(sheet.getRange({ ...area, sheetId: sheet.getSheetId() }));
   };
   keepCellOpen(runtime, changeAndReturn, placeAfter);
 }
