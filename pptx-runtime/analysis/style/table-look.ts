@@ -25,8 +25,8 @@ export interface TableLook {
   readonly fontSize?: number;
   /** The height of a row with one line, in ems. */
   readonly rowEms?: number;
-  /** Texts and numbers are both centred in their cells. */
-  readonly isCentred?: boolean;
+  /** The cells whose texts and numbers are both centred: all, or those behind the names of the rows. */
+  readonly centred?: "all" | "values";
 }
 
 /** A header without a ground of its own differs at least so much from what is below it. */
@@ -89,7 +89,7 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide): Table
     lines: linesOf(rows),
     fontSize: sizePx && Math.round(renderedPt(sizePx, slide.scale)),
     rowEms: minOf(ems, MAX_ROW_EMS),
-    isCentred: rows.every((cell) => cell.isCentred) || undefined,
+    centred: centredOf(rows),
   });
 }
 
@@ -99,6 +99,12 @@ function usualLook(cells: readonly { readonly look: Partial<CellLook> }[]): Cell
   );
   const [fill, text, isBold] = tally(looks)[0]?.[0]?.split(" ") ?? [];
   return fill && text ? { fill, text, isBold: isBold === "true" } : undefined;
+}
+
+function centredOf(rows: readonly { readonly col: number; readonly isCentred: boolean }[]): TableLook["centred"] {
+  const values = rows.filter(({ col }) => col > 0);
+  if (rows.every(({ isCentred }) => isCentred)) return "all";
+  return values.length > 0 && values.every(({ isCentred }) => isCentred) ? "values" : undefined;
 }
 
 /** The lines between a table's rows and columns. */

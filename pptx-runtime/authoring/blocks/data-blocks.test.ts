@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { EMU_PER_PX } from "../../../shared/index.ts";
 import { auditSlideLayout, houseStyle } from "../../analysis/index.ts";
 import { pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { shapeXml, solidFillXml } from "../../testing/index.ts";
 import { buildChartBlockOps, buildTableBlockOps, resolveBlockRegion } from "../index.ts";
 import { applied, boxOf, SIZE } from "../testing/applied.ts";
-import { CHART_ROOM, chartMarkColors } from "./data-blocks.ts";
+import { CHART_ROOM, chartMarkColors, easyTableShares } from "./data-blocks.ts";
 
 const HALF = { x: 0, y: 0, w: 0.5, h: 0.5 };
 const STYLE = { accent: "#C2410C", palette: ["#F3F4F6", "#C2410C", "#2563EB"], card: { fill: "#F3F4F6" } };
@@ -141,6 +142,31 @@ test("a small table is as large as running text where it stands alone, with rows
   };
   expect(new Set(await heights({ x: 0.1, y: 0.2, w: 0.8, h: 0.7 }))).toEqual(new Set([20]));
   expect(new Set(await heights({ x: 0.1, y: 0.2, w: 0.8, h: 0.18 }))).toEqual(new Set([15]));
+});
+
+test("a table has the row height of the deck's own, and its values centred like theirs", async () => {
+  const table = {
+    headers: ["Task", "Owner"],
+    rows: [
+      ["Plan", "Ida"],
+      ["Hire", "Ben"],
+    ],
+  };
+  const drawn = buildTableBlockOps(SIZE, 0, HALF, table, houseStyle([await pageOf([])], 0))[0]!;
+  const rows = drawn.cells as Record<string, unknown>[][][];
+  const cells = rows.map((row) =>
+    row.map((cell, col) => cell.map((one) => (col > 0 ? { ...one, align: "center" } : one))),
+  );
+  const [own] = (await applied([[]], [{ ...drawn, cells, rowHeights: [700000, 700000, 700000] }])).slides;
+  const house = houseStyle([own!, await pageOf([])], 1);
+  const { tallest } = easyTableShares(SIZE, table, house);
+  const region = { x: 0.1, y: 0.2, w: 0.8, h: tallest };
+  const [node] = (await applied([[]], buildTableBlockOps(SIZE, 0, region, table, house))).slides[0]!.nodes;
+  if (node?.type !== "table") throw new Error("no table");
+  expect((node.gridY.at(-1)! / 3) * EMU_PER_PX).toBeCloseTo(700000, -5);
+  expect(node.cells.map(({ text }) => text?.lines[0]?.align ?? "left")).toEqual(
+    [0, 1, 2].flatMap(() => ["left", "center"]),
+  );
 });
 
 test("numbers keep away from the words of the next column, and a missing one changes nothing", async () => {

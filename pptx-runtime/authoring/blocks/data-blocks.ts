@@ -267,7 +267,8 @@ export function buildTableBlockOps(
 ): OpRecord[] {
   const ctx = { size, slideIndex, region, style };
   const { captions, plot } = partsOf(ctx, caption);
-  const { header, body, names = body, band, lines, rowEms, isCentred } = style.table;
+  const { header, body, names = body, band, lines, rowEms, centred } = style.table;
+  const isCentred = (col: number) => centred === "all" || (centred === "values" && col > 0);
   const isNumeric = numericColumns({ headers, rows });
   const rtl = RIGHT_TO_LEFT.test(headers.join());
   /**
@@ -275,7 +276,7 @@ export function buildTableBlockOps(
    * would touch its words.
    */
   const isBesideNumbers = (col: number) =>
-    !rtl && !isCentred && lines?.mode !== "all" && isNumeric[col - 1] === true && !isNumeric[col];
+    !rtl && !isCentred(col) && lines?.mode !== "all" && isNumeric[col - 1] === true && !isNumeric[col];
   const texts = [headers, ...rows].map((row) =>
     row.map((text, col) => (isBesideNumbers(col) ? WIDE_SPACE : "") + text),
   );
@@ -289,7 +290,7 @@ export function buildTableBlockOps(
       text,
       { fontSize, fontFamily: style.font, color, bold },
       {
-        align: isCentred ? "center" : rtl || isNumeric[col] ? "right" : "left",
+        align: isCentred(col) ? "center" : rtl || isNumeric[col] ? "right" : "left",
         ...(rtl && { rtl }),
         ...(isBesideNumbers(col) && { marL: Math.round(fontSize * EMU_PER_PT), indent: 0 }),
       },
@@ -321,7 +322,7 @@ export function easyTableShares(size: SlideSize, { headers, rows }: TableBlock, 
   const texts = [headers, ...rows];
   const { cx, cy } = easyTableSize(texts, tablePt(style));
   const [w, h] = [cx / size.cx, cy / size.cy];
-  return { w, h, tallest: Math.max(h, airyHeight(texts.length, largestPt(style, size)) / size.cy) };
+  return { w, h, tallest: Math.max(h, airyHeight(texts.length, largestPt(style, size), style.table.rowEms) / size.cy) };
 }
 
 /**

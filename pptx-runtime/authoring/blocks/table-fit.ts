@@ -135,9 +135,10 @@ export function easyTableSize(texts: readonly (readonly string[])[], wantedPt: n
   return { cx: sumOf(colWidths), cy: sumOf(texts.map((row) => rowHeight(row, colWidths, pt))) };
 }
 
-/** The height in EMU of a table whose rows have one line each and as much air as is useful. */
-export function airyHeight(rows: number, pt: number): number {
-  return rows * AIRY * (pt * LINE_HEIGHT + CELL_INSETS.y) * EMU_PER_PT;
+/** The height in EMU of a table whose rows have one line each and as much air as the deck's own, or else as is useful. */
+export function airyHeight(rows: number, pt: number, rowEms?: number): number {
+  const low = pt * LINE_HEIGHT + CELL_INSETS.y;
+  return rows * (rowEms ? Math.max(low, rowEms * pt) : AIRY * low) * EMU_PER_PT;
 }
 
 function rowHeight(row: readonly string[], colWidths: readonly number[], pt: number): number {

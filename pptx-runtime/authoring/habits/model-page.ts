@@ -72,6 +72,8 @@ export interface ModelPage extends CopiedPage {
   readonly isNumbered: boolean;
   /** Running text in the deck's usual looks, perhaps from another page. */
   readonly usualText?: NodeInfo;
+  /** The deck's pages have texts of several paragraphs, and none of these has a bullet. */
+  readonly hasPlainPoints?: boolean;
 }
 
 interface Wanted {
@@ -148,6 +150,7 @@ export function modelPage(
     ...(places && { title: { ...model.title, ...places.title }, isMisplaced: true }),
     ...(model.body && places?.body && { body: { ...model.body, ...places.body } }),
     ...(usualText && { usualText }),
+    hasPlainPoints: hasPlainPoints(titledPages.flatMap(({ slideIndex }) => slides[slideIndex] ?? [])),
   };
   return slide ? inRoomOfPicture(placed, slide) : placed;
 }
@@ -391,11 +394,21 @@ function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | 
 
 /** Tells whether either all paragraphs of a text have bullets or none has. */
 function isOfOneKind(node: RenderNode | undefined): boolean {
-  if (node?.type !== "text" && node?.type !== "shape") return false;
+  return new Set(bulletsIn(node)).size === 1;
+}
+
+function hasPlainPoints(slides: readonly RenderSlide[]): boolean {
+  const texts = slides.flatMap((slide) => [...nodeIndex(slide).values()].map(bulletsIn));
+  return texts.filter(({ length }) => length > 1).length > 1 && !texts.flat().includes(true);
+}
+
+/** Tells of each written paragraph whether it has a bullet. */
+function bulletsIn(node: RenderNode | undefined): boolean[] {
+  if (node?.type !== "text" && node?.type !== "shape") return [];
   const openings = (node.text?.lines ?? []).filter(
     ({ paraStart, runs }) => paraStart && runs.some(({ text }) => text.trim()),
   );
-  return new Set(openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet))).size === 1;
+  return openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet));
 }
 
 /** Tells whether a text that is no placeholder has a fill or an outline. */

@@ -39,6 +39,8 @@ const TITLE_BAND = { top: 0.05, height: 0.15 };
 /** In shares of the page: margins of a deck without placeholders. */
 const FOOTER_TOP = 0.9;
 const MARGIN = { least: 0.03, usual: 0.06, widest: 0.08 };
+/** The space below a point. Where no bullet tells where the next one begins, it is wider. */
+const POINT_GAP = { bulleted: 6, plain: 12 };
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 
 interface PageWithoutPlace {
@@ -66,7 +68,7 @@ export function inOwnBox(
     const isBelow = hasOwnLooks && !columnOf(model.title, frame);
     const room = isBelow ? roomBelow(model.title, page) : roomBeside(model.title, frame, area);
     const sizes = { bodyPx: model.usualText?.fontSizePx, titlePx: model.title.fontSizePx };
-    return styledTextBox(op, role, box ?? shared(room), house, sizes);
+    return styledTextBox(op, role, box ?? shared(room), house, { ...sizes, bullet: !model.hasPlainPoints });
   }
   if (box) return styledTextBox(op, role, box, house);
   const ribbon = role === "title" ? titleAtTop(page) : undefined;
@@ -129,7 +131,9 @@ function inPlaceOf(op: OpRecord, { align = "left" }: NodeInfo): OpRecord {
   return { ...op, bodyPr: { anchor: "ctr" }, paragraphs };
 }
 
-interface TextSizes {
+interface TextHabits {
+  /** Points have bullets. */
+  readonly bullet?: boolean;
   readonly bodyPx?: number | undefined;
   readonly titlePx?: number | undefined;
 }
@@ -138,7 +142,7 @@ interface TextSizes {
  * In a deck without titles, all new ones get one size: it leaves a title of usual length on one line, and is larger
  * than the text below.
  */
-function sizesWithoutTitles({ title, bodyPx }: PageLook, room: PxRect): TextSizes {
+function sizesWithoutTitles({ title, bodyPx }: PageLook, room: PxRect): TextHabits {
   const wantedPx = Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
   const titlePx = fittingPx(wantedPx, "一".repeat(USUAL_TITLE_EMS), room);
   return { titlePx, bodyPx: Math.min(bodyPx, titlePx / MIN_TITLE_SCALE) };
@@ -150,7 +154,7 @@ function styledTextBox(
   role: Role,
   { x, y, w, h }: PxRect,
   { detail, title, bodyPx: usualPx }: PageLook,
-  { bodyPx: minPx = usualPx, titlePx: likePx }: TextSizes = {},
+  { bodyPx: minPx = usualPx, titlePx: likePx, bullet = true }: TextHabits = {},
 ): OpRecord {
   // Running text follows the size of its page's title, as far as the deck's own text allows.
   const bodyPx = clamp((likePx ?? 0) / TITLE_SCALE, minPx, MAX_GROWTH * minPx);
@@ -171,7 +175,7 @@ function styledTextBox(
     paragraphs: paragraphs.map(({ runs, ...paragraph }) => ({
       align: "left",
       ...directionOf(op.paragraphs),
-      ...(isList && { bullet: "char", spaceAfter: 6 }),
+      ...(isList && (bullet ? { bullet: "char", spaceAfter: POINT_GAP.bulleted } : { spaceAfter: POINT_GAP.plain })),
       ...paragraph,
       runs: runs.map((run) => ({ ...run, ...compact(look) })),
     })),

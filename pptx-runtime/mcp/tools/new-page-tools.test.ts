@@ -881,6 +881,21 @@ test("a summary goes where the template has running text, also when all such tex
   }
 });
 
+test.each([
+  ["no bullets where the deck's own have none", "", [false, false]],
+  ["bullets where the deck's own do", '<a:buChar char="•"/>', [true, true]],
+])("points drawn on a page without a place for text have %s", async (_, bullet, bullets) => {
+  const point = (text: string) => `<a:p><a:pPr>${bullet}</a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
+  const words = shapeXml({ id: 3, box: px(60, 200, 300, 300), paragraphs: point("They fell") + point("And rose") });
+  const photo = shapeXml({ id: 4, box: px(500, 200, 660, 420), properties: solidFillXml("DDEEFF") });
+  const page = { shapes: [titled("Costs"), words, photo] };
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [page, page, page] }));
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Fast", "Cheap")] });
+  const node = snapshot().slides[3]!.nodes.at(-1)!;
+  const lines = "text" in node ? (node.text?.lines ?? []) : [];
+  expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet === true))).toEqual(bullets);
+});
+
 test("text below a title as wide as the page keeps clear of its edge", async () => {
   const wide = shapeXml({ id: 2, box: px(0, 40, 1280, 80), paragraphs: run("Sales", 'sz="3600">') });
   const words = shapeXml({ id: 3, box: px(300, 300, 200, 60), text: "They fell" });

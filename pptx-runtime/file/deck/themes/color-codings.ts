@@ -1,5 +1,6 @@
 /** Colours that say something, and would say nothing in a palette that has no red and no green. */
 import { collectExplicitColors, type Hsl, hexToRgb, rgbToHsl } from "../../../../ooxml/drawing/portable.ts";
+import { groupBy } from "../../../../shared/index.ts";
 
 /** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
 const BAD = { from: -18, to: 18 };
@@ -20,11 +21,32 @@ const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
 
 /** The colours of a part that stand from red to green where both do, with the number of their uses there. */
 export function codedColors(xml: string): Map<string, number> {
-  const lights = (xml.match(SHAPE) ?? []).filter(isLight).map(lookOf).join("");
+  const shapes = xml.match(SHAPE) ?? [];
+  const lights = shapes.filter(isLight).map(lookOf).join("");
   const tables = Array.from(xml.matchAll(TABLE), ([, rows = ""]) => rows);
   const series = (xml.match(SERIES) ?? []).map((each) => (each.match(POINT) ?? []).join(""));
-  const codings = [lights, ...tables, ...series].filter(isCoding);
+  const codings = [lights, ...tables, ...series, pairsAmong(shapes.filter((shape) => !isLight(shape)))].filter(
+    isCoding,
+  );
   return new Map([...collectExplicitColors(codings)].filter(([color]) => hasHueIn(hslOf(color), CODE)));
+}
+
+/**
+ * The looks of two panels of one size, such as those for what to do and what not to do. The paler grounds below red and
+ * green headings belong to these.
+ */
+function pairsAmong(shapes: readonly string[]): string {
+  const filled = shapes.map(lookOf).filter((look) => SIZE.test(look) && collectExplicitColors([look]).size > 0);
+  const pairs = [...groupBy(filled, (look) => SIZE.exec(look)?.[0]).values()].filter(({ length }) => length === 2);
+  const isTold = (pair: string) => [BAD, GOOD].every((hues) => colorsIn(pair).some((color) => hasHueIn(color, hues)));
+  return pairs
+    .map((pair) => pair.join(""))
+    .filter(isTold)
+    .join("");
+}
+
+function colorsIn(xml: string): Hsl[] {
+  return [...collectExplicitColors([xml]).keys()].map(hslOf);
 }
 
 function lookOf(shape: string): string {
@@ -37,9 +59,9 @@ function isLight(shape: string): boolean {
 }
 
 function isCoding(xml: string): boolean {
-  const strong = [...collectExplicitColors([xml]).keys()]
-    .map(hslOf)
-    .filter(([, saturation, lightness]) => saturation >= STRONG.saturation && lightness <= STRONG.lightness);
+  const strong = colorsIn(xml).filter(
+    ([, saturation, lightness]) => saturation >= STRONG.saturation && lightness <= STRONG.lightness,
+  );
   return [BAD, GOOD].every((hues) => strong.some((color) => hasHueIn(color, hues)));
 }
 

@@ -17,7 +17,7 @@ import {
   rgbToHsl,
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
-import { clamp, groupBy, minOf } from "../../../../shared/index.ts";
+import { clamp, groupBy, maxOf, minOf } from "../../../../shared/index.ts";
 
 /** A colour of the theme, with what changes its saturation and its lightness. */
 export interface Shade {
@@ -55,6 +55,11 @@ const ENOUGH = { own: 0.4, other: 0.8, atLeast: 0.5 };
 const SAME = 1.08;
 /** Greys have a touch of the theme's ink, and near-blacks all of it. */
 const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
+/**
+ * A quiet colour, such as a slate blue for captions, is neither strong nor very dark, beside others with so many times
+ * its chroma. It stays quiet, or it would call as loud as those that it makes room for.
+ */
+const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
 const STEPS = 12;
 
 /** Shades of one colour of the theme, by their slots. */
@@ -77,11 +82,16 @@ export function movedPalette(
   const counts = new Map(all.map((color) => [color, 0]));
   for (const color of peers.flat()) counts.set(color, (counts.get(color) ?? 0) + 1);
   const byUse = [...counts].sort(([a, aCount], [b, bCount]) => bCount - aCount || (a < b ? -1 : 1));
+  const loudest = maxOf([...counts.keys()].map(chromaOf), 0);
+  const isQuiet = (color: string) => {
+    const [, saturation, lightness] = hslOf(color);
+    return saturation < QUIET.saturation && lightness > QUIET.darkest && loudest >= QUIET.louder * chromaOf(color);
+  };
   const moved = new Map<string, Shade>();
   for (const [color] of byUse) {
     const slot = fixed.get(color);
     if (slot) moved.set(color, shadeOf(slot, colors[slot] ?? color));
-    else if (!isTinted(color) && colors.dk1) moved.set(color, greyOf(colors.dk1, color));
+    else if ((!isTinted(color) || isQuiet(color)) && colors.dk1) moved.set(color, greyOf(colors.dk1, color));
   }
   const placed = new Map<string, Placed>([...moved, ...[...kept].map((color) => [color, { color }] as const)]);
   const sides = peers.map((side) => new Set(side));
@@ -173,8 +183,9 @@ function shadeLike(color: string, family: Family): Shade {
 
 function greyOf(ink: string, color: string): Shade {
   const [hue, saturation] = hslOf(ink);
+  const [, ownSaturation] = hslOf(color);
   const darkness = clamp((GREY.from - hslOf(color)[2]) / (GREY.from - GREY.ink), 0, 1);
-  const touch = Math.min(saturation, GREY.saturation);
+  const touch = Math.min(saturation, isTinted(color) ? ownSaturation : GREY.saturation);
   return atLight("dk1", hue, touch + darkness * (saturation - touch), luminance(color) ?? 0);
 }
 

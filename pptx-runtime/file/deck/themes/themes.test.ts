@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
+import { chromaOf, colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
 import { addContentTypeOverride } from "../../../../ooxml/index.ts";
 import {
   comparePackages,
@@ -76,6 +76,15 @@ test("fills that tell things apart on a page still do in a theme of one colour",
   const now = await restyledFills(fills, blue, { onOnePage: true });
   const distances = now.flatMap((color, at) => now.slice(at + 1).map((other) => colorDistance(color, other)));
   expect(Math.min(...distances)).toBeGreaterThan(60);
+});
+
+test("quiet colours stay quiet beside strong ones, and tell themselves apart by that", async () => {
+  const fills = ["243B53", "829AB1", "D64545"];
+  const strengths = (await restyledFills(fills, blue, { onOnePage: true })).map((color) => chromaOf(color));
+  expect(strengths[1]).toBeLessThan(60);
+  expect(Math.min(strengths[0]!, strengths[2]!)).toBeGreaterThan(90);
+  const [alone] = await restyledFills(["829AB1"], blue);
+  expect(chromaOf(alone!)).toBeGreaterThan(90);
 });
 
 test("a colour that nothing in the theme could stand for beside the others stays", async () => {
@@ -216,6 +225,11 @@ test.each([
   ],
   ["a table with one red word", `<a:tbl>${rows(colored("00B050"), colored("FF0000"))}</a:tbl>`, ""],
   ["status lights", dot("FF0000", 200_000) + dot("00B050", 200_000), "FF0000 00B050"],
+  [
+    "what to do and what not to, with the grounds below their headings",
+    dot("3C8D5A", 2e6) + dot("D64545", 2e6) + dot("E9F4ED", 3e6) + dot("FBEAEA", 3e6) + dot("7030A0", 1e6),
+    "3C8D5A D64545 E9F4ED FBEAEA",
+  ],
   [
     "dots in colours that the page has all over",
     dot("FF0000", 200_000) +

@@ -265,6 +265,36 @@ test("a title that is too long for its place at the usual least size is set smal
   expect(height("e_2")).toBe(750000);
 });
 
+test("a title with an empty line below its words isn't set smaller for that line", async () => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p><a:p><a:endParaRPr sz="4000"/></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 750000], paragraphs });
+  const { workspace, token, revision } = await withSlide(title);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = [{ ...retype(0, ""), paragraphs: ["What comes next", ""].map((text) => ({ runs: [{ text }] })) }];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  expect(drawnTexts(workspace.querySnapshot(token).slides[0]!)[0]!.scale).toBe(1);
+});
+
+test("the panel behind one paragraph keeps its margins when an agent shortens that paragraph", async () => {
+  const paragraphs = [LONG, "And more"].map((text) => `<a:p><a:r><a:rPr sz="2000"/><a:t>${text}</a:t></a:r></a:p>`);
+  const box: Box = [0, 0, 3000000, 5000000];
+  const panel = shapeXml({ id: 3, box: [0, 0, 3000000, 1200000], properties: solidFillXml("DDEEFF") });
+  const { workspace, token, revision, height } = await withSlide(
+    panel,
+    shapeXml({ id: 2, placeholder: 'idx="1"', box, paragraphs: paragraphs.join("") }),
+  );
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const rewrite = (...words: string[]) =>
+    workspace.mutateBatch(accessToken, {
+      commands: [{ ...retype(0, ""), paragraphs: words.map((text) => ({ runs: [{ text }] })) }],
+      expectedRevision: revision(),
+    });
+  await rewrite(LONG, "And less");
+  expect(height("e_3")).toBe(1200000);
+  await rewrite("Words that go on", "And less");
+  expect(height("e_3")).toBeLessThan(600000);
+});
+
 test("a long text between close neighbours doesn't become a column of single words", async () => {
   const paragraphs = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr sz="4000"/><a:t>Yes</a:t></a:r></a:p>';
   const answer = shapeXml({ id: 2, box: [5000000, 0, 1200000, 700000], paragraphs, bodyPr: '<a:bodyPr wrap="none"/>' });

@@ -16,6 +16,7 @@ import { besidePicturesOps } from "./beside-pictures.ts";
 import { collectFittingTexts, type FittingText, isLevel, isUpright, targetOf, textNode } from "./fitting-texts.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
+import { mayHavePanels, panelOps } from "./panels-behind.ts";
 import { rewordedOps } from "./reworded-texts.ts";
 import { beginShrinkingOps, joinPeersOps, shrinkOps, willShrink, withoutShrinkage } from "./shrink-texts.ts";
 import { isWrappedTitle, titleOps } from "./title-lines.ts";
@@ -57,7 +58,16 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
   if (!sharedContentDiffers(edited, base)) take((draft) => fitColumns(draft, base, render, isByHand));
   take((draft) => fitFrames(draft, base, render, isByHand));
   if (!isByHand && !sharedContentDiffers(edited, base)) take((draft) => fitTitles(draft, base, render));
+  if (!isByHand && !sharedContentDiffers(edited, base)) take((draft) => keepPanels(draft, base, render));
   return fitted;
+}
+
+function keepPanels(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
+  return withReworded(edited, base, render, (reworded, { slide, index, before }) => {
+    const upright = reworded.filter(isUpright);
+    if (upright.length === 0 || !mayHavePanels(slide)) return [];
+    return panelOps(upright, slide, index, render(edited.opened, slide, index + 1), before());
+  });
 }
 
 function joinPeers(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {

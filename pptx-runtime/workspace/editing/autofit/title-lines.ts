@@ -6,7 +6,8 @@ import { sumOf } from "../../../../shared/index.ts";
 import type { SlideModel } from "../../../file/index.ts";
 import { TITLE_TYPES } from "../../../file/portable.ts";
 import type { OpRecord } from "../../../ops/index.ts";
-import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
+import type { RenderSlide, ShapeRenderNode, TextLayout } from "../../../render/index.ts";
+import { isBlank } from "../../../render/portable.ts";
 import { type FittingText, isUpright, targetOf, textNode } from "./fitting-texts.ts";
 import { shrinking } from "./shrink-texts.ts";
 
@@ -51,13 +52,23 @@ function scaleInPlace(
   inScale: (fontScale: number) => ShapeRenderNode | undefined,
 ): number | undefined {
   const isHeld = ({ box, text }: ShapeRenderNode) =>
-    !text || text.contentHeight + text.insets.t + text.insets.b <= box.h + SPILL_PX;
-  if (isHeld(node) || !node.text || node.text.lines.length === 1) return undefined;
+    !text || text.contentHeight - emptyBelow(text) + text.insets.t + text.insets.b <= box.h + SPILL_PX;
+  if (isHeld(node) || !node.text || writtenLines(node.text).length === 1) return undefined;
   for (let percent = Math.round(100 * node.text.fontScale) - STEP; percent >= IN_PLACE; percent -= STEP) {
     const tried = inScale(percent / 100);
     if (tried && isHeld(tried)) return percent / 100;
   }
   return undefined;
+}
+
+/** The height of the empty lines below the words. Nobody sees whether these leave the frame. */
+function emptyBelow(text: TextLayout): number {
+  const [written, last] = [writtenLines(text).at(-1), text.lines.at(-1)];
+  return written && last ? last.top + last.height - written.top - written.height : 0;
+}
+
+function writtenLines({ lines }: TextLayout) {
+  return lines.slice(0, lines.findLastIndex(({ runs }) => runs.some(({ text }) => !isBlank(text))) + 1);
 }
 
 function oneLineScale({ box, text }: ShapeRenderNode): number | undefined {
