@@ -79,6 +79,19 @@ describe("applyTheme", () => {
     expect(reopened.deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#C00000" } }]);
     expect(reopened.archive.readText("ppt/theme/theme1.xml")).toMatch(/<a:accent1><a:srgbClr val="0000C0"\/>/i);
   });
+
+  it("replaces a typeface wherever it is named, and nothing else of the theme", async () => {
+    const run = '<a:rPr><a:latin typeface="Old &amp; Grey" panose="020B" charset="0"/><a:ea typeface="Old"/></a:rPr>';
+    const deck = { slides: [shapeXml({ paragraphs: `<a:p><a:r>${run}<a:t>a</a:t></a:r></a:p>` })] };
+    const replace = (typefaces: object) => ({ op: "applyTheme", name: "Other", colors: {}, typefaces });
+    const { reopened, result } = await applyOps(deck, replace({ "Old & Grey": "New" }));
+    expect(result).toMatchObject([{ after: { replaced: 1 } }]);
+    expect(reopened.archive.readText("ppt/slides/slide1.xml")).toContain(
+      '<a:latin typeface="New"/><a:ea typeface="Old"/>',
+    );
+    expect(reopened.archive.readText("ppt/theme/theme1.xml")).not.toContain("Other");
+    expect(await batchRefusal(deck, replace({ Arial: "New" }))).toContain("No text names these typefaces");
+  });
 });
 
 const slot = { name: "Title", type: "title", idx: "0", offset: { x: 0, y: 0, cx: 10, cy: 10 } };

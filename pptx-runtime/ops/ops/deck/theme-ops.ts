@@ -1,5 +1,6 @@
 /** The ops that give a deck another theme, or additional masters and layouts. */
 import { z } from "zod";
+import { getAttr, removeAttr, setAttr } from "../../../../ooxml/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   applyThemeToArchive,
@@ -8,6 +9,7 @@ import {
   importSourceLayout,
   type LayoutChain,
   linkThemeFonts,
+  type OpenedPptx,
   remapDeckColors,
   reparseDeck,
   showThemeBackground,
@@ -55,9 +57,17 @@ const TEMPLATE_CONTENT = z.object({
   layouts: z.array(z.object({ elements: ELEMENTS.optional(), slots: z.array(SLOT) })),
 });
 
+const FOLDERS = "slides|slideLayouts|slideMasters|theme|charts|diagrams|notesSlides|notesMasters|handoutMasters";
+const PART_WITH_TEXT = new RegExp(`^ppt/(?:(?:${FOLDERS})/[^/]+|presentation|tableStyles)\\.xml$`);
+const FONT_TAG = /<a:(?:latin|ea|cs|sym|buFont|font)\s[^>]*>/g;
+/** The attributes that describe the old typeface, and don't apply to the new one. */
+const DESCRIPTION = ["panose", "pitchFamily", "charset"];
+
 interface ThemeChange extends ThemeSpec {
   /** Whether colours that slides specify directly stay as they are. */
   readonly schemeOnly?: true;
+  /** The new typefaces by the ones that they replace. The rest of the theme isn't changed then. */
+  readonly typefaces?: Readonly<Record<string, string>>;
 }
 
 const applyThemeOp = defineOp({
@@ -70,10 +80,17 @@ const applyThemeOp = defineOp({
       majorFont: optionalText(op.majorFont),
       minorFont: optionalText(op.minorFont),
       schemeOnly: op.schemeOnly === true || undefined,
+      typefaces: readTypefaces(op),
     }),
   apply(theme, { opened }) {
     commitSaved(opened);
-    const { schemeOnly } = theme;
+    const { schemeOnly, typefaces } = theme;
+    if (typefaces) {
+      const replaced = replaceTypefaces(opened, typefaces);
+      if (replaced === 0) throw new GuidedError("No text names these typefaces.");
+      opened.deck.slides = reparseDeck(opened).deck.slides;
+      return { after: { replaced } };
+    }
     const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
     if (!schemeOnly) linkThemeFonts(opened, theme);
     const patched = applyThemeToArchive(opened, theme);
@@ -94,6 +111,13 @@ function readSchemeColors(op: OpRecord): ThemeSpec["colors"] {
     return [slot, color] as const;
   });
   return Object.fromEntries(slots);
+}
+
+function readTypefaces({ typefaces }: OpRecord): ThemeChange["typefaces"] {
+  if (!isRecord(typefaces)) return undefined;
+  return Object.fromEntries(
+    Object.entries(typefaces).filter((pair): pair is [string, string] => isNonEmptyText(pair[1])),
+  );
 }
 
 const createTemplateFamilyOp = defineOp({
@@ -136,3 +160,24 @@ function isLayoutChain(value: unknown): value is LayoutChain {
 }
 
 export const THEME_OPS = [applyThemeOp, createTemplateFamilyOp, installTemplateLayoutOp];
+
+/** Replaces typefaces wherever the deck names them: in runs, masters and themes. Returns the number of places. */
+function replaceTypefaces({ archive }: OpenedPptx, typefaces: Readonly<Record<string, string>>): number {
+  const wanted = new Map(Object.entries(typefaces));
+  let count = 0;
+  for (const path of archive.pathsMatching(PART_WITH_TEXT)) {
+    const xml = archive.readText(path) ?? "";
+    const rewritten = xml.replace(FONT_TAG, (tag) => {
+      const typeface = wanted.get(getAttr(tag, "typeface") ?? "");
+      if (!typeface) return tag;
+      count++;
+      return setAttr(
+        DESCRIPTION.reduce((rest, name) => removeAttr(rest, name), tag),
+        "typeface",
+        typeface,
+      );
+    });
+    if (rewritten !== xml) archive.writeText(path, rewritten);
+  }
+  return count;
+}
