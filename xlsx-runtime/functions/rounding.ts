@@ -48,8 +48,16 @@ const remainder: Improve = (_result, number, divisor) =>
       .getValue(),
   );
 
+/** In days: what the difference of two times may be off, since a date leaves few digits for the time. */
+const MAX_LOST_TIME = 1e-10;
+
+/** Whether a number is that close to a multiple, as the half hour between 8:00 and 8:30 is to two quarters. */
+const isNearly = (number: number, steps: number, step: number) =>
+  !Number.isInteger(step) && Math.abs(number - steps * step) <= Math.min(MAX_LOST_TIME, Math.abs(step) / 1e4);
+
 function multiple(result: number, number: number, step: number): number {
-  const steps = stepsIn(number, step);
+  const nearest = Math.round(number / step);
+  const steps = isNearly(number, nearest, step) ? nearest : stepsIn(number, step);
   return times(Number.isInteger(steps) ? steps : Math.round(result / step), step);
 }
 

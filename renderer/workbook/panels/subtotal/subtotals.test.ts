@@ -112,6 +112,37 @@ test("all totals of a filtered list go, also where records and a total stand bel
   expect(cellsOf(await save())).toEqual(before);
 });
 
+test.each(["with", "without"])("a list %s a filter keeps the total that its owner wrote below it", async (filter) => {
+  const rows = ["East", "East", "North"].map(
+    (region, at) =>
+      `<row r="${at + 2}"><c r="A${at + 2}" t="str"><v>${region}</v></c><c r="B${at + 2}"><v>2</v></c></row>`,
+  );
+  const head = '<row r="1"><c r="A1" t="str"><v>Region</v></c><c r="B1" t="str"><v>Units</v></c></row>';
+  const own = '<row r="5"><c r="A5" t="str"><v>合计</v></c><c r="B5"><f>SUBTOTAL(9,B2:B4)</f><v>6</v></c></row>';
+  const bytes = smallWorkbook([{ rows: head + rows.join("") + own }]);
+  const { runtime, workbook, sheet, state, surface, save } = await openForAgents(
+    bytes,
+    undefined,
+    (runtime, workbookRef) => {
+      withRowsInPieces(runtime);
+      installFormulaEngine(runtime, workbookRef);
+    },
+  );
+  keepFilterRanges(runtime, { current: state });
+  if (filter === "with") sheet.getRange("A1:B4").createFilter();
+  const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
+  const range = sheet.getRange("B2");
+  const target = { runtime, api: runtime.api, workbook, sheet, range, ranges: [range.getRange()] };
+  const list = async () => (await readSubtotalList(target, context))!;
+  await expect(removeSubtotals(context, target, await list())).rejects.toThrow();
+  for (const name of ["sum", "max"] as const) {
+    await insertSubtotals(context, target, await list(), { groupBy: 0, columns: [1], function: name });
+    expect(cellsOf(await save())).toMatchObject({ A7: "总计", A8: "合计" });
+  }
+  await removeSubtotals(context, target, await list());
+  expect(cellsOf(await save())).toMatchObject({ A4: "North", A5: "合计", B5: "=SUBTOTAL(9,B2:B4)" });
+});
+
 test("totals look like the figures that they add, and have room", async () => {
   const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const records = ["1234567", "", "7654321"].map(

@@ -6,7 +6,7 @@ import { ToldError } from "../../../ui-kit/index.ts";
 import { tablesOf, totalsAmong, withRecordsBelow } from "../../formulas/index.ts";
 import { deleteRowsAt, formatAt, type GridRuntime, historyOf, insertRowsAt } from "../../grid/index.ts";
 import { widenColumns } from "../../numbers/index.ts";
-import { setFolded, setOutlineLevels } from "../../outline/index.ts";
+import { outlinedLines, setFolded, setOutlineLevels } from "../../outline/index.ts";
 import { changeFile, type FileChangeContext } from "../../plans/index.ts";
 import { holdsNumbers, settleFormulas } from "../../reading/index.ts";
 import { recordsAt } from "../../tables/index.ts";
@@ -50,17 +50,24 @@ const MAX_GROUPS = 1000;
 const SAMPLE_ROWS = 500;
 const TOTAL = /^=SUBTOTAL\(/i;
 
-/** A filter's list may end above the last totals that were put into it, and above records that have come since. */
-function withTotalsBelow(sheet: FWorksheet, area: CellArea): CellArea {
+/**
+ * The list with all totals that were put into it, and without those that people wrote themselves below it. A filter's
+ * list may end above the last totals, and above records that have come since.
+ */
+function withTotalsOfGroups(sheet: FWorksheet, area: CellArea): CellArea {
+  const { levels, totalsFirst } = outlinedLines(sheet, "row");
+  const levelAt = (row: number) => levels.get(row) ?? 0;
+  const isOfGroups = (row: number) => levelAt(totalsFirst ? row + 1 : row - 1) > levelAt(row);
   const isTotal = (row: number) => {
     for (let column = area.startColumn; column <= area.endColumn; column++)
       if (TOTAL.test(sheet.getRange(row, column).getFormula())) return true;
     return false;
   };
   let list = area;
+  while (isTotal(list.endRow) && !isOfGroups(list.endRow)) list = { ...list, endRow: list.endRow - 1 };
   for (;;) {
     const below = withRecordsBelow(sheet, list).endRow + 1;
-    if (below >= sheet.getMaxRows() || !isTotal(below)) return list;
+    if (below >= sheet.getMaxRows() || !isTotal(below) || !isOfGroups(below)) return list;
     list = { ...list, endRow: below };
   }
 }
@@ -72,7 +79,7 @@ export async function readSubtotalList(
 ): Promise<SubtotalList | undefined> {
   const records = await recordsAt(target, context);
   if (!records) return undefined;
-  const area = withTotalsBelow(target.sheet, records);
+  const area = withTotalsOfGroups(target.sheet, records);
   if (area.endRow === area.startRow) throw new ToldError(t.needsData());
   const state = context.lazyWorkbookRef.current;
   const sheetName = target.sheet.getSheetName();

@@ -78,6 +78,19 @@ function readContent(tag: TagCursor, cell: StoredCell, context: CellContext): vo
   }
 }
 
+const DAY_SECONDS = 86_400;
+
+/**
+ * Some programs write 15 digits of a time, and cut off what makes it equal to the same time computed. 8:30 would then be
+ * less than 8:30. Such a number is read as the time that it was.
+ */
+function wholeTime(number: number): number {
+  if (Number.isInteger(number)) return number;
+  const time = Math.round(number * DAY_SECONDS) / DAY_SECONDS;
+  const isNear = time !== number && Math.abs(time - number) <= Math.abs(number) * 1e-14;
+  return isNear && Number(time.toPrecision(15)) === number ? time : number;
+}
+
 function readValue(
   bytes: XmlBytes,
   start: number,
@@ -90,7 +103,7 @@ function readValue(
     const plain = decimalAt(bytes, start, end);
     const number = plain >= 0 ? plain : finite(bytes.toString("latin1", start, end));
     if (number === undefined) cell.value = characterData(bytes, start, end) || null;
-    else if (type === TYPE.number) cell.value = number;
+    else if (type === TYPE.number) cell.value = wholeTime(number);
     else {
       const text = sharedText(number, context);
       cell.value = text?.value ?? null;
