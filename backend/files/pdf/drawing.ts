@@ -19,6 +19,9 @@ const MIN_PICTURE = { height: 12, width: 24 };
 /** The strips into which programs cut a picture. */
 const MAX_SEAM = 1;
 const INVISIBLE = 3;
+/** How far from its middle the outline of a circle is at least, and that of a box with round corners, in radii. */
+const ON_CIRCLE = 0.95;
+const ROUND_CORNERS = 1.1;
 /** In numbers. */
 const LONGEST_SHAPE = 1000;
 
@@ -82,7 +85,8 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix): Promise<Draw
         const [painting, [path]] = args as [number, [ArrayLike<number> | null]];
         if (!path) break;
         for (const rule of rulesOf(path, matrix, STROKES.has(painting), FILLS.has(painting))) rules.push(rule);
-        if (STROKES.has(painting)) shapes.push(...smallShape(path, matrix));
+        const isStroked = STROKES.has(painting);
+        if (isStroked || FILLS.has(painting)) shapes.push(...smallShape(path, matrix, isStroked));
         break;
       }
       case OPS.setTextRenderingMode:
@@ -162,7 +166,8 @@ export function pointsOf(path: ArrayLike<number>, matrix: Matrix): (readonly [x:
   return points;
 }
 
-function smallShape(path: ArrayLike<number>, matrix: Matrix): Shape[] {
+/** Gives nothing for a large shape, nor for a coloured area unless it is round: most of these are ruling lines. */
+function smallShape(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean): Shape[] {
   const points = pointsOf(path, matrix);
   const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
   const [left, top, right, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
@@ -173,7 +178,14 @@ function smallShape(path: ArrayLike<number>, matrix: Matrix): Shape[] {
       const [x0, y0] = points[at - 1] ?? [x, y];
       return Math.abs(x - x0) < 0.1 || Math.abs(y - y0) < 0.1;
     });
-  return [{ left, top, right, bottom, isFrame }];
+  const reach = Math.min(
+    ...points.map(([x, y]) =>
+      Math.hypot((2 * x - left - right) / (right - left), (2 * y - top - bottom) / (bottom - top)),
+    ),
+  );
+  const isRound = !isFrame && points.length >= 5 && reach > ON_CIRCLE;
+  const isCircle = isRound && reach < ROUND_CORNERS;
+  return isStroked || isRound ? [{ left, top, right, bottom, isFrame, isRound, isCircle, isStroked }] : [];
 }
 
 function isRule({ left, top, right, bottom }: Box): boolean {

@@ -171,6 +171,52 @@ test("boxes that are drawn are told with their ticks, and not those that take a 
   expect(await linesOf(box(30), put("7", 32, 100), box(40), put("Receipt", 52, 100))).toEqual(["7   Receipt"]);
 });
 
+test("what was chosen in a printed web form is told, and the icons and bullets beside a text are no choice", async () => {
+  const round = (x: number, y: number, radius: number) => {
+    const corners = Array.from({ length: 12 }, (_, at) => (at * Math.PI) / 6).map(
+      (angle) => `${x + radius * Math.cos(angle)} ${y + radius * Math.sin(angle)}`,
+    );
+    return `${corners.join(" l ").replace(" l", " m")} h`;
+  };
+  const tick = "32 143 m 34 141 l 38 146 l S";
+  const [box, icon] = [round(35, 143, 5), round(35, 63, 5)];
+  expect(
+    await linesOf(
+      ...[`${box} f`, tick, put("I agree", 44, 140)],
+      ...[`${round(35, 123, 5)} S`, `${round(35, 123, 3)} f`, put("Fixed fee", 44, 120)],
+      ...[`${round(35, 103, 5)} f`, `${round(35, 103, 4.8)} S`, put("Hourly rate", 44, 100)],
+      ...[`${round(35, 83, 3)} S`, put("Bullet", 44, 80, 14)],
+      ...[`${icon} S`, "35 66 m 35 63 l 37 63 l S", put("Opening hours", 44, 60)],
+    ),
+  ).toEqual(["☒ I agree", "☒ Fixed fee", "☐ Hourly rate", "Bullet", "Opening hours"]);
+  expect(await linesOf(`${icon} S`, put("Revenue", 44, 60))).toEqual(["Revenue"]);
+});
+
+test("a date that wraps in a narrow cell stays whole beside a text that wraps too", async () => {
+  const rules = [40, 70].map((y) => `10 ${y} m 250 ${y} l S`);
+  const sides = [10, 60, 190, 250].map((x) => `${x} 40 m ${x} 70 l S`);
+  const date = [put("2026-09-", 12, 58), put("08", 12, 46)];
+  const text = [put("Transfer to Marsh, invoice", 62, 58), put("00000179", 62, 46)];
+  expect(await linesOf(...rules, ...sides, ...date, ...text, put("7,451.99", 200, 58))).toEqual([
+    "2026-09-08 | Transfer to Marsh, invoice 00000179 | 7,451.99",
+  ]);
+});
+
+test("the items of an invoice stay apart when its headings and names wrap", async () => {
+  const rules = [40, 150].map((y) => `10 ${y} m 250 ${y} l S`);
+  const sides = [10, 90, 130, 190, 250].map((x) => `${x} 40 m ${x} 150 l S`);
+  const column = (x: number, ...texts: readonly string[]) =>
+    texts.map((text, at) => put(text, x, [135, 111, 87][at] ?? 63));
+  expect(
+    await linesOf(
+      ...[...rules, ...sides, ...column(12, "Item", "Laser printer for", "Service")],
+      ...[put("the archive", 12, 99), put("kind", 92, 123)],
+      ...[...column(92, "Model /", "M404"), ...column(132, "Price", "1946.90", "943.40")],
+      ...column(192, "Tax", "759.29", "56.60"),
+    ),
+  ).toEqual(expect.arrayContaining(["Laser printer for | M404 | 1946.90 | 759.29", "Service |  | 943.40 | 56.60"]));
+});
+
 test("a figure beside a larger text isn't raised", async () => {
   expect(await linesOf(put("第", 10, 100), put("2", 20, 100), put("期", 25.6, 100), put("标题", 120, 96, 14))).toEqual([
     expect.stringMatching(/^第2期 +标题$/),

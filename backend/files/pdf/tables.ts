@@ -22,8 +22,9 @@ const MAX_UPRIGHT_WIDTH = 2.4;
 
 /**
  * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
+ * Nor do dates that go on in the next line, such as 2026-09-.
  */
-const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*$/u;
+const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*(?<!\b\d{4}[-/](?:\d\d?[-/])?)$/u;
 
 /** Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. */
 const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
@@ -302,6 +303,8 @@ function areFigures(lines: readonly Line[]): boolean {
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
+  // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
+  if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;

@@ -14,16 +14,26 @@ const MAX_GAP = 1.2;
 /** A page with more shapes is a drawing. */
 const MAX_SHAPES = 500;
 
-/** A small shape that is drawn with lines. */
+/** A small shape. */
 export interface Shape extends Box {
   /** Whether all its sides are horizontal or vertical. */
   readonly isFrame: boolean;
+  /** Whether it is a circle, or a box with round corners. */
+  readonly isRound: boolean;
+  readonly isCircle: boolean;
+  /** Whether it is drawn with lines, and not only filled. */
+  readonly isStroked: boolean;
 }
 
 export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   if (shapes.length > MAX_SHAPES) return [];
-  const frames = shapes.filter(isBox).filter((frame, at, all) => all.findIndex((other) => isSame(frame, other)) === at);
+  const frames = shapes
+    .filter((shape) => isBox(shape) && markOf(shape, shapes))
+    .filter((frame, at, all) => all.findIndex((other) => isSame(frame, other)) === at);
+  // Circles are a choice when one is taken and others aren't. Those that are all alike belong to a chart's legend.
+  const isChoice = new Set(frames.filter(({ isCircle }) => isCircle).map((frame) => markOf(frame, shapes))).size > 1;
   return frames.flatMap((frame) => {
+    if (frame.isCircle && !isChoice) return [];
     const size = frame.bottom - frame.top;
     const baseline = frame.bottom - size * 0.1;
     // Adjoining boxes are for a number, one digit in each, and are no choice.
@@ -32,14 +42,27 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
     const hasWords = runs.some(
       (run) =>
         Math.abs(run.baseline - baseline) < size / 2 &&
+        // Smaller ones are the bullets of a list.
+        size > run.size / 2 &&
         Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size,
     );
     if (isOfRow || isFilled || !hasWords) return [];
-    const isTicked = shapes.some(
-      (shape) => !shape.isFrame && isAround(frame, (shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2),
-    );
-    return [{ text: isTicked ? "☒" : "☐", left: frame.left, right: frame.right, baseline, size }];
+    return [{ text: markOf(frame, shapes) ?? "", left: frame.left, right: frame.right, baseline, size }];
   });
+}
+
+/** Gives nothing for a shape that isn't there to be ticked, such as an icon. */
+function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefined {
+  const inside = shapes.filter((shape) =>
+    isAround(frame, (shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2),
+  );
+  if (frame.isFrame) return inside.some((shape) => !shape.isFrame) ? "☒" : "☐";
+  // Browsers print a white tick on a coloured box, and a dot in a circle.
+  const strokes = inside.filter((shape) => !shape.isFrame && !shape.isRound);
+  if (!frame.isStroked) return strokes.length === 1 ? "☒" : undefined;
+  if (strokes.length > 0) return undefined;
+  const isDot = (shape: Shape) => shape.right - shape.left < 0.8 * (frame.right - frame.left);
+  return inside.some(isDot) ? "☒" : "☐";
 }
 
 /** Leaves out the sides of tick boxes, which would otherwise be taken for ruling lines of a table. */
@@ -57,9 +80,9 @@ export function withoutSides(rules: readonly Box[], ticks: readonly Run[]): read
   );
 }
 
-function isBox({ isFrame, left, top, right, bottom }: Shape): boolean {
+function isBox({ isFrame, isRound, left, top, right, bottom }: Shape): boolean {
   const [width, height] = [right - left, bottom - top];
-  return isFrame && Math.min(width, height) >= SMALLEST && Math.abs(width - height) <= MAX_UNEVENNESS;
+  return (isFrame || isRound) && Math.min(width, height) >= SMALLEST && Math.abs(width - height) <= MAX_UNEVENNESS;
 }
 
 function isSame(one: Box, other: Box): boolean {
