@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { colorDistance } from "../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { auditSlideLayout, houseStyle } from "../../analysis/index.ts";
 import { pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
@@ -34,6 +35,17 @@ test("a chart stands on a card, in the page's vivid colours, and its caption whe
   expect(caption!.fontSizePt).toBeLessThan(house.bodyPt);
   expect([boxOf(otherCaption!), [table!.x, table!.y]]).toEqual([boxOf(caption!), [chart!.x, chart!.y]]);
   expect(slides[0]!.nodes[2]).toMatchObject({ wedges: [{ color: "#C2410C" }, { color: "#2563EB" }] });
+});
+
+test.each([
+  ["one dark blue", "#12355B", []],
+  ["a dark blue and an orange", "#12355B", ["#E07A1F"]],
+  ["one dark red", "#7A1F3D", []],
+])("eight slices can be told apart in a deck with %s", (_, accent, palette) => {
+  const marks = chartMarkColors({ accent, palette, background: "#FFFFFF" }, 8);
+  const distances = marks.flatMap((one, at) => marks.slice(at + 1).map((other) => colorDistance(one, other)));
+  expect(marks).toHaveLength(8);
+  expect(Math.min(...distances)).toBeGreaterThan(45);
 });
 
 test("a chart has the colour that leads the deck or its other charts, and not the one that marks exceptions", async () => {

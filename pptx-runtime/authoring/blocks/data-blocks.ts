@@ -1,9 +1,10 @@
 /** Builds a native chart or table in a region, with its caption, in the deck's style. */
 
 import { chromaOf, colorDistance, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
-import { EMU_PER_PT, maxOf } from "../../../shared/index.ts";
+import { EMU_PER_PT, maxOf, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
+  bestBy,
   type HouseStyle,
   hex6,
   type PageStyle,
@@ -47,6 +48,8 @@ const MIN_MARK_CONTRAST = 1.6;
  */
 const SEEN_ALONE = { contrast: 3, distance: 190 };
 const MARK_CANDIDATES = 24;
+/** The shades between a colour and the page's, for charts with more marks than there are coarser ones. */
+const FINE_SHADES = 50;
 /**
  * In shares of the page's shorter side: table text that is easy to read, and the size from which on the deck's own
  * tables set the example.
@@ -144,7 +147,24 @@ export function chartMarkColors({ accent, palette = [], background = "#FFFFFF" }
   const [lead] = shades;
   const isPale = vivid.length <= 1 && lead !== undefined && isPaleHue(lead);
   const candidates = isPale ? [lead, ...greysOn(background), ...shades] : shades;
-  return distinctMarks(candidates, count) ?? expandMarks(candidates, count);
+  const distinct = distinctMarks(candidates, count);
+  if (distinct || !lead) return distinct ?? expandMarks(seeds, count);
+  const others = seeds.filter((color) => color !== lead);
+  const paler = Array.from({ length: FINE_SHADES }, (_, at) => mixColors(lead, 1 - at / FINE_SHADES, background));
+  const finer = [...inEvenSteps(paler.filter(isShown), count - others.length), ...others];
+  return bestBy([expandMarks(candidates, count), finer], leastDistance) ?? finer;
+}
+
+/** Takes as many colours of a scale as are asked for, from its first to its last. */
+function inEvenSteps(scale: readonly string[], count: number): string[] {
+  const step = (scale.length - 1) / Math.max(1, count - 1);
+  return Array.from({ length: count }, (_, at) => scale[Math.round(at * step)]).filter((color) => color !== undefined);
+}
+
+/** How far apart the two colours are that are most alike. */
+function leastDistance(colors: readonly string[]): number {
+  const distances = colors.flatMap((one, at) => colors.slice(at + 1).map((other) => colorDistance(one, other)));
+  return minOf(distances, Infinity);
 }
 
 /** Tells whether a colour is too pale for shades: those of a yellow all look alike, and the darker ones muddy. */
