@@ -12,6 +12,12 @@ const t = defineMessages({
   nothingToRedo: ["没有可重做的操作", "Nothing to redo"],
 });
 
+type Slides = EditorState["slides"];
+
+const idsOf = (slides: Slides) => new Set(slides.map(({ slideId }) => slideId));
+const firstUnknown = (slides: Slides, known: ReturnType<typeof idsOf>) =>
+  slides.findIndex(({ slideId }) => !known.has(slideId));
+
 /**
  * Waits for the next change of the deck, and shows the slide that it brings back. If the current slide was taken back,
  * that is the one before it, where people were when they made it. Answers a function that stops waiting.
@@ -20,10 +26,8 @@ function showRestoredSlide(direction: Direction): () => void {
   const stop = editor.subscribe(({ slides }, previous) => {
     if (slides === previous.slides) return;
     stop();
-    const idsOf = (all: typeof slides) => new Set(all.map(({ slideId }) => slideId));
-    const [known, left] = [idsOf(previous.slides), idsOf(slides)];
-    const isTakenBack = direction === "undo" && !left.has(previous.slides[previous.current]?.slideId);
-    const restored = slides.findIndex(({ slideId }) => !known.has(slideId));
+    const isTakenBack = direction === "undo" && !idsOf(slides).has(previous.slides[previous.current]?.slideId);
+    const restored = firstUnknown(slides, idsOf(previous.slides));
     goToSlide(restored < 0 && isTakenBack ? Math.max(0, previous.current - 1) : restored);
   });
   return stop;
@@ -34,13 +38,17 @@ function showRestoredSlide(direction: Direction): () => void {
  * arriving slides still belong to an earlier edit. Answers a function that stops waiting.
  */
 function followStep(direction: Direction): () => void {
+  const known = idsOf(editor.getState().slides);
   let stop = api.onEvent((event) => {
     if (event.kind !== "document-reset" || !("direction" in event.payload)) return;
     stop();
     const { reach } = event.payload;
-    const { current, master } = editor.getState();
-    if (!reach) stop = showRestoredSlide(direction);
-    else if (!master && !reach.changed.includes(current)) goToSlide(reach.changed[0] ?? current);
+    const { slides, current, master } = editor.getState();
+    if (!reach) {
+      // On a busy computer, a restored slide may arrive before the report.
+      goToSlide(firstUnknown(slides, known));
+      stop = showRestoredSlide(direction);
+    } else if (!master && !reach.changed.includes(current)) goToSlide(reach.changed[0] ?? current);
   });
   return () => stop();
 }
