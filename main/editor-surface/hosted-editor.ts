@@ -122,6 +122,11 @@ export interface HostedEditorHost {
     canClose?: () => boolean,
   ): void | Promise<void>;
   getHostedActivity(identity: HostedEditorIdentity): HostedEditorActivity;
+  /**
+   * Waits a few seconds at most until an editor that was used a moment ago is no longer busy. Only a host that has to
+   * ask its pages for changes needs it.
+   */
+  settleHostedEditor?(identity: HostedEditorIdentity): Promise<void>;
   flushHostedEditor(identity: HostedEditorIdentity, reason: "close" | "quit"): Promise<HostedFlushResult>;
   beginClose(identity: HostedEditorIdentity, reason: HostedCloseReason): Promise<HostedCloseResult>;
   resolveClose(handle: string, decision: CloseDecision | "cancel"): Promise<HostedCloseResult>;

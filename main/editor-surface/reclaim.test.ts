@@ -37,6 +37,19 @@ test("at the limit the least recently used surface that nobody needs is saved an
   expect(named.seen()?.lifecycle).toBe("disposed");
 });
 
+test("a document that was used a moment ago makes room once it can tell whether it has changes", async () => {
+  const { host, open } = testShell(1);
+  const { editor, seen } = await open();
+  const { activity } = editor;
+  editor.activity = { ...activity, busy: true, canAutoClose: false };
+  await expect(open()).rejects.toMatchObject({ code: "LIMIT" });
+  host.settleHostedEditor = async () => {
+    editor.activity = activity;
+  };
+  await open();
+  expect(seen()?.lifecycle).toBe("disposed");
+});
+
 test("documents that are saved only when asked, or have windows of their own, make no room with their changes", async () => {
   const asked = testShell(2, { savesWhenAsked: true });
   const [changed, saved] = [await asked.open({ dirty: true }), await asked.open()];

@@ -31,8 +31,14 @@ export function reclaimIdleSurfaces(manager: Manager): Promise<void> {
   });
 }
 
+/** Makes room for another document. If no editor is idle, those that were used a moment ago are waited for. */
 export async function reclaimOneUnderPressure(manager: Manager): Promise<void> {
+  if (candidates(manager, "room").length === 0) await settleAll(manager);
   for (const surface of candidates(manager, "room")) if (await reclaimSurface(manager, surface, "room")) return;
+}
+
+async function settleAll({ surfaces, editors }: Manager): Promise<void> {
+  await Promise.allSettled([...surfaces.values()].map(({ hosted }) => hosted && editors.settleHostedEditor?.(hosted)));
 }
 
 export async function reclaimHidden(manager: Manager, { handle }: HostedEditorIdentity): Promise<boolean> {

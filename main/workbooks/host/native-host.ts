@@ -9,7 +9,7 @@ import { isFactCheckCurrent } from "./fact-check/sources.ts";
 import { start } from "./lifecycle/start.ts";
 import * as stopping from "./lifecycle/stop.ts";
 import { setTheme } from "./lifecycle/surroundings.ts";
-import { getHostedActivity } from "./reclaim/activity.ts";
+import { getHostedActivity, settleHostedEditor } from "./reclaim/activity.ts";
 import { setHostedReclaiming } from "./reclaim/attempt.ts";
 import * as finishing from "./reclaim/finishing.ts";
 import { offerRecoveredWork } from "./recovery/offer.ts";
@@ -55,6 +55,7 @@ export class XlsxNativeHost implements HostedEditorHost {
   readonly focusHostedEditor = this.#bind(placement.focusHostedEditor);
   readonly setHostedReclaiming = this.#bind(setHostedReclaiming);
   readonly getHostedActivity = this.#bind(getHostedActivity);
+  readonly settleHostedEditor = this.#bind(settleHostedEditor);
   readonly flushHostedEditor = this.#bind(closing.flushHostedEditor);
   readonly beginClose = this.#bind(closing.beginClose);
   readonly resolveClose = this.#bind(finishing.resolveClose);

@@ -1,5 +1,6 @@
 /** Finds out whether a workbook is in use, as far as the page and the host know. */
 import { randomUUID } from "node:crypto";
+import { pause } from "../../../../shared/index.ts";
 import {
   isSameSaveSource,
   type ResidentCloseReply,
@@ -17,6 +18,10 @@ const QUIET_MS = 500;
 
 /** How long to wait before a busy page is asked again. It can't tell itself when it will be able to answer. */
 const ASK_AGAIN_MS = 2000;
+
+/** How long to wait for a workbook that has to make room for another one. */
+const SETTLE_MS = 5000;
+const SETTLE_STEP_MS = 100;
 
 /** Notes activity in a workbook. The page's last answer is outdated then, and it is asked again. */
 export function touch(host: WorkbookHost, hosted: XlsxHostedWorkbook, { isOutside = true } = {}): void {
@@ -56,6 +61,15 @@ export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWork
   if (!canObserve(host, hosted)) return;
   await askForState(host, hosted);
   if (hosted.resident.busy) observeLater(host, hosted, ASK_AGAIN_MS);
+}
+
+/** Asks the page of a workbook that was just used, without waiting until it has been quiet for a while. */
+export async function settleHostedEditor(host: WorkbookHost, identity: HostedEditorIdentity): Promise<void> {
+  const hosted = requireHosted(host, identity);
+  for (const deadline = Date.now() + SETTLE_MS; canObserve(host, hosted); await pause(SETTLE_STEP_MS)) {
+    await askForState(host, hosted);
+    if (!hosted.resident.busy || Date.now() > deadline) return;
+  }
 }
 
 async function askForState(host: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { beginClose, flushHostedEditor } from "../surface/closing.ts";
 import { ResidentPage } from "../testing/resident-page.ts";
 import { addTestWorkbook, createTestHost } from "../testing/test-host.ts";
-import { getHostedActivity, observeResident, touch } from "./activity.ts";
+import { getHostedActivity, observeResident, settleHostedEditor, touch } from "./activity.ts";
 import { setHostedReclaiming } from "./attempt.ts";
 import { continueClose, resolveClose } from "./finishing.ts";
 
@@ -111,6 +111,15 @@ test("only a workbook whose page has told its state looks idle, and a late answe
   touch(host, hosted);
   await late;
   expect([activity().busy, hosted.display.dirty]).toEqual([true, true]);
+});
+
+test("a workbook that was used a moment ago can be waited for", async () => {
+  const { host, hosted, identity, page } = rig({ state: "blocked" });
+  touch(host, hosted);
+  const settled = settleHostedEditor(host, identity);
+  page.state = undefined;
+  await settled;
+  expect(getHostedActivity(host, identity)).toMatchObject({ busy: false, canAutoClose: true });
 });
 
 test("a page that is busy is asked again until it can tell", async () => {
