@@ -81,7 +81,7 @@ test("an editor outlives its page while the others go on, and a broken file leav
   const { home, launcher, shell, open } = await started();
   const kept = await open("kept.pptx");
   launcher.program.launchAgain([home.write("broken.pptx", "This is no archive")]);
-  await launcher.window.getByRole("dialog").getByText("无法打开“broken.pptx”").first().waitFor();
+  await launcher.window.getByRole("dialog").getByText("“broken.pptx”可能已损坏").first().waitFor();
   await answerDialog(launcher.window, "确定");
 
   const { surface, editor } = await open("crashing.pptx");

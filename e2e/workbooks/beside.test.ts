@@ -64,7 +64,7 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await closePanelTab(chat.page, "预算.xlsx");
   await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
   await open("旧的.xlsx");
-  await panel.getByText("此文件不是工作簿").waitFor();
+  await panel.getByText("“旧的.xlsx”不是工作簿").waitFor();
 });
 
 test("what is opened from a workbook's menu has the keys, though a message was begun before", async () => {

@@ -27,8 +27,11 @@ test("what is being typed goes along with its cell, and never over the headings"
   const top = async () => Math.round(((await field.boundingBox())?.y ?? 0) - canvas.y);
   await expect.poll(top).toBeGreaterThan(100);
   const before = await top();
+  await field.hover();
+  await page.mouse.wheel(0, CELL.height);
+  await expect.poll(top).toBe(before - CELL.height);
   await page.mouse.move(canvas.x + 400, canvas.y + 300);
-  await page.mouse.wheel(0, 3 * CELL.height);
+  await page.mouse.wheel(0, 2 * CELL.height);
   await expect.poll(top).toBe(before - 3 * CELL.height);
   await page.mouse.wheel(0, 4.5 * CELL.height);
   const cut = () => field.evaluate(({ style }) => Number.parseFloat(style.clipPath.replace("inset(", "")));

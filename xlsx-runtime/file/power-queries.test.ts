@@ -20,9 +20,9 @@ const SALES =
 test.each<[string, Readonly<Record<string, string>>, readonly (readonly [string, string])[]]>([
   [
     "a section",
-    { "Section1.m": `section Section1;\n\nshared Sales = ${SALES};\n\nshared #"客户 ""A""" = 2;` },
+    { "Section1.m": `section Section1;\n\nshared 销售_2026 = ${SALES};\n\nshared #"客户 ""A""" = 2;` },
     [
-      ["Sales", SALES],
+      ["销售_2026", SALES],
       ['客户 "A"', "2"],
     ],
   ],

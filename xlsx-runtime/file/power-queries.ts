@@ -4,12 +4,13 @@ import { orElse } from "../../shared/index.ts";
 import type { PowerQuery } from "../../shared/workbook/index.ts";
 import type { WorkbookPackage } from "./package/index.ts";
 
-const NAME = String.raw`(?:#"((?:[^"]|"")*)"|([\w.]+))`;
-const DECLARATION = new RegExp(String.raw`\bshared\s+${NAME}\s*=`);
+/** A name needs no quotes while it has only letters and digits, of any script. */
+const NAME = String.raw`(?:#"((?:[^"]|"")*)"|([\p{L}\p{M}\p{N}\p{Pc}.]+))`;
+const DECLARATION = new RegExp(String.raw`\bshared\s+${NAME}\s*=`, "u");
 /** Sections end each member with a semicolon, records with a comma. Neither counts within a text. */
 const MEMBER = new RegExp(
   String.raw`\bshared\s+${NAME}\s*=\s*((?:"(?:[^"]|"")*"|[^"])*?)\s*(?=[,;]\s*(?:\[[^\]]*\]\s*)?shared\s|[,;\]]?\s*$)`,
-  "g",
+  "gu",
 );
 
 const membersOf = (text: string): PowerQuery[] =>

@@ -52,8 +52,9 @@ function reportUnopened({ app, mainWindow, quitting }: Launcher, path: string, e
   logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN");
   if (quitting) return;
   // Errors with a code have a message that is written for the user.
-  const message = error instanceof CodedError ? error.message : "文件可能已被移动、已损坏，或正被其他程序使用。";
-  const box = { type: "warning", title: `无法打开“${basename(path)}”`, message, buttons: ["确定"] } as const;
+  const unexplained = `“${basename(path)}”可能已被移动、已损坏，或正被其他程序使用。`;
+  const message = error instanceof CodedError ? error.message : unexplained;
+  const box = { type: "warning", title: "无法打开演示文稿", message, buttons: ["确定"] } as const;
   void ended(app.dialogs.showMessageBox(box, mainWindow.getMainWindow()));
 }
 

@@ -75,14 +75,14 @@ export class PptxSurfaces {
     const editor = await slides.showIfOpen(path);
     const shown = editor && manager.findSurfaceOf(MAIN_HOST, editor);
     if (shown) return shown;
-    return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) });
+    return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) }, path);
   }
 
   /** Waits for a file that the conversation page was asked to open. Returns whether an editor shows it. */
   async pageOpens(path: string): Promise<boolean> {
     const find = (surfaces: Surfaces) => surfaces.find((surface) => surface.path === path)?.surfaceId;
     const surfaceId = await untilSeen(this.#shell, find, PAGE_OPENS_MS);
-    if (surfaceId !== undefined) await hasOpened(this.#shell, surfaceId);
+    if (surfaceId !== undefined) await hasOpened(this.#shell, surfaceId, path);
     return surfaceId !== undefined;
   }
 
@@ -90,9 +90,9 @@ export class PptxSurfaces {
     await this.#open({ source: "untitled" });
   }
 
-  async #open(request: HostedEditorOpenRequest): Promise<SurfaceHandle> {
+  async #open(request: HostedEditorOpenRequest, path?: string): Promise<SurfaceHandle> {
     const { surfaceId, surfaceEpoch } = await this.#shell.manager.openAuthorized(MAIN_HOST, request);
-    await hasOpened(this.#shell, surfaceId);
+    await hasOpened(this.#shell, surfaceId, path);
     return { surfaceId, surfaceEpoch };
   }
 
@@ -126,12 +126,12 @@ async function untilSeen<Found>(
   return withDeadline(seen.promise, patienceMs, () => undefined).finally(stop);
 }
 
-async function hasOpened(shell: Shell, surfaceId: string): Promise<void> {
+async function hasOpened(shell: Shell, surfaceId: string, path?: string): Promise<void> {
   const lifecycle = await untilSeen(shell, (surfaces) => {
     const now = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle ?? "disposed";
     return now === "awaiting-handshake" ? undefined : now;
   });
-  if (lifecycle === "failed-terminal") throw cannotOpen();
+  if (lifecycle === "failed-terminal") throw cannotOpen(path);
 }
 
 function createManager({ slides, window, installation }: PptxSurfaceOptions): HostedSurfaceManager {

@@ -6,7 +6,8 @@ const NEXT_ARGUMENT = /\s+(?=[-/~"']|[a-z]:[\\/])/i;
 
 /** Splits a text into arguments. Backslashes are kept, since Windows has them in its paths. */
 export function splitArgumentText(text: string): string[] {
-  return (text.match(WORD) ?? []).map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, "$1$2"));
+  const words = text.match(WORD) ?? [];
+  return words.map((word) => word.replace(/"([^"]*)"|'([^']*)'/g, "$1$2")).filter(Boolean);
 }
 
 /** Separates the program from its arguments. */

@@ -325,8 +325,8 @@ test("the start's question about a file goes to the view that opens it, and the 
 });
 
 test.each([
-  ["no workbook", Buffer.from("a text"), "此文件不是工作簿，或者不完整。"],
-  ["no file", undefined, "找不到此工作簿。"],
+  ["no workbook", Buffer.from("a text"), "“a.xlsx”不是工作簿，或者不完整。"],
+  ["no file", undefined, "找不到“a.xlsx”。"],
 ])("%s is told in words", async (_, bytes, reason) => {
   const engine = testEngine();
   const path = join(engine.folder, "a.xlsx");

@@ -40,9 +40,8 @@ export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unkno
 
 async function showNext(view: SheetsView, isSame: boolean): Promise<WorkbookFile | null> {
   const session = await openNext(view, isSame).catch((error) => {
-    const refusal = openingError(error);
-    view.firstOpening.reject(refusal);
-    throw refusal;
+    view.firstOpening.reject(error);
+    throw error;
   });
   if (!session) return null;
   if (view.page.isDestroyed) {
@@ -67,7 +66,7 @@ async function openNext(view: SheetsView, isSame: boolean): Promise<FileSession 
 async function openAgain({ bound }: SheetsView): Promise<FileSession> {
   const path = bound?.target?.path ?? bound?.file.path;
   if (!bound || path === undefined) throw new Error("The workbook has no file to open again");
-  const session = await openFile(path);
+  const session = await named(path, openFile(path));
   await giveUpCopy(bound);
   return session;
 }
@@ -76,7 +75,15 @@ async function openChosen(view: SheetsView): Promise<FileSession | undefined> {
   const { queued } = view;
   const isNew = queued === "blank";
   const path = isNew ? undefined : (queued?.path ?? (await pickWorkbook(view)));
-  if (path === undefined && !isNew) return undefined;
+  return path === undefined && !isNew ? undefined : named(path, openAt(view, path));
+}
+
+/** Names the file in the reason why it can't be opened. */
+function named<Opened>(path: string | undefined, opening: Promise<Opened>): Promise<Opened> {
+  return opening.catch((error) => Promise.reject(openingError(error, path)));
+}
+
+async function openAt(view: SheetsView, path: string | undefined): Promise<FileSession | undefined> {
   view.opening = path === undefined ? undefined : await unlessMissing(realpath(path));
   view.queued = undefined;
   const offer = await offerCopy(view, path);

@@ -1,4 +1,5 @@
 /** The host's messages and questions to the user. The first answer is the default, and closing the box gives the last. */
+import { basename } from "node:path";
 import type { DesktopWindow, MessageBoxOptions } from "@quorvel/desktop";
 import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";
 import { CodedError } from "../../../../shared/index.ts";
@@ -33,8 +34,9 @@ export async function ask<Answer>(
   return (choices[button] ?? dismissal)[1];
 }
 
-export function cannotOpen(cause?: unknown): CodedError {
-  return new CodedError("PPTX_OPEN_FAILED", "文件可能已损坏或受密码保护，也可能正被其他程序使用。", { cause });
+export function cannotOpen(path: string | undefined, cause?: unknown): CodedError {
+  const file = path === undefined ? "文件" : `“${basename(path)}”`;
+  return new CodedError("PPTX_OPEN_FAILED", `${file}可能已损坏或受密码保护，也可能正被其他程序使用。`, { cause });
 }
 
 type Decision = "save" | "discard" | "cancel";

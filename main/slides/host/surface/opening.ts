@@ -72,7 +72,7 @@ async function refuseBroken({ workspace }: SlidesHost, path: string): Promise<vo
   try {
     await workspace.prepareOpen(path);
   } catch (cause) {
-    throw cannotOpen(cause);
+    throw cannotOpen(path, cause);
   }
 }
 

@@ -78,17 +78,17 @@ test.each([
   expect(input).toMatchObject({ command, args: [...args, "--more"] });
 });
 
-test("arguments stand one a line, or in one line as they are typed elsewhere", () => {
-  const args = '-y @a/files "/srv/My Files" C:\\docs\n/srv/Our Files\n--root=/srv/Old Files';
-  const input = buildConnectorInput({ ...LOCAL, args });
-  expect(input.args).toEqual([
-    "-y",
-    "@a/files",
-    "/srv/My Files",
-    "C:\\docs",
-    "/srv/Our Files",
-    "--root=/srv/Old Files",
-  ]);
+test.each([
+  [
+    '-y @a/files "/srv/My Files" C:\\docs\n/srv/Our Files\n--root=/srv/Old Files',
+    ["-y", "@a/files", "/srv/My Files", "C:\\docs", "/srv/Our Files", "--root=/srv/Old Files"],
+  ],
+  ["run server.py --name 'my agent' ''", ["run", "server.py", "--name", "my agent"]],
+  ["C:\\My Tools\\serve.js --port 3000", ["C:\\My Tools\\serve.js", "--port", "3000"]],
+  ["say\nmy agent", ["say", "my agent"]],
+  ['"my agent"', ["my agent"]],
+])("arguments stand one a line, or all in one line as they are typed elsewhere: %j", (typed, args) => {
+  expect(buildConnectorInput({ ...LOCAL, args: typed })).toMatchObject({ args });
 });
 
 test("a change sends only what differs, and no secret that wasn't typed again", () => {
@@ -117,6 +117,8 @@ test("a change sends only what differs, and no secret that wasn't typed again", 
   };
   const values = initialValues(before);
   expect(buildConnectorPatch(values, before)).toEqual({});
+  const withOne = { ...before, args: ["my agent"] };
+  expect(buildConnectorPatch(initialValues(withOne), withOne)).toEqual({});
   const [token = emptyRow()] = values.env;
   const patchOf = (change: Partial<ConnectorValues>) => buildConnectorPatch({ ...values, ...change }, before);
   expect(patchOf({ env: [], description: "" })).toEqual({ env: [], description: null });

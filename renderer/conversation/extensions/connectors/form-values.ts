@@ -32,7 +32,7 @@ export interface ConnectorValues {
   readonly transport: ConnectorTransport;
   readonly url: string;
   readonly command: string;
-  /** The program's arguments, one per line. An option and its value can share a line. */
+  /** The program's arguments, one per line or all in one line. */
   readonly args: string;
   readonly env: readonly ConfigRow[];
   readonly headers: readonly ConfigRow[];
@@ -90,23 +90,27 @@ export function initialValues(connector?: McpConnector): ConnectorValues {
   };
 }
 
-/**
- * Matches lines that must be split into several arguments: an option with its value, or quoted text. Any other line is
- * a single argument, since a path can contain spaces.
- */
+/** Matches lines that always hold several arguments: an option with its value, or quoted text. */
 const HOLDS_SEVERAL = /^(-[^\s=]*\s|["'])/;
 
+/** A single line holds all arguments, as on a command line. Of several lines, each is an argument that can have blanks. */
 function argsIn(text: string): string[] {
-  return text
+  const lines = text
     .split("\n")
     .map((line) => line.trim())
-    .filter(Boolean)
-    .flatMap((line) => (HOLDS_SEVERAL.test(line) ? splitArgumentText(line) : line));
+    .filter(Boolean);
+  return lines.flatMap((line) => {
+    if (HOLDS_SEVERAL.test(line)) return splitArgumentText(line);
+    if (lines.length > 1) return line;
+    const { command, args } = splitCommandLine(line);
+    return [command, ...args];
+  });
 }
 
+/** Writes an argument so that it stays one, also if it is the only line. */
 function asLine(arg: string): string {
   const quote = arg.includes('"') ? "'" : '"';
-  return HOLDS_SEVERAL.test(arg) ? quote + arg + quote : arg;
+  return argsIn(arg)[0] === arg ? arg : quote + arg + quote;
 }
 
 function programIn(values: ConnectorValues) {

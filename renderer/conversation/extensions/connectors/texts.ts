@@ -80,7 +80,7 @@ export const t = defineMessages({
     "The command runs on this computer with your rights. Add only what you trust.",
   ],
   args: ["参数", "Arguments"],
-  argsHint: ["每行一个参数", "One argument per line"],
+  argsHint: ["每行一个参数，或全部写在一行", "One argument per line, or all in one line"],
   env: ["环境变量", "Environment variables"],
   envHint: [
     "程序需要的密钥也填在这里，名称见它的说明，例如 API_KEY。",

@@ -2,7 +2,7 @@ import { CFNumberOperator } from "@univerjs/sheets-conditional-formatting";
 import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import { sheetXml, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { installCopiedRuleOrder } from "../../grid-extensions/guards/copied-rules.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { zeroSatisfies } from "./comparisons.ts";
@@ -24,9 +24,14 @@ const rule = (area: string, priority: number, xml: string) =>
 const bar = (min: string, max: string) =>
   `type="dataBar"><dataBar><cfvo ${min}/><cfvo ${max}/><color rgb="FF638EC6"/></dataBar>`;
 
-async function openWithRules(rules: string, { names = "", formulaMode = false, rows = column(1, 3, 9, 5) } = {}) {
+async function openWithRules(
+  rules: string,
+  { names = "", formulaMode = false, rows = column(1, 3, 9, 5), table = { after: "" } } = {},
+) {
   const book = await openInGrid(
-    smallWorkbook([{ name: "Data", rows, after: rules }], { after: names && `<definedNames>${names}</definedNames>` }),
+    smallWorkbook([{ name: "明细", rows, ...table, after: rules + table.after }], {
+      after: names && `<definedNames>${names}</definedNames>`,
+    }),
   );
   book.state.formulaMode = formulaMode;
   const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
@@ -45,9 +50,9 @@ test("rules stand in the grid in the file's order", async () => {
 
 test("thresholds that are names or cells are told in numbers, and stay in the file what they were", async () => {
   const book = await openWithRules(
-    rule("A1:A3", 1, bar('type="formula" val="MyLimit"', 'type="num" val="Data!$A$2"')) +
+    rule("A1:A3", 1, bar('type="formula" val="MyLimit"', 'type="num" val="明细!$A$2"')) +
       rule("A1:A3", 2, 'type="cellIs" operator="lessThan" dxfId="0"><formula>$A$2</formula>'),
-    { names: '<definedName name="MyLimit">Data!$A$3</definedName>' },
+    { names: '<definedName name="MyLimit">明细!$A$3</definedName>' },
   );
   expect(book.rules()[0]?.rule).toMatchObject({
     config: { min: { type: "num", value: 5 }, max: { type: "num", value: 9 } },
@@ -63,9 +68,16 @@ test("thresholds that are names or cells are told in numbers, and stay in the fi
   );
   const { conditionalRules } = windowOf(await book.save());
   expect(conditionalRules.slice(-2)).toMatchObject([
-    { ruleType: "dataBar", cfvos: [{ kind: "formula", value: "MyLimit" }, { value: "Data!$A$3" }] },
+    { ruleType: "dataBar", cfvos: [{ kind: "formula", value: "MyLimit" }, { value: "明细!$A$3" }] },
     { ruleType: "cellIs", operator: "lessThan", formulas: ["$A$3"] },
   ]);
+});
+
+test("a threshold can be the sum of a table's column", async () => {
+  const table = onlyTable("表1", "A1:A3", ["金额"], { attributes: 'headerRowCount="0"' });
+  const upToSum = rule("A1:A3", 1, bar('type="num" val="0"', 'type="formula" val="SUM(表1[金额])"'));
+  const [shown] = (await openWithRules(upToSum, { table })).rules();
+  expect(shown?.rule).toMatchObject({ config: { max: { type: "num", value: 17 } } });
 });
 
 test("rules that the grid can't show stay where they stood, in a copy of the sheet too", async () => {

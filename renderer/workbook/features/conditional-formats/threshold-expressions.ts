@@ -3,8 +3,8 @@ import { columnOfLabel, MAX_RANGE_CELLS, type SheetTable } from "../../../../sha
 import { readNumericRange } from "../../reading/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
-const TABLE_SUM = /^SUM\(([A-Z_][\w.]*)\[([^\]]*)\]\)$/i;
-const SINGLE_CELL = /^(?:'((?:[^']|'')+)'|([\w.]+))!\$?([A-Z]{1,3})\$?(\d+)$/;
+const TABLE_SUM = /^SUM\(([\p{L}_][\p{L}\p{N}_.]*)\[([^\]]*)\]\)$/iu;
+const SINGLE_CELL = /^(?:'((?:[^']|'')+)'|([\p{L}\p{N}_.]+))!\$?([A-Z]{1,3})\$?(\d+)$/u;
 
 /** The numbers of a column. Undefined if the file can't be read. */
 async function columnNumbers(

@@ -39,15 +39,40 @@ export function installEditorScrollFollow(runtime: GridRuntime): Disposer {
       injector.get(IRenderManagerService).getRenderById(unitId)?.with(SheetCellEditorResizeService).fitTextSize();
     });
   });
-  return inReverse([() => subscription.dispose(), () => cancelAnimationFrame(frame), hideBehindHeadings(runtime)]);
+  return inReverse([
+    () => subscription.dispose(),
+    () => cancelAnimationFrame(frame),
+    hideBehindHeadings(runtime),
+    passWheel(runtime),
+  ]);
+}
+
+const canvasOfEditor = ({ univer }: GridRuntime) =>
+  univer
+    .__getInjector()
+    .get(IEditorService)
+    .getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)
+    ?.render.engine.getCanvasElement();
+
+/** Scrolls the sheet also while the pointer is over the editor, unless its own text scrolls. */
+function passWheel(runtime: GridRuntime): Disposer {
+  const listening = new AbortController();
+  const pass = (event: WheelEvent) => {
+    const unitId = runtime.api.getActiveWorkbook()?.getId();
+    if (event.defaultPrevented || unitId === undefined || event.target !== canvasOfEditor(runtime)) return;
+    const render = runtime.univer.__getInjector().get(IRenderManagerService).getRenderById(unitId);
+    render?.engine.getCanvasElement().dispatchEvent(new WheelEvent("wheel", event));
+  };
+  document.addEventListener("wheel", pass, { signal: listening.signal });
+  return () => listening.abort();
 }
 
 /** Hides the editor as far as its cell is scrolled behind the headings or frozen cells. */
-function hideBehindHeadings({ univer, api }: GridRuntime): Disposer {
+function hideBehindHeadings(runtime: GridRuntime): Disposer {
+  const { univer, api } = runtime;
   const injector = univer.__getInjector();
   const subscription = injector.get(ICellEditorManagerService).state$.subscribe((state) => {
-    const typed = injector.get(IEditorService).getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.render.engine;
-    const field = typed?.getCanvasElement().closest<HTMLElement>(".univer-z-10");
+    const field = canvasOfEditor(runtime)?.closest<HTMLElement>(".univer-z-10");
     const workbook = api.getActiveWorkbook();
     const sheet = workbook?.getActiveSheet();
     const render = workbook && injector.get(IRenderManagerService).getRenderById(workbook.getId());
