@@ -43,8 +43,8 @@ export function withoutMarksIn(value: unknown): unknown {
 /**
  * Replaces the marks in paragraphs by bold runs, and returns whether there were any. The paragraphs are changed in
  * place. "placed" and "rewritten" texts take the format of their place. If such a text is emphasised as a whole, it
- * gets no bold. "rewritten" texts also take the formats of earlier runs, so each new run refers to the first one and
- * states whether it is bold.
+ * gets no bold. "rewritten" texts also take the formats of earlier runs, so each new run only says whether it stands out:
+ * the words that it replaces may have done so by their colour.
  */
 export function resolveStressMarks(
   paragraphs: readonly Record<string, unknown>[],
@@ -57,7 +57,7 @@ export function resolveStressMarks(
   const isAllStressed = text !== "new" && parts.every((part) => part.isStressed || !part.text.trim());
   const looksOf = (isStressed: boolean) => {
     if (isAllStressed) return {};
-    return text === "rewritten" ? { srcRun: 0, bold: isStressed } : isStressed && { bold: true };
+    return text === "rewritten" ? { stressed: isStressed } : isStressed && { bold: true };
   };
   for (const paragraph of paragraphs) {
     if (!Array.isArray(paragraph.runs)) continue;

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import { SCRIPTED_HOST, type ScriptStep } from "../../ai-core/testing/index.ts";
-import { buildDeck, shapeXml, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
+import { buildDeck, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { orElse } from "../../shared/index.ts";
 import {
   nextEditor,
@@ -216,6 +216,25 @@ test("a new slide has the deck's title, text and number, and the model sees it",
   await expect.poll(() => wordsOf(editor)).toEqual([["First", "Point", "1"]]);
 });
 
+test("the model hears which words are set off, which fonts are missing, and what can't be read on a picture", async () => {
+  const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
+  const bold = '<a:p><a:r><a:rPr b="1"/><a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>';
+  const slide = {
+    shapes: pictureXml("rId2", { id: 2, box }) + shapeXml({ id: 3, box, paragraphs: bold }),
+    rels: [{ id: "rId2", type: "image", target: "../media/image1.png" }],
+  };
+  const deck = buildDeck({ slides: [slide], parts: { "ppt/media/image1.png": TINY_PNG } });
+  const { model, editor, outputs } = await openPanel({ deck });
+  const red = 'setStyle(els[1].id, { color: "#FF0000", fontFamily: "Brand Sans" })';
+  model.script(calling("read_slide", { slideIndex: 0 }), scripting(red), { text: "改好了" });
+  await send(editor, "换个颜色");
+  await answered(editor, "改好了");
+  expect(outputs()).toEqual([
+    expect.stringMatching(/Set off .* "Costs:"/),
+    expect.stringMatching(/Low contrast: .*\n.*no font "Brand Sans"/s),
+  ]);
+});
+
 test("a chart that is added by an op has the colours of its slide, even if the op names none", async () => {
   const white = (text: string) =>
     `<a:p><a:r><a:rPr sz="2000">${solidFillXml("FFFFFF")}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
@@ -275,7 +294,7 @@ test("a request on a selection can't touch anything else, and the queue keeps wh
   await send(editor, "改写");
   await answered(editor, "只改了所选");
   const refused = trespasses.map(() => expect.stringMatching(/outside the requested|must be one of|not available/));
-  expect(outputs()).toEqual([...refused, expect.stringContaining("Replaced")]);
+  expect(outputs()).toEqual([...refused, expect.stringMatching(/^Applied/)]);
   expect(await wordsOf(editor)).toEqual([["Mine", "Right"], ["Last"]]);
 
   for (const [x, instruction] of [

@@ -1,21 +1,22 @@
-/** Finds the fonts that a write uses for the first time in a deck. */
+/** Finds the fonts that a write uses for the first time in a deck, since the computer may lack them. */
 import { depthFirst, layoutOf } from "../analysis/index.ts";
 import type { RenderSlide } from "../render/index.ts";
 
 const FONT_FIELDS = ["fontFamily", "eaFont", "majorFont", "minorFont"];
 
-export function newFonts(write: unknown, slides: readonly RenderSlide[]): string[] {
-  const named = new Set(fontsIn(write));
+export function newFonts(families: readonly string[], slides: readonly RenderSlide[]): string[] {
+  const named = new Set(families);
   if (named.size === 0) return [];
   const lines = slides.flatMap(({ nodes }) => depthFirst(nodes)).flatMap((node) => layoutOf(node)?.lines ?? []);
   for (const { srcFontFamily = "" } of lines.flatMap(({ runs }) => runs)) named.delete(srcFontFamily);
   return [...named];
 }
 
-function fontsIn(value: unknown): string[] {
-  if (typeof value !== "object" || value === null) return [];
-  return Object.entries(value).flatMap(([key, field]) =>
-    typeof field === "string" ? (FONT_FIELDS.includes(key) && field ? field : []) : fontsIn(field),
+/** The font families in ops or in a page's description. */
+export function fontsNamedIn(write: unknown): string[] {
+  if (typeof write !== "object" || write === null) return [];
+  return Object.entries(write).flatMap(([key, field]) =>
+    typeof field === "string" ? (FONT_FIELDS.includes(key) && field ? field : []) : fontsNamedIn(field),
   );
 }
 

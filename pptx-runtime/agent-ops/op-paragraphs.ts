@@ -25,6 +25,7 @@ const RUN_FIELDS = [
   "color",
   "baseline",
   "link",
+  "stressed",
   "srcRun",
 ];
 const EDIT_FIELDS = [

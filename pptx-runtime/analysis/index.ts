@@ -4,7 +4,7 @@
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
-export { colorBehind, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
+export { colorBehind, isFainter, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { wordRects } from "./audit/entries.ts";
@@ -14,6 +14,7 @@ export { shrunkTextIssues } from "./audit/shrunk-texts.ts";
 export { unbrokenScale } from "./audit/text-overflow.ts";
 export { cutOffPx } from "./audit/words.ts";
 export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";
+export { directionNote } from "./reading/direction.ts";
 export { hex6, solidHex6 } from "./reading/node-colors.ts";
 export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
@@ -28,9 +29,11 @@ export {
   ptToPx,
   pxToEmu,
   pxToPt,
+  renderedPt,
   stateFontsToPx,
   stateGeometryToPx,
 } from "./reading/units.ts";
+export { formatWordsSetOff } from "./reading/words-set-off.ts";
 export {
   areaOf,
   bottomOf,

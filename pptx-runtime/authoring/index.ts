@@ -69,4 +69,4 @@ export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
 export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";
 export { buildTextReflowPlan } from "./text/reflow.ts";
 export { sourceText } from "./text/source-runs.ts";
-export { linesWithoutStress, wordsSetOff } from "./text/stress.ts";
+export { linesWithoutStress } from "./text/stress.ts";

@@ -186,6 +186,7 @@ test("a model that names a font which this computer lacks hears of it", async ()
   const setFont = { op: "setFont", target: { slide: 0, el: NEIGHBOUR.sourceId }, font: { fontFamily: "Brand Sans" } };
   const { notices } = await view.call("planDrawing", [setFont]);
   expect(notices).toEqual([expect.stringContaining('no font "Brand Sans"')]);
+  expect(await view.call("getFontNotices", ["Brand Sans"])).toEqual(notices);
 });
 
 test("a chart of bars turns from lying to standing and back", async () => {

@@ -4,6 +4,7 @@
  */
 export { boundsOfPoints, inflated } from "./bounds.ts";
 export { colorLuminance, toCanvasColor } from "./colors.ts";
+export { paintDecodedSlide } from "./decoded-slide.ts";
 export { drawLayer, paintLayer } from "./effects/layer.ts";
 export { rectFigure } from "./figures.ts";
 export { paintFill } from "./fills/fill.ts";

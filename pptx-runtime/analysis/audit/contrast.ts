@@ -140,10 +140,17 @@ interface Legibility {
   readonly distance: number;
 }
 
-/** A little less contrast than before does no harm, as with a white that isn't pure. */
+/**
+ * Whether text with this contrast is harder to read than it was. A little less does no harm, as with a white that isn't
+ * pure.
+ */
+export function isFainter(before: number, contrast: number, { isLarge = false } = {}): boolean {
+  return contrast < Math.min(isLarge ? READABLE_CONTRAST : EASY_CONTRAST, AS_GOOD * before);
+}
+
 function hasFaded(before: Legibility, { contrast, distance }: Legibility): boolean {
-  const isFainter = contrast < Math.min(EASY_CONTRAST, AS_GOOD * before.contrast);
-  return isFainter || (contrast < READABLE_CONTRAST && distance < HALF * before.distance);
+  const isLost = contrast < READABLE_CONTRAST && distance < HALF * before.distance;
+  return isLost || isFainter(before.contrast, contrast);
 }
 
 function looksBySource(samples: readonly Sample[]): Map<string, Legibility & { readonly color: string }> {

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { tableXml } from "../../testing/index.ts";
 import {
   collectNodeInfos,
+  directionNote,
   editable,
   formatNativeDeckOutline,
   formatSlideDump,
@@ -45,6 +46,19 @@ Costs flat
 e_12 | picture | pos(680,160) size 536×400 rotation 3° | (no text)
 (picture colors not available)`);
   expect(formatSlideDump(await pageOf([]))).toBe("Canvas 1280×720px\n(no elements on this page)");
+});
+
+test("who reads a deck in Arabic is told from which side", async () => {
+  const arabic = await pageOf([
+    text(2, [0, 0, 600, 40], "العمل يسير وفق الخطة"),
+    text(3, [0, 90, 600, 40], "KPI 2024"),
+  ]);
+  const page = await pageOf(EXAMPLE);
+  expect([[arabic], [arabic, page], []].map(directionNote)).toEqual([
+    expect.stringContaining("from the right"),
+    undefined,
+    undefined,
+  ]);
 });
 
 test("wrapped lines are joined again, and a table reads row by row", async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { colorDistance } from "../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { auditSlideLayout, houseStyle } from "../../analysis/index.ts";
 import { pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
@@ -46,6 +46,11 @@ test.each([
   const distances = marks.flatMap((one, at) => marks.slice(at + 1).map((other) => colorDistance(one, other)));
   expect(marks).toHaveLength(8);
   expect(Math.min(...distances)).toBeGreaterThan(45);
+});
+
+test.each(["#8D99AE", "#FF6600"])("two lines in shades of %s stand out from the gridlines", (accent) => {
+  const colors = chartMarkColors({ accent, background: "#FFFFFF" }, 2, "line");
+  expect(Math.min(...colors.map((color) => contrastRatio(color, 1)))).toBeGreaterThan(2);
 });
 
 test("a chart has the colour that leads the deck or its other charts, and not the one that marks exceptions", async () => {
@@ -154,6 +159,23 @@ test("a small table is as large as running text where it stands alone, with rows
   };
   expect(new Set(await heights({ x: 0.1, y: 0.2, w: 0.8, h: 0.7 }))).toEqual(new Set([20]));
   expect(new Set(await heights({ x: 0.1, y: 0.2, w: 0.8, h: 0.18 }))).toEqual(new Set([15]));
+});
+
+test("long cells among short ones get the width for a single line, rather than small letters", async () => {
+  const rows = Array.from({ length: 9 }, () => [
+    "Measure 1: train the handlers in the use of the new forms",
+    "Operations",
+    "3 May",
+    "£ 1200",
+    "done",
+  ]);
+  const table = { headers: ["Measure", "Who", "Until", "Cost", "State"], rows };
+  const region = { x: 0.1, y: 0.25, w: 0.8, h: 0.5 };
+  const ops = buildTableBlockOps(SIZE, 0, region, table, houseStyle([await pageOf([])], 0));
+  const [node] = (await applied([[]], ops)).slides[0]!.nodes;
+  const lines = (node?.type === "table" ? node.cells : []).flatMap(({ text }) => text?.lines ?? []);
+  expect(lines).toHaveLength(50);
+  expect(Math.min(...lines.flatMap(({ runs }) => runs.map(({ fontSizePx }) => fontSizePx * 0.75)))).toBeGreaterThan(12);
 });
 
 test("a table has the row height of the deck's own, and its values centred like theirs", async () => {

@@ -40,8 +40,9 @@ const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, maxShare: 0.25, maxPt: 1.25 };
 const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06 };
 /** The height in EMU of the pages for which the usual text sizes are meant. */
 const USUAL_PAGE_CY = 6_858_000;
-/** A chart mark with less contrast is lost on the page. */
-const MIN_MARK_CONTRAST = 1.6;
+/** A chart mark with less contrast is lost on the page, and a thin line even earlier: among gridlines, it looks like one. */
+const MIN_MARK_CONTRAST = { areas: 1.6, lines: 2.2 };
+const DRAWN_AS_LINES = ["line", "scatter", "radar"];
 /**
  * The contrast or colour distance from the page that the marks of a single series need. Unlike several, they have no
  * other colours beside them to stand out from.
@@ -130,10 +131,15 @@ export function isColoredByCategory(kind: ChartBlock["chartKind"]): boolean {
  * Colours for a chart's marks that can be told apart: the page's own vivid colours, the accent first, and then shades
  * of the first one.
  */
-export function chartMarkColors({ accent, palette = [], background = "#FFFFFF" }: PageStyle, count: number): string[] {
+export function chartMarkColors(
+  { accent, palette = [], background = "#FFFFFF" }: PageStyle,
+  count: number,
+  kind?: ChartBlock["chartKind"],
+): string[] {
   const usable = new Set([accent, ...palette].flatMap((color) => hex6(color) ?? []));
   const ground = luminance(background) ?? 1;
-  const isShown = (color: string) => contrastRatio(color, ground) >= MIN_MARK_CONTRAST;
+  const leastContrast = MIN_MARK_CONTRAST[kind && DRAWN_AS_LINES.includes(kind) ? "lines" : "areas"];
+  const isShown = (color: string) => contrastRatio(color, ground) >= leastContrast;
   const vivid = [...usable].filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && isShown(color));
   const isSeenAlone = (color: string) =>
     contrastRatio(color, ground) >= SEEN_ALONE.contrast || colorDistance(color, background) >= SEEN_ALONE.distance;
@@ -204,7 +210,7 @@ export function buildChartBlockOps(
   const marked = isColoredByCategory(kind) ? categories : series;
   const lead = (marked.length === 1 ? style.mark : style.chart[0]) ?? style.accent;
   const palette = [...style.chart, style.accent, ...(style.palette ?? [])];
-  const markColors = chartMarkColors({ ...style, accent: lead, palette }, marked.length);
+  const markColors = chartMarkColors({ ...style, accent: lead, palette }, marked.length, kind);
   const maxPt = CAPTION.maxPt * chartPt(size, style, offsetOf(size, region));
   const { captions, plot } = partsOf(ctx, captionOf(chart), maxPt);
   const offset = offsetOf(size, plot);

@@ -86,11 +86,15 @@ function evenedOut([header = 0, ...rows]: readonly number[], most: number): numb
 }
 
 /**
- * Widths at which each column holds its longest word, and short cells on one line if there is room. Columns with much
- * text share the rest. Undefined if the words don't fit.
+ * Widths at which each column holds its cells on one line, or else the short ones, or at least its longest word. Columns
+ * with much text share the rest. Undefined if the words don't fit.
  */
 function columnWidths(texts: readonly (readonly string[])[], width: number, pt: number): number[] | undefined {
-  return widthsFor(texts, width, pt, unbrokenEms) ?? widthsFor(texts, width, pt, longestWordEms);
+  for (const minEms of [emsOf, unbrokenEms, longestWordEms]) {
+    const widths = widthsFor(texts, width, pt, minEms);
+    if (widths) return widths;
+  }
+  return undefined;
 }
 
 function widthsFor(

@@ -8,6 +8,19 @@ test("a button that most pages have belongs to the deck, wherever it stands on e
   expect([2, 4].map((page) => sharedElements(pages, page).map(({ id }) => id))).toEqual([["e_3"], []]);
 });
 
+test.each(["Source : Eurostat", "资料来源：市场部", "Fuente: INE", "出典：総務省"])(
+  "%s belongs to each page",
+  async (note) => {
+    const onPage = (words: string) => [
+      text(2, [60, 60, 900, 60], words),
+      text(3, [60, 640, 500, 24], note),
+      text(4, [900, 640, 300, 24], "Northgate Mutual"),
+    ];
+    const pages = await pagesOf(...["Plan", "Sales", "Costs"].map(onPage));
+    expect(sharedElements(pages, 1).map(({ id }) => id)).toEqual(["e_4"]);
+  },
+);
+
 test("dots before the lines of a list are the page's own, and one before a menu's entry belongs to the deck", async () => {
   const onPage = (words: string) => [
     panel(2, [100, 200, 20, 20], "0B5FA5", { preset: "ellipse" }),

@@ -46,7 +46,8 @@ const MAX_CARD = 0.5;
 const MAX_MARK = 0.12;
 const MAX_MARK_GAP = 0.03;
 /** Matches the source of what one page shows. It is that page's own, however many pages name the same source. */
-const SOURCE = /^(?:sources?|quellen?|note|(?:资料|数据|資料|數據)?(?:来源|來源)|注)\s*[:：]/i;
+const SOURCE =
+  /^(?:sources?|quellen?|fuentes?|fontes?|fonti|bron|źródło|источник|المصدر|מקור|note|(?:资料|数据|資料|數據)?(?:来源|來源)|出典|出所|출처|注)\s*[:：]/iu;
 /** A number with its unit, as it stands large on a page: "128%", "¥3.2亿". */
 const FIGURE = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,4}$/u;
 /** A page number such as "7", "07", "- 7 -" or "第 7 页", perhaps with the number of all pages behind it. */

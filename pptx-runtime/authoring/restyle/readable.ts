@@ -8,8 +8,10 @@ import {
   collectNodeInfos,
   colorBehind,
   editable,
+  isFainter,
   nodeIndex,
   type PaintPage,
+  renderedPt,
   solidHex6,
   textsThatFaded,
 } from "../../analysis/index.ts";
@@ -18,8 +20,8 @@ import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 import { readableOn, type ThemePreset } from "./themes.ts";
 
-/** The contrast from which on small letters are easy to read. */
-const EASY_CONTRAST = 4.5;
+/** From this size in points on, letters are large: bold ones, and others. */
+const LARGE_PT = { bold: 14, others: 18 };
 
 /** Texts that have become harder to read get their old colour back, or in a table one that can be read. */
 export function buildReadableOps(
@@ -54,18 +56,19 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const table = nodeIndex(slide).get(id);
     const behind = table?.type === "table" ? colorBehind(slide, id) : undefined;
     return (table?.type === "table" ? table.cells : []).map(({ row, col, fill, text }) => {
-      const ground = solidHex6(fill) ?? behind ?? "";
-      return { row, col, ground, color: text?.lines[0]?.runs[0]?.color };
+      const { color, bold, fontSizePx = 0 } = text?.lines[0]?.runs[0] ?? {};
+      const isLarge = renderedPt(fontSizePx, slide.scale) >= (bold ? LARGE_PT.bold : LARGE_PT.others);
+      return { row, col, ground: solidHex6(fill) ?? behind ?? "", color, isLarge };
     });
   };
   const contrast = (color: string, ground: string) => contrastRatio(color, luminance(ground) ?? 1);
   const old = cellsOf(before);
-  return cellsOf(after).flatMap(({ row, col, ground, color }, at) => {
+  return cellsOf(after).flatMap(({ row, col, ground, color, isLarge }, at) => {
     const was = old[at];
     if (!color || !was?.color) return [];
-    const least = Math.min(EASY_CONTRAST, contrast(was.color, was.ground));
-    if (contrast(color, ground) >= least) return [];
-    const textColor = contrast(was.color, ground) >= least ? was.color : readableOn([ground], colors);
-    return { cell: { row, col }, textColor };
+    const before = contrast(was.color, was.ground);
+    const isHarderIn = (ink: string) => isFainter(before, contrast(ink, ground), { isLarge });
+    if (!isHarderIn(color)) return [];
+    return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });
 }

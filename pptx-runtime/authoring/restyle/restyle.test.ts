@@ -384,7 +384,8 @@ test("sections may leave pages out, but not share one", () => {
 test.each([
   ["dark words on another ground", "#102A43", ["#F59E0B", "#1D4ED8"], ["#FFFFFF", "#1D4ED8"]],
   ["white words on a ground that turns bright", "#FFFFFF", ["#00799A", "#0EA5E9"], ["#102A43", "#0EA5E9"]],
-])("a table's header that a theme lets sink stands out again: %s", async (_, color, fills, expected) => {
+  ["large white words that stay readable", "#FFFFFF", ["#2E86C1", "#3B82F6"], ["#FFFFFF", "#3B82F6"]],
+])("a table's header can be read under a new theme: %s", async (_, color, fills, expected) => {
   const table = (fill: string) => ({
     op: "addTable",
     target: { slide: 0 },

@@ -1,20 +1,8 @@
 /** Words that are set off from the rest of their paragraph, as by bold type or colour, before and after a rewrite. */
 import type { MarkedPart } from "../../../shared/index.ts";
-import { hasStress, plainest, stretchesOf } from "../../file/index.ts";
+import { hasStress, plainest, stressedIn, stretchesOf } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
-
-function stressedIn(runs: SourceParagraph["runs"]) {
-  if (!hasStress(runs)) return [];
-  const stretches = stretchesOf(runs);
-  const plain = plainest(stretches)?.stress ?? 0;
-  return stretches.filter(({ text, stress }) => stress > plain && text.trim());
-}
-
-/** Who rewrites a text has to know them: nobody else can tell which of the new words say the same. */
-export function wordsSetOff(paragraphs: readonly SourceParagraph[]): string[] {
-  return paragraphs.flatMap(({ runs }) => stressedIn(runs).map(({ text }) => text.trim()));
-}
 
 /** Gives each highlighted part the looks of its counterpart in the old text, or else makes it bold. */
 export function stressedAs(

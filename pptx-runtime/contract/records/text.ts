@@ -49,6 +49,8 @@ export const editRun = record({
   outline: record({ color, widthEmu: nonNegative }).optional(),
   /** The type of a field run, such as a slide number. */
   field: shortText.optional(),
+  /** Whether the run looks like the words that stood out in the source paragraph. */
+  stressed: flag.optional(),
   /** The run of the source paragraph that this one continues, whose other properties it keeps. */
   srcRun: nonNegativeInteger.optional(),
   /** The paragraph to which `srcRun` refers, for a run that was moved to another one. */

@@ -56,7 +56,7 @@ export { generateParagraphXml } from "./text/paragraph-xml.ts";
 export { paragraphsOf, replaceParagraphs } from "./text/paragraphs.ts";
 export { hlinkXml } from "./text/run-link.ts";
 export { generateRunXml } from "./text/run-xml.ts";
-export { type DressedRun, hasStress, leadingLook, plainest, stretchesOf } from "./text/stretches.ts";
+export { type DressedRun, hasStress, leadingLook, plainest, stressedIn, stretchesOf } from "./text/stretches.ts";
 export { isConnectorXml, rebuildTxBody } from "./text/text-body.ts";
 export { type ParagraphOrigin, patchEditedTextXml, patchTextElementXml } from "./text/text-patch.ts";
 export { fromDegrees, fromFraction } from "./units.ts";

@@ -1,6 +1,6 @@
 /** Paints pages in a small size, to find out what is visible there beyond the data in the file. */
-import { type Bitmap, collectSlideImageUrls, paintNode, paintSlide } from "../../paint/index.ts";
-import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import { type Bitmap, collectSlideImageUrls, paintDecodedSlide } from "../../paint/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
 import { decodeAtOnce, hasNodeCanvas, nodePlatform, nodeScratch } from "./node-canvas.ts";
 
 /** A picture's pixels as on a canvas: four bytes for each, row by row. */
@@ -20,10 +20,7 @@ const SAMPLES = { count: 8, length: 32 };
 
 const bitmaps = new Map<string, Bitmap | null>();
 
-/**
- * Paints a page. Undefined without a canvas. Pictures that can't be decoded here, such as metafiles, leave transparent
- * areas, since their content is unknown.
- */
+/** Paints a page. Undefined without a canvas. Some pictures can't be decoded here, such as metafiles. */
 export function paintSmall(slide: RenderSlide, width: number): SmallPicture | undefined {
   if (!hasNodeCanvas()) return undefined;
   const scale = width / slide.widthPx;
@@ -31,18 +28,8 @@ export function paintSmall(slide: RenderSlide, width: number): SmallPicture | un
   const { ctx } = nodeScratch(width, height);
   ctx.scale(scale, scale);
   const images = new Map(Array.from(collectSlideImageUrls([slide]), (url) => [url, smallBitmap(url)]));
-  const surface = { ctx, platform: nodePlatform, images };
-  paintSlide(surface, slide);
-  ctx.globalCompositeOperation = "destination-out";
-  for (const node of slide.nodes.flatMap((each) => unreadIn(each, images))) paintNode(surface, node);
+  paintDecodedSlide({ ctx, platform: nodePlatform, images }, slide);
   return { width, height, rgba: ctx.getImageData(0, 0, width, height).data };
-}
-
-function unreadIn(node: RenderNode, images: ReadonlyMap<string, Bitmap | null>): RenderNode[] {
-  if (node.type === "picture") return images.get(node.dataUrl ?? "") === null ? [node] : [];
-  if (node.type !== "group") return [];
-  const children = node.children.flatMap((child) => unreadIn(child, images));
-  return children.length > 0 ? [{ ...node, children }] : [];
 }
 
 function keyOf(url: string): string {

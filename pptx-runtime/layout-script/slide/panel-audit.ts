@@ -4,27 +4,36 @@
  */
 import {
   collectSlideLayoutIssues,
-  depthFirst,
   diffAuditIssues,
   formatPanelAudit,
-  lastingIds,
+  type PaintPage,
+  shrunkTextIssues,
 } from "../../analysis/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 
-/** The lasting ids of all nodes. With these excluded, every node is named by its run-time id. */
-export function allLastingIds({ nodes }: RenderSlide): Set<string> {
-  return new Set(depthFirst(nodes).flatMap(lastingIds));
+/** A slide whose elements have only the run-time ids, by which the page's scripts and its selection name them. */
+export function underRunTimeIds(slide: RenderSlide): RenderSlide {
+  const bare = (node: RenderNode): RenderNode => ({
+    ...(node.type === "group" ? { ...node, children: node.children.map(bare) } : node),
+    durableId: undefined,
+    durableAliases: undefined,
+  });
+  return { ...slide, nodes: slide.nodes.map(bare) };
 }
 
 /** Issues are recognised by the elements' durable ids, and reported with the ids that the panel's scripts use. */
-export function auditPanelChange(before: RenderSlide, after: RenderSlide): string {
-  const findings = (slide: RenderSlide, collided?: ReadonlySet<string>) =>
-    collectSlideLayoutIssues(slide, collided).issues.map(({ text }) => text);
+export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?: PaintPage): string {
+  const findings = (slide: RenderSlide) =>
+    collectSlideLayoutIssues(slide, undefined, paint).issues.map(({ text }) => text);
   const [old, now] = [findings(before), findings(after)];
   const { introduced, worsened, uncompared } = diffAuditIssues(old, now);
   const fresh = new Set([...introduced, ...worsened, ...uncompared.filter((line) => !old.includes(line))]);
-  const shown = findings(after, allLastingIds(after));
-  const caused = shown.filter((_, index) => fresh.has(now[index] ?? ""));
+  const bare = underRunTimeIds(after);
+  const shown = findings(bare);
+  const caused = [
+    ...shown.filter((_, index) => fresh.has(now[index] ?? "")),
+    ...shrunkTextIssues(underRunTimeIds(before), bare),
+  ];
   const earlier = shown.filter((_, index) => !fresh.has(now[index] ?? ""));
   const audit = formatPanelAudit(caused).trimStart();
   if (earlier.length === 0) return audit;

@@ -3,7 +3,7 @@ import { EMU_PER_PX } from "../../../shared/index.ts";
 import { collectNodeInfos, editable, type NodeInfo, pxToPt } from "../../analysis/index.ts";
 import type { EditScript } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { allLastingIds, auditPanelChange } from "./panel-audit.ts";
+import { auditPanelChange, underRunTimeIds } from "./panel-audit.ts";
 import { runLayoutScript } from "./runner.ts";
 
 interface PanelScriptRequest<Slide extends RenderSlide> {
@@ -17,6 +17,8 @@ interface PanelScriptRequest<Slide extends RenderSlide> {
   readonly apply: (
     script: EditScript,
   ) => Promise<{ readonly slide: Slide } | { readonly error: string } | null | undefined>;
+  /** Judges the slide after the change. The page can do that by its picture. */
+  readonly audit?: (before: RenderSlide, after: Slide) => string | Promise<string>;
 }
 
 type PanelScriptResult<Slide extends RenderSlide> =
@@ -25,13 +27,13 @@ type PanelScriptResult<Slide extends RenderSlide> =
 
 /** The elements of a slide, with the run-time ids that the page uses for the selection. */
 export function panelNodeInfos(slide: RenderSlide): NodeInfo[] {
-  return collectNodeInfos(slide, allLastingIds(slide));
+  return collectNodeInfos(underRunTimeIds(slide));
 }
 
 export async function runPanelScript<Slide extends RenderSlide>(
   request: PanelScriptRequest<Slide>,
 ): Promise<PanelScriptResult<Slide>> {
-  const { code, slide, slideIndex, fitWidthPx, allowedIds } = request;
+  const { code, slide, slideIndex, fitWidthPx, allowedIds, audit = auditPanelChange } = request;
   const failure = (error: string) => ({ ok: false, error }) as const;
   const canvas = { w: slide.widthPx, h: slide.heightPx };
   const elements = panelNodeInfos(slide);
@@ -59,7 +61,7 @@ export async function runPanelScript<Slide extends RenderSlide>(
   if (!answer || "error" in answer)
     return failure(answer?.error || "The presentation rejected the requested edit script.");
   const changes = [...counted(boxes.length, "layout change"), ...counted(edits.length, "content/style change")];
-  const summary = `Applied ${changes.join(", ")}.\n${auditPanelChange(slide, answer.slide)}`;
+  const summary = `Applied ${changes.join(", ")}.\n${await audit(slide, answer.slide)}`;
   return { ok: true, slide: answer.slide, changedIds, summary };
 }
 

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/index.ts";
-import { missingFontsNotice, newFonts, type Unit } from "../../agent-ops/index.ts";
+import { fontsNamedIn, missingFontsNotice, newFonts, type Unit } from "../../agent-ops/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { SlideState, WorkspaceRenderSlide } from "../../workspace/index.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
@@ -80,7 +80,7 @@ export class ToolCall {
     const { applied, dryRun } = written.mutation.transaction;
     if (applied && !dryRun) {
       this.session.foundPages.noteWrite(before, written);
-      const fonts = newFonts(sent, before.slides);
+      const fonts = newFonts(fontsNamedIn(sent), before.slides);
       const missing = fonts.length > 0 ? this.adapter.missingFonts(this.capability, fonts) : [];
       for (const font of missing) this.#missingFonts.add(font);
     }

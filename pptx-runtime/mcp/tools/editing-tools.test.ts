@@ -42,6 +42,36 @@ test("a text is reworded under each id that it has had", async () => {
   }
 });
 
+test.each([
+  [
+    "apply_ops",
+    (text: string) => ({
+      ops: [
+        {
+          op: "setText",
+          target: { slide: 0, el: "e_2" },
+          paragraphs: text.split("\n").map((line) => ({ runs: [{ text: line }] })),
+        },
+      ],
+    }),
+  ],
+  ["execute_slide_script", (text: string) => ({ slideIndex: 0, code: `setText("e_2", ${JSON.stringify(text)})` })],
+])("%s gives words between ** the looks of those that were set off, and the others plain ones", async (tool, args) => {
+  const red = `<a:rPr b="1">${solidFillXml("FF0000")}</a:rPr>`;
+  const paragraphs = `<a:p><a:r>${red}<a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>`;
+  const { agent, workspace, human } = await agentOn(buildDeck({ slides: [shapeXml({ paragraphs })] }));
+  const looks = () =>
+    (workspace.querySlideState(human, 0).elements[0]?.paragraphs ?? []).flatMap(({ runs }) =>
+      runs.map(({ text, bold, color }) => [text, bold ?? false, color === "#FF0000"]),
+    );
+  await agent.call(tool, args("Less for **paper**\n**Now**"));
+  expect(looks()).toEqual([
+    ["Less for ", false, false],
+    ["paper", true, true],
+    ["Now", true, true],
+  ]);
+});
+
 test("an agent replaces what the person has written since it last read only when it knows of it", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const paragraphs = (text: string) => [{ runs: [{ text }] }];

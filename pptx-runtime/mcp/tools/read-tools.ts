@@ -3,19 +3,18 @@ import { z } from "zod";
 import { compact, errorMessage } from "../../../shared/index.ts";
 import {
   auditSlideLayoutResult,
-  clip,
   collectNodeInfos,
+  directionNote,
   formatAudit,
   formatNativeDeckOutline,
   formatSlideDump,
+  formatWordsSetOff,
   joinPresent,
   renderPageMarkdown,
   stateFontsToPx,
   stateGeometryToPx,
 } from "../../analysis/index.ts";
-import { wordsSetOff } from "../../authoring/index.ts";
 import { paintSmall } from "../../host-services/index.ts";
-import type { ElementState } from "../../workspace/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { elementIdProjector } from "../framework/compact-records.ts";
 import { fail, metadata, ok, tellingChanges } from "../framework/results.ts";
@@ -25,11 +24,6 @@ import { canvasOf } from "../ops/deck-units.ts";
 
 const TABLE_HINT =
   'Table cell typography: read_slide with detail:"state" gives table.rows[row][col].text.paragraphs[].runs[] (fontSize in px, fontFamily, eaFont). The text sizes above do not describe table cells.';
-
-/** In characters: enough to find the words in their text. */
-const MAX_WORDS = 60;
-const STRESS_HINT =
-  "Set off by bold type or colour; in a new wording, put ** around the words that say the same, and they keep these looks: ";
 
 const pageIndexSchema = z.int().optional().describe("0-based page index: P1 is 0. Give this or slideId.");
 
@@ -55,9 +49,10 @@ export const getDeckOutlineTool = defineTool({
     }));
     const outline = formatNativeDeckOutline({ ...snapshot, outlineSlides }, options);
     // The compact form has no texts except for titles.
-    const told = options.detail === "compact" ? [] : (options.slides ?? [undefined]);
-    const news = told.filter((slide) => call.adapter.noteTextsRead(call.capability, slide));
-    const answer = ok(outline + metadata(snapshot, { slideIds: snapshot.slideIds }));
+    const read = options.detail === "compact" ? [] : (options.slides ?? [undefined]);
+    const news = read.filter((slide) => call.adapter.noteTextsRead(call.capability, slide));
+    const told = joinPresent("\n", [outline, directionNote(snapshot.slides)]);
+    const answer = ok(told + metadata(snapshot, { slideIds: snapshot.slideIds }));
     return news.length > 0 ? tellingChanges(answer) : answer;
   },
 });
@@ -89,17 +84,8 @@ function pageDump(call: ToolCall, snapshot: DeckSnapshot, { slide, slideIndex }:
     `P${slideIndex + 1} slideId ${slide.slideId}`,
     formatSlideDump(slide, types.has("chart") ? elements : undefined),
     types.has("table") && TABLE_HINT,
-    stressHint(elements, (id) => project(id, slideIndex)),
+    formatWordsSetOff(elements.map(({ id, paragraphs }) => compact({ id: project(id, slideIndex), paragraphs }))),
   ]);
-}
-
-/** The texts above are plain. Without this, a translation would lose what is bold or coloured in them. */
-function stressHint(elements: readonly ElementState[], project: (id: string) => string): string | undefined {
-  const texts = elements.flatMap(({ id, paragraphs = [] }) => {
-    const words = wordsSetOff(paragraphs).map((each) => JSON.stringify(clip(each, MAX_WORDS)));
-    return words.length > 0 ? `${project(id)} ${words.join(", ")}` : [];
-  });
-  return texts.length > 0 ? `${STRESS_HINT}${texts.join("; ")}` : undefined;
 }
 
 function stateInPixels(call: ToolCall, snapshot: DeckSnapshot, { slideIndex }: Page): unknown {

@@ -9,7 +9,7 @@ import { Probe } from "./probe.ts";
 
 const words = (list: string) => list.split(" ");
 const RUN_KEYS = words(
-  "text bold italic underline strike fontSize fontSizePt fontFamily eaFont color baseline outline field srcRun srcPara link",
+  "text bold italic underline strike fontSize fontSizePt fontFamily eaFont color baseline outline field stressed srcRun srcPara link",
 );
 const PARAGRAPH_KEYS = words(
   "runs align rtl bullet bulletChar level lineSpacingPct spaceBeforePt spaceAfterPt srcPara",

@@ -13,8 +13,11 @@ import {
   type ParagraphModel,
   type ParagraphOrigin,
   paragraphPlainText,
+  plainest,
   type RunModel,
   setInLike,
+  stressedIn,
+  stretchesOf,
 } from "../../file/index.ts";
 import { nullAsAbsent } from "../fields.ts";
 import { PERCENT } from "../ranges.ts";
@@ -46,6 +49,11 @@ export const EDIT_RUN = z.object({
   baseline: orAsItIs(PERCENT),
   /** The link. Null removes it. */
   link: LINK_TARGET.nullish(),
+  /**
+   * Whether the run stands out from the others. It then looks like the words that stood out in the source paragraph, or
+   * else is bold.
+   */
+  stressed: orAsItIs(z.boolean()),
   /**
    * The run of the source paragraph that this one continues. By default, it is the one at the same position, or else
    * the first.
@@ -122,6 +130,26 @@ export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagr
  * one that it rewords, and empty lines around the text are kept. Edits that name any sources stay unchanged.
  */
 export function withSources(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
+  return continuing(old, edited).map((paragraph, index) => ({
+    ...paragraph,
+    runs: withStress(sourceParagraph(old, paragraph, index).runs, paragraph.runs),
+  }));
+}
+
+function withStress(source: readonly RunModel[], runs: readonly EditRun[]): EditRun[] {
+  if (runs.every(({ stressed }) => stressed === undefined)) return [...runs];
+  const plain = plainest(stretchesOf(source))?.srcRun ?? 0;
+  const highlighted = stressedIn(source);
+  const marked = runs.filter(({ stressed }) => stressed);
+  return runs.map((run) => {
+    if (run.stressed === undefined) return run;
+    const like = run.stressed ? (highlighted[marked.indexOf(run)] ?? highlighted.at(-1)) : undefined;
+    const isBold = run.stressed && !like;
+    return { ...run, srcRun: run.srcRun ?? like?.srcRun ?? plain, ...(isBold && { bold: run.bold ?? true }) };
+  });
+}
+
+function continuing(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
   const namesSource = ({ srcPara, runs }: EditParagraph) =>
     srcPara !== undefined || runs.some((run) => run.srcPara !== undefined);
   if (old.length === 0 || edited.some(namesSource)) return [...edited];
@@ -136,7 +164,8 @@ export function withSources(old: readonly ParagraphModel[], edited: readonly Edi
   return whole.map((paragraph, index) => {
     const srcPara = sources[index];
     const [run, another] = paragraph.runs;
-    if (!run || another || run.srcRun !== undefined || srcPara === undefined) return { ...paragraph, srcPara };
+    const isDressed = run?.srcRun !== undefined || run?.stressed !== undefined;
+    if (!run || another || isDressed || srcPara === undefined) return { ...paragraph, srcPara };
     const source = old[srcPara] ?? { runs: [] };
     const text = setInLike(paragraphPlainText(source), run.text);
     const runs = continuedRuns(source.runs, text).map((continued) => ({ ...run, ...continued }));

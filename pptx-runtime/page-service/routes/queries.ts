@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { compact, MIB } from "../../../shared/index.ts";
-import { missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
+import { fontsNamedIn, missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
 import { planAdditions, planBlock, readPageTemplate } from "../../authoring/index.ts";
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
@@ -22,6 +22,12 @@ function guided<Value>({ method }: Call, work: () => Value): Value {
   } catch (error) {
     throw error instanceof GuidedError ? invalidArgument(method, error.message) : error;
   }
+}
+
+function fontNotices(call: Call, families: readonly string[]): string[] {
+  const unused = families.length > 0 ? newFonts(families, allSlides(call)) : [];
+  const missing = call.workspace.missingFonts(call.accessToken, unused);
+  return missing.length > 0 ? [missingFontsNotice(missing)] : [];
 }
 
 export const QUERY_ROUTES = {
@@ -59,10 +65,9 @@ export const QUERY_ROUTES = {
     // Colours of the theme are added later to everything that a page sends.
     const request = canonicalTxnRequest.safeParse({ ops: planned.map(({ themed: _, ...op }) => op) });
     if (!request.success) throw invalidArgument(call.method, countedAsSent(z.prettifyError(request.error), ownFrom));
-    const missing = call.workspace.missingFonts(call.accessToken, newFonts(sent, slides));
-    const fontNotices = missing.length > 0 ? [missingFontsNotice(missing)] : [];
-    return { ops: request.data.ops, ownFrom, notices: [...notices, ...fontNotices] };
+    return { ops: request.data.ops, ownFrom, notices: [...notices, ...fontNotices(call, fontsNamedIn(sent))] };
   },
+  getFontNotices: fontNotices,
   getNotes: reading("getNotes"),
   getComments: reading("getComments"),
   hasThreadedComments: reading("hasThreadedComments"),

@@ -3,6 +3,7 @@
 export { decodePicture } from "./decode-picture.ts";
 export { syncDocumentFonts } from "./document-fonts.ts";
 export { drawable, pageSurface } from "./page-surface.ts";
+export { seeingSlides } from "./painted-pixels.ts";
 export {
   isStreamed,
   type PictureSource,

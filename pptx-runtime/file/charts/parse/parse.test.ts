@@ -89,7 +89,7 @@ describe("parseChartXml", () => {
   });
 
   it("reads every level of grouped categories", () => {
-    const levels = `<c:lvl>${points("a", "b")}</c:lvl><c:lvl>${points("G")}</c:lvl><c:lvl>${points("H")}</c:lvl>`;
+    const levels = `<c:lvl>${points("a", "b")}</c:lvl><c:lvl>${points("G", "")}</c:lvl><c:lvl>${points("H")}</c:lvl>`;
     const cat = `<c:cat><c:multiLvlStrRef><c:multiLvlStrCache>${levels}</c:multiLvlStrCache></c:multiLvlStrRef></c:cat>`;
     expect(parse(plot("bar", series(cat)))).toMatchObject({
       categories: ["a", "b"],

@@ -220,6 +220,7 @@ function readRangeLabels(ser: XmlElement): string[] | undefined {
   return labels.some(Boolean) ? labels : undefined;
 }
 
+/** Reads the levels above the categories. Some programs write the cells that a group's name spans as empty points. */
 function readCategoryGroups(ser: XmlElement): ChartCategoryGroup[][] {
   const levels = ser.at("c:cat", "c:multiLvlStrRef", "c:multiLvlStrCache")?.all("c:lvl") ?? [];
   return levels
@@ -228,6 +229,7 @@ function readCategoryGroups(ser: XmlElement): ChartCategoryGroup[][] {
       level
         .all("c:pt")
         .map((point) => ({ label: point.child("c:v")?.text ?? "", start: point.int("idx") ?? 0 }))
+        .filter(({ label }) => label)
         .sort((a, b) => a.start - b.start),
     )
     .filter((groups) => groups.length > 0);

@@ -62,6 +62,14 @@ export function hasStress(runs: readonly DressedRun[]): boolean {
   return new Set(stretchesOf(runs).flatMap(({ text, stress }) => (WORD.test(text) ? stress : []))).size > 1;
 }
 
+/** The highlighted parts of a text. */
+export function stressedIn(runs: readonly DressedRun[]): Stretch[] {
+  if (!hasStress(runs)) return [];
+  const stretches = stretchesOf(runs);
+  const plain = plainest(stretches)?.stress ?? 0;
+  return stretches.filter(({ text, stress }) => stress > plain && text.trim());
+}
+
 function stressOf({ color, ...run }: DressedRun): number {
   const isVivid = typeof color === "string" && chromaOf(color) >= VIVID_CHROMA;
   return [isVivid, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;

@@ -94,7 +94,14 @@ function newParagraph(sent: SentParagraph): ParagraphModel {
 }
 
 /** An East Asian font, or null for none, is marked as set by an edit, so that it is written beside the run's family. */
-export function newRun({ eaFont, link, srcRun: _, srcPara: _para, ...run }: z.output<typeof RUN>): RunModel {
+export function newRun({
+  eaFont,
+  link,
+  stressed: _,
+  srcRun: _run,
+  srcPara: _para,
+  ...run
+}: z.output<typeof RUN>): RunModel {
   const eastAsian = eaFont !== undefined && { eaFont: eaFont ?? undefined, eaFontExplicit: true };
   return compact({ ...run, ...eastAsian, ...(link && { hyperlink: encodeRunLink(link) }) });
 }

@@ -3,11 +3,11 @@ import { z } from "zod";
 import { luminance } from "../../../../ooxml/drawing/portable.ts";
 import { regionOf } from "../../../../pptx-runtime/analysis/index.ts";
 import type { SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
-import { auditPanelChange } from "../../../../pptx-runtime/layout-script/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
 import { readPicture } from "../attachments.ts";
+import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
 import { applyOps, drawOps } from "./ops.ts";
 import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
@@ -164,7 +164,7 @@ const picture = defineTool({
       return api.addImageBytes({ ...where, ...(size ? fitted(box, size) : box), ...source });
     };
     const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
-    return `Created ${sourceId}.\n${auditPanelChange(before, await readSlide(input.slideIndex))}`;
+    return `Created ${sourceId}.\n${await auditChange(before, await readSlide(input.slideIndex))}`;
   },
 });
 

@@ -1,12 +1,13 @@
 /** Tools that change existing elements. */
 import { z } from "zod";
+import { fontsNamedIn } from "../../../../pptx-runtime/agent-ops/index.ts";
 import { parseSlidesWireRequest } from "../../../../pptx-runtime/contract/index.ts";
 import { runPanelScript } from "../../../../pptx-runtime/layout-script/index.ts";
-import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH, groupIdOf } from "../../editor/index.ts";
 import { allowedIds } from "../scope.ts";
+import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
-import { transact } from "./ops.ts";
+import { drawOps } from "./ops.ts";
 import { defineTool, edit, noteChanged, readSlide, requireInScope, slideIndex } from "./tool.ts";
 
 const script = defineTool({
@@ -20,6 +21,7 @@ Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy
   async run({ slideIndex, code }, call) {
     const slide = await readSlide(slideIndex);
     const { scope } = call.turn;
+    let notices: readonly string[] = [];
     const result = await runPanelScript({
       code,
       slide,
@@ -29,12 +31,14 @@ Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy
       async apply(script) {
         const [request] = parseSlidesWireRequest("applyEditScript", [script]) ?? [];
         if (!request) return { error: "The script gave a text or a style with fields that don't exist." };
+        notices = await api.getFontNotices(fontsNamedIn(request.edits));
         return edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex));
       },
+      audit: auditChange,
     });
     if (!result.ok) throw new Error(result.error);
     noteChanged(call, slide, result.changedIds);
-    return result.summary;
+    return [result.summary, ...notices].join("\n");
   },
 });
 
@@ -47,15 +51,10 @@ const replaceText = defineTool({
   async run({ targetId: sourceId, text }, call) {
     const { slideIndex, textTargetIds } = call.turn;
     if (!textTargetIds.includes(sourceId)) throw new Error(`targetId must be one of ${textTargetIds.join(", ")}.`);
-    const slide = await readSlide(slideIndex);
-    requireInScope(call, slide, [sourceId]);
     const paragraphs = text.split("\n").map((line) => ({ runs: [{ text: line }] }));
     const target = { slide: slideIndex, el: sourceId };
-    await edit(call, () =>
-      transact([compact({ op: "setText", target, group: groupIdOf(slide, sourceId), paragraphs })]),
-    );
-    noteChanged(call, slide, [sourceId]);
-    return `Replaced the text of ${sourceId}.`;
+    const group = groupIdOf(await readSlide(slideIndex), sourceId);
+    return drawOps([{ op: "setText", target, ...(group && { group }), paragraphs }], call);
   },
 });
 

@@ -1,10 +1,10 @@
 /** The engine's named ops, for whatever has no tool of its own. */
 import { z } from "zod";
 import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
-import { auditPanelChange } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
 import { renamedIds } from "../scope.ts";
+import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
 
@@ -57,15 +57,16 @@ export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownF
   });
   const renamed = new Map(touched.flatMap((slide) => [...slide.renamed]));
   call.turn.textTargetIds = call.turn.textTargetIds.map((id) => renamed.get(id) ?? id);
+  const audits = touched.map(async ({ index, was, is }) => {
+    const audit = await auditChange(was, is);
+    return touched.length > 1 ? `slideIndex ${index}: ${audit}` : audit;
+  });
   return [
     `Applied ${ops.length} op(s).${created.length > 0 ? ` Created ${created.join(", ")}.` : ""}`,
     ...(renamed.size > 0
       ? [`Element ids have changed: ${[...renamed].map((ids) => ids.join(" is now ")).join(", ")}.`]
       : []),
-    ...touched.map(({ index, was, is }) => {
-      const audit = auditPanelChange(was, is);
-      return touched.length > 1 ? `slideIndex ${index}: ${audit}` : audit;
-    }),
+    ...(await Promise.all(audits)),
   ].join("\n");
 }
 

@@ -3,9 +3,12 @@
  * brief.
  */
 import { z } from "zod";
+import { fontsNamedIn } from "../../../../pptx-runtime/agent-ops/index.ts";
 import { collectSlideLayoutIssues } from "../../../../pptx-runtime/analysis/index.ts";
+import { parseGeneratedPageSpec } from "../../../../pptx-runtime/authoring/portable.ts";
 import type { RenderSlide, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../../shared/index.ts";
+import { seeingSlides } from "../../drawing/index.ts";
 import { api, editDeck, editor, FIT_WIDTH, goToSlide, inOneStep, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
 import { useAi } from "../store.ts";
 import { t } from "./labels.ts";
@@ -13,10 +16,15 @@ import { defineTool, edit, jsonText, slideIndex, type ToolCall, unlessStopped, w
 import { allowWebPictures, picturesOfSpec } from "./web-pictures.ts";
 
 /** Shows the new slide, unless the person is typing, and tells the model its place and its faults. */
-function tellLanded(slides: readonly RenderSlide[], slideIndex: number, notes: readonly string[] = []): string {
+async function tellLanded(
+  slides: readonly RenderSlide[],
+  slideIndex: number,
+  notes: readonly string[] = [],
+): Promise<string> {
   if (!editor.getState().editing) goToSlide(slideIndex);
   const landed = slides[slideIndex];
-  const issues = landed ? collectSlideLayoutIssues(landed).issues.filter(({ minor }) => !minor) : [];
+  const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, undefined, paint)));
+  const issues = found?.issues.filter(({ minor }) => !minor) ?? [];
   return [
     `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,
     ...notes,
@@ -77,7 +85,12 @@ const destination = z.object({
   slideIndex: slideIndex.describe("The 0-based index that the slide will have; the number of slides appends"),
 });
 
-async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<typeof destination>, call: ToolCall) {
+async function land(
+  page: SlidesResult<"localGeneratePage">,
+  place: z.infer<typeof destination>,
+  call: ToolCall,
+  notices: readonly string[] = [],
+) {
   const { marker, error = "The page could not be generated.", imageFailures = [], warnings = [] } = page;
   if (!marker) throw new Error(error);
   const { mode, slideIndex } = place;
@@ -93,6 +106,7 @@ async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<type
   return tellLanded(slides, slideIndex, [
     ...imageFailures.map((url) => `This picture could not be fetched and was left out: ${url}`),
     ...warnings.map((warning) => `Left out of the slide: ${warning}`),
+    ...notices,
   ]);
 }
 
@@ -109,7 +123,8 @@ paragraphs: [{"runs": [{"text", "sizePt"?, "bold"?, "italic"?, "color"?, "font"?
   isOffered: withoutScope,
   async run({ spec, ...place }, call) {
     await allowWebPictures(picturesOfSpec(spec), call);
-    return land(await unlessStopped(call, api.localGeneratePage({ specJson: spec })), place, call);
+    const notices = await api.getFontNotices(fontsNamedIn(parseGeneratedPageSpec(spec)));
+    return land(await unlessStopped(call, api.localGeneratePage({ specJson: spec })), place, call, notices);
   },
 });
 

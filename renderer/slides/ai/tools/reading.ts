@@ -1,22 +1,21 @@
 import { z } from "zod";
-import { formatNativeDeckOutline, formatSlideDump, truncateOutline } from "../../../../pptx-runtime/analysis/index.ts";
-import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import {
+  directionNote,
+  formatNativeDeckOutline,
+  formatSlideDump,
+  formatWordsSetOff,
+  joinPresent,
+  truncateOutline,
+} from "../../../../pptx-runtime/analysis/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
+import { compact } from "../../../../shared/index.ts";
 import { slideToCanvas } from "../../drawing/index.ts";
-import { api, attachments, editor, isShape } from "../../editor/index.ts";
+import { allNodes, api, attachments, editor, groupIdOf, isShape, writtenText } from "../../editor/index.ts";
 import { t } from "./labels.ts";
 import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
 
 const MAX_ANSWER_CHARS = 24_000;
-
-/** Leaves a slide's elements only their run-time ids, since scripts and the selection go by these. */
-function underRunTimeIds(slide: RenderSlide): RenderSlide {
-  const bare = (node: RenderNode): RenderNode => ({
-    ...(node.type === "group" ? { ...node, children: node.children.map(bare) } : node),
-    durableId: undefined,
-    durableAliases: undefined,
-  });
-  return { ...slide, nodes: slide.nodes.map(bare) };
-}
 
 const outline = defineTool({
   name: "get_deck_outline",
@@ -31,7 +30,8 @@ const outline = defineTool({
     const { revision, size } = editor.getState();
     const text = formatNativeDeckOutline({ revision, sizeEmu: size, slides }, options);
     // The last line recommends a tool that only the conversation's agents have.
-    return truncateOutline(text.slice(0, text.lastIndexOf("\n")), MAX_ANSWER_CHARS);
+    const listed = truncateOutline(text.slice(0, text.lastIndexOf("\n")), MAX_ANSWER_CHARS);
+    return joinPresent("\n", [listed, directionNote(slides)]);
   },
 });
 
@@ -41,6 +41,24 @@ function placeholdersOf({ nodes }: RenderSlide): string {
     isShape(node) && node.placeholder && !node.decoration ? [`${node.sourceId} (${node.placeholder})`] : [],
   );
   return named.length > 0 ? `Placeholders: ${named.join(", ")}` : "";
+}
+
+async function wordsSetOffOn(slide: RenderSlide, slideIndex: number): Promise<string | undefined> {
+  const written = allNodes(slide.nodes.filter(({ decoration }) => !decoration)).filter(
+    (node) => isShape(node) && writtenText(node) !== "",
+  );
+  const addresses = written.map(({ sourceId }) =>
+    compact({ slideIndex, sourceId, groupId: groupIdOf(slide, sourceId) }),
+  );
+  const texts = await api.getEditableTexts(addresses);
+  return formatWordsSetOff(
+    addresses.map(({ sourceId: id }, at) => ({
+      id,
+      paragraphs: (texts[at]?.paragraphs ?? []).map(({ runs }) => ({
+        runs: runs.map(({ text, look }) => ({ ...look, text })),
+      })),
+    })),
+  );
 }
 
 const slide = defineTool({
@@ -60,10 +78,11 @@ const slide = defineTool({
     const parts = [
       formatSlideDump(underRunTimeIds(read)),
       placeholdersOf(read),
+      await wordsSetOffOn(read, slideIndex),
       ...(await Promise.all(charts)),
       notes && `Notes:\n${notes}`,
     ];
-    return parts.filter(Boolean).join("\n\n");
+    return joinPresent("\n\n", parts);
   },
 });
 

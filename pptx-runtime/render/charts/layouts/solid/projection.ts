@@ -28,12 +28,13 @@ export interface Solid {
 }
 
 export const MIN_SIZE = 20;
+/** The largest share of the height that the floor takes. Seen from high above, a wide one would leave none for the values. */
+const MAX_FLOOR = 0.6;
 
 export function fitSolid(room: PxRect, view: ChartArea3D | ChartBar3D, fit: Proportions): Solid {
   const { across, down, shorten, aside, up } = slopesOf(view);
-  // If the view is steep, the floor alone would be higher than the area.
   const floorSlope = down + fit.depthRatio * up;
-  const widestFloor = floorSlope > 0 ? Math.max(room.h - MIN_SIZE * shorten, 1) / floorSlope : Infinity;
+  const widestFloor = floorSlope > 0 ? (room.h * fit.heightShare * MAX_FLOOR) / floorSlope : Infinity;
   const width = Math.min((room.w * fit.widthShare) / (across + fit.depthRatio * aside), widestFloor);
   const depth = fit.depthRatio * width;
   const [frontDrop, backRise] = [width * down, depth * up];

@@ -40,6 +40,23 @@ it.each<[number, Partial<ChartModel>]>([
   expect(gridLines.filter(({ x2, y2 }) => x2 < 0 || x2 > BOX.w || y2 < 0 || y2 > BOX.h)).toEqual([]);
 });
 
+it.each([
+  [30, 30],
+  [60, 45],
+])("leaves columns their height when they are seen from %i° above", (rotX, rotY) => {
+  const heightAt = (tilt: number, turn: number) => {
+    const { axisLines, labels } = draw(
+      [
+        [0, 10],
+        [5, 5],
+      ],
+      { bar3D: { ...bar3D, rotX: tilt, rotY: turn }, grouping: "standard" },
+    );
+    return axisLines[0]!.y1 - labels.find(({ text }) => text === "10")!.y;
+  };
+  expect(heightAt(rotX, rotY)).toBeGreaterThan(heightAt(15, 20) / 2);
+});
+
 it("turns category labels that would run into each other, and cuts them short where they would leave the chart", () => {
   const categories = ["a".repeat(80), "b".repeat(80)];
   const { labels } = draw([[1, 2]], { bar3D, categories });

@@ -1,0 +1,29 @@
+/** Lets an audit see what slides look like, in small pictures of them. */
+import type { PaintPage } from "../../../pptx-runtime/analysis/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
+import { paintDecodedSlide } from "../../../pptx-runtime/paint/index.ts";
+import { drawable, pageSurface } from "./page-surface.ts";
+import { prepareSlides } from "./readiness.ts";
+
+/** Calls `look` with a function that paints at once, for which the slides' pictures have to be decoded beforehand. */
+export async function seeingSlides<Result>(
+  slides: readonly RenderSlide[],
+  look: (paint: PaintPage) => Result,
+): Promise<Result> {
+  const { ready, release } = prepareSlides(slides);
+  try {
+    await ready;
+    return look(paintSmall);
+  } finally {
+    release();
+  }
+}
+
+const paintSmall: PaintPage = (slide, width) => {
+  const scale = width / slide.widthPx;
+  const height = Math.max(1, Math.round(slide.heightPx * scale));
+  const ctx = drawable(new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true }));
+  ctx.scale(scale, scale);
+  paintDecodedSlide(pageSurface(ctx), slide);
+  return { width, height, rgba: ctx.getImageData(0, 0, width, height).data };
+};
