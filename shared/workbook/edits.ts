@@ -97,7 +97,7 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
     ...{ sheetId, name: sheetNameSchema, sourceSheetId: sheetId },
     // The names of the original's tables, with those of the copy that formulas already use.
     tableNames: z.array(z.tuple([z.string(), z.string()])).optional(),
-    // The paths of the original's drawings and charts, with those that the view already uses for the copy.
+    // The paths of the original's drawings, charts and pivot tables, with those that the view already uses for the copy.
     partNames: z.array(z.tuple([z.string(), copiedPartSchema])).optional(),
   }),
   // A sheet that was removed by a save and restored by an undo. Its cells are sent as edits.

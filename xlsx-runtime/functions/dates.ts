@@ -12,9 +12,8 @@ import {
   StringValueObject,
   ValueObjectFactory,
 } from "@univerjs/engine-formula";
-import { parseDate } from "numfmt";
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
-import { isDotted, narrowText, numberInText } from "../numbers/index.ts";
+import { dayInText, isDotted, narrowText, numberInText } from "../numbers/index.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
 import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
 import { mendFormat, numberOf } from "./number-formats.ts";
@@ -43,6 +42,7 @@ const GIVING_BARE_DATES = new Set("EOMONTH WORKDAY WORKDAY.INTL COUPNCD COUPPCD"
 
 /** The engine's formats for dates, and the corresponding ones of typed dates. */
 const TYPED_DATE = "yyyy/m/d";
+const TYPED_TIME = "h:mm";
 const AS_TYPED: Readonly<Record<string, string>> = {
   "yyyy/mm/dd;@": TYPED_DATE,
   "yyyy/mm/dd hh:mm": "yyyy/m/d h:mm",
@@ -80,13 +80,13 @@ const mendClock = (own: BaseFunction) =>
     return each(time, partOf);
   });
 
-/** Corrects TIME, where single parts may be negative as long as the whole time isn't. */
+/** Corrects TIME: its result is shown as a time, and single parts may be negative as long as the whole time isn't. */
 const mendTime = (own: BaseFunction) =>
   mended(own, (calculate) => (...parts) => {
     const [hours, minutes, seconds] = parts.map((part) => (part.isNumber() ? Math.trunc(Number(part.getValue())) : 0));
     const time = (hours ?? 0) * 3600 + (minutes ?? 0) * 60 + (seconds ?? 0);
     const isOwn = parts.some((part) => !part.isNumber()) || time < 0;
-    return isOwn ? calculate(...parts) : NumberValueObject.create((time % DAY_SECONDS) / DAY_SECONDS);
+    return isOwn ? calculate(...parts) : NumberValueObject.create((time % DAY_SECONDS) / DAY_SECONDS, TYPED_TIME);
   });
 
 /**
@@ -120,9 +120,8 @@ function moved(value: BaseValueObject, days: number): BaseValueObject {
 
 /** Converts a text to a date in the engine's count. Some functions would read it as midnight in another time zone. */
 function dayOfText(value: BaseValueObject): BaseValueObject | undefined {
-  const text = value.isString() ? String(value.getValue()) : "";
-  const day = text && !isDotted(text) ? parseDate(narrowText(text))?.value : undefined;
-  return typeof day === "number" ? NumberValueObject.create(day) : undefined;
+  const day = value.isString() ? dayInText(String(value.getValue())) : undefined;
+  return day === undefined ? undefined : NumberValueObject.create(day);
 }
 
 function bracketless(value: BaseValueObject): BaseValueObject {
@@ -150,8 +149,8 @@ const TAKING_CRITERIA: readonly (readonly [isCriterion: (place: number) => boole
 function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
   const [, comparison = "", text = ""] =
     /^(<>|[<>]=?|=)?(.*)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
-  const day = Number.isNaN(Number(text)) && !isDotted(text) ? parseDate(text)?.value : undefined;
-  return typeof day === "number" && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
+  const day = Number.isNaN(Number(text)) ? dayInText(text) : undefined;
+  return day !== undefined && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
 }
 
 /**

@@ -1,4 +1,5 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
+import { DAYS_FROM_1900 } from "../formulas/index.ts";
 import { AREA_FUNCTIONS, followAllAreas } from "./areas.ts";
 import { takingSingleValues } from "./arguments.ts";
 import { computeWithArrays } from "./array-constants.ts";
@@ -139,7 +140,10 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
     // function.
     ...dateFunctions(date1904).map((one) => ({
       ...one,
-      make: (own?: BaseFunction) => one.make(own && speedUpConditional(one.name, own)),
+      make(own?: BaseFunction) {
+        const made = one.make(own);
+        return made && speedUpConditional(one.name, made, () => (date1904() ? DAYS_FROM_1900 : 0));
+      },
     })),
   ];
   return registerExecutors(registry, takingSingleValues(replacements));

@@ -31,6 +31,12 @@ const SALES = smallWorkbook([
 ]);
 const [sheetId, report] = ["sheet-1", "sheet-2"];
 
+/** Opens a file with all that the page loads of it, such as filters and the formats of rows. */
+async function openWhole(bytes: Uint8Array) {
+  const book = await openLoaded(bytes);
+  return { ...book, ...agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } }) };
+}
+
 test("a plan's cells reach the file, and one undo takes all of them back", async () => {
   const book = await openForAgents(SALES);
   const outcome = await book.change(
@@ -73,6 +79,24 @@ test("a plan replaces what people find in a cell's editor", async () => {
   expect(cellsOf(await book.save())).toEqual({ A1: 45_383, B1: 0.45, C1: 14, D1: 45_352 });
 });
 
+test("texts keep the formats of their parts where something is replaced in them, and where they are sorted or copied to", async () => {
+  const parts = "<r><t>95 kg </t></r><r><rPr><b/></rPr><t>net</t></r>";
+  const rows = `${row(1, `<c r="A1" t="inlineStr"><is>${parts}</is></c>`)}${row(2, text("A2", "10 kg"))}`;
+  const book = await openWhole(smallWorkbook([{ rows }]));
+  const replace = (find: string, by: string) =>
+    ({ op: "find_replace", sheetId, range: "A1:A2", find, replace: by }) as const;
+  const told = await book.propose(
+    replace("95", "*96"),
+    replace("NET", "net weight"),
+    { op: "sort_range", sheetId, range: "A1:A2", byColumn: "A", order: "desc" },
+    { op: "copy_range", sheetId, source: "A1:A2", target: "B1" },
+  );
+  expect(told).toMatchObject({ ok: true });
+  const saved = windowOf(await book.save()).cells.map(({ value, rich }) => [value, rich]);
+  const heavy = ["*96 kg net weight", [{ text: "*96 kg " }, { text: "net weight", bold: true }]];
+  expect(saved).toMatchObject([["10 kg", undefined], ["10 kg", undefined], heavy, heavy]);
+});
+
 test("a filter follows its rows and columns on a sheet that isn't shown", async () => {
   const book = await openForAgents(SALES);
   await book.change(
@@ -87,6 +111,35 @@ test("a filter follows its rows and columns on a sheet that isn't shown", async 
   const saved = sheetXml(await book.save());
   expect(saved).toMatch(/<autoFilter ref="A3:B6"><filterColumn colId="1"><filters><filter val="4"\/>/);
   expect([...saved.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d+)"/g)].map(([, row]) => row)).toEqual(["4", "6"]);
+});
+
+const table = (range: string) => ({ op: "add_table", sheetId, range }) as const;
+test.each<[string, ...WorkbookOperation[]]>([
+  ["the list becomes one of them", table("A1:C4")],
+  ["the list's filter goes again", { op: "clear_filter", sheetId }],
+])("beside tables, a filtered list leaves the filter that the file will show: %s", async (_, last) => {
+  const book = await openWhole(SALES);
+  const filter = { op: "set_filter", sheetId, range: "A1:C4" } as const;
+  expect(await book.propose(filter, table("E1:F4"), table("H1:I4"), last)).toMatchObject({ ok: true });
+  const shownIn = async ({ tools }: Pick<typeof book, "tools">) => (await tools.readSheetFeatures(sheetId)).filter;
+  expect(await shownIn(book)).toEqual({ range: "E1:F4" });
+  expect(await shownIn(await openWhole((await book.save()).bytes))).toEqual({ range: "E1:F4" });
+});
+
+test("an object with a size of its own covers other cells once lines are hidden or widened", async () => {
+  const box = "<sp><nvSpPr><cNvPr id='2' name='Box'/></nvSpPr><spPr><prstGeom prst='rect'/></spPr></sp>";
+  const from = "<from><col>8</col><colOff>0</colOff><row>2</row><rowOff>0</rowOff></from>";
+  const content = mainXml("wsDr", `<oneCellAnchor>${from}<ext cx="5000000" cy="2800000"/>${box}</oneCellAnchor>`);
+  const parts = [{ kind: "drawing", path: "xl/drawings/drawing1.xml", content }];
+  const book = await openWhole(smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts }]));
+  const placeIn = async ({ tools }: Pick<typeof book, "tools">) => (await tools.readSheetFeatures(sheetId)).visuals;
+  expect(await placeIn(book)).toMatchObject([{ range: "I3:Q17" }]);
+  await book.propose(
+    { op: "set_rows_hidden", sheetId, row: 5, count: 4, hidden: true },
+    { op: "set_col_width", sheetId, column: "J", count: 2, widthPx: 300 },
+  );
+  expect(await placeIn(book)).toMatchObject([{ range: "I3:K21" }]);
+  expect(await placeIn(await openWhole((await book.save()).bytes))).toMatchObject([{ range: "I3:K21" }]);
 });
 
 test("lines that are shown or hidden on a sheet behind leave people where they are", async () => {
@@ -738,11 +791,7 @@ test("cells have the formats of their rows and columns, before a save and after 
   };
   const before = '<cols><col min="1" max="1" width="9" style="1"/></cols>';
   const rows = `<row r="1" s="1" customFormat="1"><c r="A1" s="1"><v>1</v></c><c r="B1" s="1"><v>1</v></c></row>${row(2, number("A2", 2))}`;
-  const open = async (bytes: Uint8Array) => {
-    const book = await openLoaded(bytes);
-    return { ...book, ...agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } }) };
-  };
-  const book = await open(smallWorkbook([{ before, rows }], { parts: [styles] }));
+  const book = await openWhole(smallWorkbook([{ before, rows }], { parts: [styles] }));
   const outcome = await book.propose(
     { op: "clear_cell", sheetId, address: "A1" },
     { op: "set_cell", sheetId, address: "A3", value: 3 },
@@ -756,7 +805,7 @@ test("cells have the formats of their rows and columns, before a save and after 
   expect(Object.fromEntries(told)).toEqual({
     ...{ A1: heading, A3: heading, A4: { ...heading, fontColor: "#112233" }, A5: heading, B1: heading, C1: heading },
   });
-  const reopened = await open((await book.save()).bytes);
+  const reopened = await openWhole((await book.save()).bytes);
   expect(await reopened.tools.readFormats(addresses, sheetId)).toEqual(told);
 });
 

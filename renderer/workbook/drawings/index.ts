@@ -35,7 +35,7 @@ export { forgetLiveSeries, type SeriesData, setSeriesData } from "./live-series.
 export { type MarkedLines, markedLines, onlyMarked } from "./marked-lines.ts";
 export { chartPalette, paletteColor, pointColor, seriesColor } from "./palette.ts";
 export { readPicture } from "./picture-reads.ts";
-export { anchorFor, fittedPicture, PICTURE_EXECUTORS, pictureDataUrl } from "./pictures.ts";
+export { anchorFor, fittedPicture, PICTURE_EXECUTORS, pictureDataUrl, placeOf } from "./pictures.ts";
 export { hiddenIn, pointsInSight } from "./points-in-sight.ts";
 export { isDeleted, setRenewal, untilRenewed, withRenewedPoints } from "./renewed-points.ts";
 export { keepVisualIds, ownVisual } from "./saved-visuals.ts";

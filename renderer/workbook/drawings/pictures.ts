@@ -50,14 +50,17 @@ export function fittedPicture({ width, height }: Size): Size {
 /** The row or column in which a length that starts at `first` ends, and the offset within it. */
 function lineAfter(first: number, length: number, count: number, sizeOf: (line: number) => number): [number, number] {
   let [line, rest] = [first, length];
-  while (line < count - 1 && rest > sizeOf(line)) rest -= sizeOf(line++);
+  while (line < count - 1 && rest >= sizeOf(line)) rest -= sizeOf(line++);
   return [line, Math.round(rest * EMU_PER_PX)];
 }
 
 export function anchorFor(sheet: FWorksheet, row: number, column: number, { width, height }: Size): DrawingAnchor {
-  const [toRow, toRowOffset] = lineAfter(row, height, sheet.getMaxRows(), (line) => sheet.getRowHeight(line));
+  const model = sheet.getSheet();
+  const [toRow, toRowOffset] = lineAfter(row, height, sheet.getMaxRows(), (line) =>
+    model.getRowVisible(line) ? sheet.getRowHeight(line) : 0,
+  );
   const [toColumn, toColumnOffset] = lineAfter(column, width, sheet.getMaxColumns(), (line) =>
-    sheet.getColumnWidth(line),
+    model.getColVisible(line) ? sheet.getColumnWidth(line) : 0,
   );
   return {
     fromRow: row,
@@ -69,6 +72,22 @@ export function anchorFor(sheet: FWorksheet, row: number, column: number, { widt
     toRowOffset,
     toColumnOffset,
   };
+}
+
+/**
+ * The cells that an object covers at present. One with a size of its own covers others once lines are hidden or resized.
+ */
+export function placeOf(
+  sheet: FWorksheet,
+  { anchor, ownSize }: Pick<VisualObject, "anchor" | "ownSize">,
+): DrawingAnchor {
+  if (!ownSize) return anchor;
+  const { fromRow, fromColumn, fromRowOffset, fromColumnOffset } = anchor;
+  const { toRow, toColumn } = anchorFor(sheet, fromRow, fromColumn, {
+    width: (fromColumnOffset + ownSize.width) / EMU_PER_PX,
+    height: (fromRowOffset + ownSize.height) / EMU_PER_PX,
+  });
+  return { ...anchor, toRow, toColumn };
 }
 
 export const PICTURE_EXECUTORS: Executors<"add_image"> = {

@@ -78,7 +78,7 @@ export interface AddedSheet {
   readonly tableNames?: ReadonlyMap<string, string>;
   /** The charts, pictures and shapes of a copied sheet. */
   readonly visuals?: readonly VisualObject[];
-  /** The paths of the copied drawings and charts, by those of the originals in the file. */
+  /** The paths of the copied drawings, charts and changed pivot tables, by those of the originals in the file. */
   readonly partNames?: ReadonlyMap<string, string>;
   /** The host's id for the sheet before a save removed it from the file. */
   readonly formerId?: string;

@@ -2,6 +2,7 @@
 import type { SheetTable, VisualObject, WorkbookSheetOp } from "../../../shared/workbook/index.ts";
 import { renameTables } from "../../../xlsx-runtime/formulas/index.ts";
 import { CellEdits } from "./cell-edits.ts";
+import { copyPivots } from "./copied-pivots.ts";
 import { copyVisuals } from "./copied-visuals.ts";
 import type { AddedSheet, EditJournal, SheetId } from "./edit-journal.ts";
 import type { JournaledWorkbook } from "./journal-change.ts";
@@ -22,9 +23,16 @@ interface CopiedContent {
   readonly tables: CopiedTables;
   /** Those of the source that a file holds. */
   readonly visuals: readonly VisualObject[];
+  /** The parts of the file from which a save copies pivot tables. */
+  readonly pivotPaths: readonly string[];
 }
 
-const NOTHING: CopiedContent = { sourceName: "", tables: { stored: [], names: new Map() }, visuals: [] };
+const NOTHING: CopiedContent = {
+  sourceName: "",
+  tables: { stored: [], names: new Map() },
+  visuals: [],
+  pivotPaths: [],
+};
 
 /** Also undoes the removal of a sheet. A duplicate takes the edits of its source with it. */
 export function recordSheetAdded(
@@ -32,7 +40,7 @@ export function recordSheetAdded(
   sheetId: SheetId,
   name: string,
   sourceSheetId?: SheetId,
-  { sourceName, tables, visuals }: CopiedContent = NOTHING,
+  { sourceName, tables, visuals, pivotPaths }: CopiedContent = NOTHING,
 ): void {
   const { sheets, cells, hyperlinks, pageSetup, structuralOps } = journal;
   if (sheets.removed.delete(sheetId)) return;
@@ -40,11 +48,14 @@ export function recordSheetAdded(
     sheets.added.set(sheetId, { name });
     return;
   }
+  const copied = copyVisuals(journal, { id: sourceSheetId, name: sourceName }, { id: sheetId, name }, visuals);
+  const pivotNames = copyPivots(journal, sourceSheetId, sheetId, pivotPaths);
   sheets.added.set(sheetId, {
     name,
     sourceSheetId,
     ...copyTables(journal, sheetId, sourceSheetId, tables),
-    ...copyVisuals(journal, { id: sourceSheetId, name: sourceName }, { id: sheetId, name }, visuals),
+    visuals: copied.visuals,
+    partNames: new Map([...copied.partNames, ...pivotNames]),
   });
   const [sourceCells, sourceLinks] = [cells.get(sourceSheetId), hyperlinks.get(sourceSheetId)];
   const [sourceOps, setup] = [structuralOps.get(sourceSheetId), pageSetup.get(sourceSheetId)];

@@ -5,7 +5,7 @@ export { editedNumber } from "./edited-content.ts";
 export { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";
 export { installNumberDisplay } from "./install-number-display.ts";
 export { type NumberFormatCategory, numberFormatCategory } from "./number-format-category.ts";
-export { contentText, type FormattedCell, replaceInValue } from "./replaced-value.ts";
+export { contentText, type FormattedCell, replaceInParts, replaceInValue, richTextOf } from "./replaced-value.ts";
 export {
   DRAWN_NARROWER,
   followTypedNumbers,

@@ -1,10 +1,28 @@
 /** Replaces text within the value of a cell, for people and agents alike. */
-import { CellValueType } from "@univerjs/core";
+import { CellValueType, type IDocumentData, replaceInDocumentBody } from "@univerjs/core";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
 import { gridValue } from "../grid/index.ts";
 import { editedNumber } from "./edited-content.ts";
 
 const isNumberAsText = (value: CellScalar) => gridValue(value).t === CellValueType.FORCE_STRING;
+
+/** The line end with which the grid closes each rich text. */
+const LAST_LINE_END = /\r\n$/;
+
+export const richTextOf = ({ body }: IDocumentData): string => body?.dataStream.replace(LAST_LINE_END, "") ?? "";
+
+/** A character that no text has. */
+const PLACEHOLDER = "\uE000";
+
+/** Replaces these texts in a rich text, whose parts keep their formats. */
+export function replaceInParts(parts: IDocumentData, sought: Iterable<string>, replacement: string): IDocumentData {
+  const { body, ...document } = structuredClone(parts);
+  if (!body) return parts;
+  // The grid searches its own replacements again, without end if they contain what is sought. So these come last.
+  const longestFirst = [...new Set(sought)].sort((one, other) => other.length - one.length);
+  const marked = longestFirst.reduce((left, one) => replaceInDocumentBody(left, one, PLACEHOLDER, true), body);
+  return { ...document, body: replaceInDocumentBody(marked, PLACEHOLDER, replacement, true) };
+}
 
 export interface FormattedCell {
   readonly format: string | undefined;

@@ -1,5 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { type CellArea, parsePivotRequest, type WorkbookOperationOf } from "../../../shared/workbook/index.ts";
+import {
+  type CellArea,
+  parsePivotRequest,
+  type WorkbookOperation,
+  type WorkbookOperationOf,
+} from "../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { area, cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, onlyTable, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
@@ -52,6 +57,8 @@ async function openBook(bytes: Uint8Array) {
 
 function answerReads(opened: OpenedWorkbook): void {
   vi.stubGlobal("window", {
+    addEventListener() {},
+    removeEventListener() {},
     workbookHost: {
       readPivotDefinition: async (request: unknown) => opened.readPivotDefinition(parsePivotRequest(request)),
     },
@@ -95,6 +102,30 @@ test("a file's pivot table follows its source, and grows with it", async () => {
   });
   await book.runtime.api.undo();
   expect(book.pending()).toBe(0);
+});
+
+test.each<[string, ...WorkbookOperation[]]>([
+  ["a value", { op: "set_cell", sheetId: report, address: "D3", value: 9 }],
+  ["values that begin beside it", { op: "set_range", sheetId: report, start: "A8", values: [["Note", "West"]] }],
+  ["a sort", { op: "sort_range", sheetId: report, range: "B2:D8", byColumn: "D", order: "desc", hasHeader: true }],
+  ["a copy", { op: "copy_range", sheetId: report, sourceSheetId: sheetId, source: "A1:C2", target: "D7" }],
+  ["a fill", { op: "fill_range", sheetId: report, source: "F3", target: "D3:E3" }],
+  ["a deletion", { op: "clear_range", sheetId: report, range: "B7:D8" }],
+  ["a replacement", { op: "find_replace", sheetId: report, range: "A1:F20", find: "North", replace: "West" }],
+  [
+    "a row of the table beside it",
+    { op: "add_table", sheetId: report, range: "F2:G4", name: "Notes" },
+    { op: "add_table_row", sheetId: report, tableName: "Notes", row: 1, count: 1 },
+  ],
+])("agents change a pivot table's source, and not its cells: %s", async (_, ...operations) => {
+  const book = await withPivot();
+  const before = cellsOf(await book.save(), report);
+  const note = { op: "set_cell", sheetId: report, address: "F9", value: "checked" } as const;
+  expect(await book.propose(note, ...operations)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/PivotTable at B2:D8.*refresh_pivot/),
+  });
+  expect(cellsOf(await book.save(), report)).toMatchObject(before);
 });
 
 test("a column that comes into a file's pivot table has the borders of its neighbour", async () => {
@@ -424,22 +455,55 @@ test("a chart shows a pivot table without its totals, before and after a save", 
   expect(await chartOf(await openBook((await book.save()).bytes))).toEqual(chart);
 });
 
-test("a file's pivot table gets another layout in its place", async () => {
-  const book = await withPivot();
-  const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
-  const [pivot] = filePivots(book.state);
+/** Gives the file's pivot table another layout, and returns the path of its part. */
+async function layOutAnew({ surface, state }: Awaited<ReturnType<typeof withPivot>>): Promise<string> {
+  const [pivot] = filePivots(state);
   if (!pivot?.cachePath) throw new Error("The file has no pivot table.");
   const { path, cachePath, sheetId: home, location } = pivot;
-  await changeFile(context, (target) =>
+  await changeFile({ ...surface.view, setMessage() {}, setPendingEdits() {} }, (target) =>
     buildPivot(target, addPivot("B2", { values: [{ field: "Units", agg: "max" }] }), {
       replaced: { sheetId: home, location, part: { path, cachePath } },
     }),
   );
+  return path;
+}
+
+test("a file's pivot table gets another layout in its place", async () => {
+  const book = await withPivot();
+  const path = await layOutAnew(book);
   const saved = await book.save();
   expect(cellsOf(saved, report)).toEqual({
     ...{ B2: "Item", C2: "最大值项:Units", B3: "Cup", C3: 4, B4: "Pen", C4: 5, B5: "总计", C5: 5 },
   });
   expect(saved.file.sheets[1]?.pivotTables).toMatchObject([{ path, outputRef: "B2:C5" }]);
+});
+
+test.each<[string, (book: Awaited<ReturnType<typeof withPivot>>) => unknown]>([
+  ["has another layout", layOutAnew],
+  [
+    "has become shorter",
+    ({ change }) =>
+      change({ op: "set_cell", sheetId, address: "A3", value: "North" }, { op: "refresh_pivot", sheetId: report }),
+  ],
+  ["stands beside a new one", ({ change }) => change(addPivot("F2"))],
+])("copies of a sheet have its pivot table as it is, also one that %s", async (_, act) => {
+  const book = await withPivot();
+  await act(book);
+  await book.change({ op: "duplicate_sheet", sheetId: report, name: "Copy" });
+  await book.change({ op: "duplicate_sheet", sheetId: "Copy", name: "Copy of the copy" });
+  const saved = await book.save();
+  const [original, ...copies] = saved.file.sheets.slice(1).map(({ pivotTables }) =>
+    pivotTables.map(({ path, cachePath }) => {
+      const { outputRef, rowFields, rowLines } = saved.readPivotDefinition({ path, cachePath: cachePath ?? "" });
+      return { outputRef, rowFields, rowLines };
+    }),
+  );
+  expect(copies).toEqual([original, original]);
+
+  const again = await openBook(saved.bytes);
+  for (const { id } of saved.file.sheets.slice(1)) await again.change({ op: "refresh_pivot", sheetId: id });
+  const refreshed = await again.save();
+  for (const { id } of saved.file.sheets.slice(1)) expect(cellsOf(refreshed, id)).toEqual(cellsOf(saved, report));
 });
 
 test("a pivot table that another program has not laid out is, once it is refreshed", async () => {

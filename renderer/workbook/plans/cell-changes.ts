@@ -1,10 +1,10 @@
 /** Computes the cells that an operation changes, without access to the grid. */
-import { isTextFormat } from "@univerjs/core";
+import { type IDocumentData, isTextFormat } from "@univerjs/core";
 import { escapeRegExp } from "../../../shared/index.ts";
 import { type CellArea, cellAddress, type WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import { offsetFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaOfCopy } from "../formulas/index.ts";
-import { readText, replaceInValue } from "../numbers/index.ts";
+import { readText, replaceInParts, replaceInValue, richTextOf } from "../numbers/index.ts";
 import { type AreaCells, type CellRecord, EMPTY_CELL, type PlacedRecord } from "../reading/index.ts";
 import { formulaObjection } from "./formula-form.ts";
 import { sizeOf } from "./range-checks.ts";
@@ -46,13 +46,24 @@ interface ReplacedCell extends PlacedRecord {
   readonly format?: string | undefined;
 }
 
+function patternOf({ find, matchCase, wholeCell }: Replacement): RegExp {
+  const text = escapeRegExp(find);
+  return new RegExp(wholeCell ? `^${text}$` : text, matchCase ? "g" : "gi");
+}
+
+/** Replaces text whose parts have formats of their own, which stay. Undefined if the text isn't found there. */
+export function replaceRichText(parts: IDocumentData, replacement: Replacement): IDocumentData | undefined {
+  const sought = richTextOf(parts).match(patternOf(replacement));
+  return sought ? replaceInParts(parts, sought, replacement.replace) : undefined;
+}
+
 export function replaceText(
   cells: Pick<AreaCells, "entries" | "formatAt">,
-  { find, replace, matchCase, wholeCell }: Replacement,
+  replacement: Replacement,
   date1904: boolean,
 ): ReplacedCell[] {
-  const text = escapeRegExp(find);
-  const pattern = new RegExp(wholeCell ? `^${text}$` : text, matchCase ? "g" : "gi");
+  const { replace } = replacement;
+  const pattern = patternOf(replacement);
   // A function is passed, since replacement texts such as "$1" have to be used literally.
   const replaced = (before: string) => before.replace(pattern, () => replace);
   return cells.entries().flatMap(({ row, column, cell: { value, formula } }) => {

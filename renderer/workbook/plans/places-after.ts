@@ -39,35 +39,39 @@ function shiftOf(op: WorkbookOperation, tables: readonly Table[]): Shift | undef
     : { axis: "column", start: startColumn + (op.column ?? columns + 1) - 1, delta };
 }
 
-/** Tells which cells an operation replaces, or sorts so that their new places are unknown. */
-function replacedBy(op: WorkbookOperation): ((row: number, column: number) => boolean) | undefined {
-  const within = (area: CellArea) => (row: number, column: number) => areaContains(area, row, column);
+/** The cells whose contents an operation replaces, or sorts. */
+export function replacedArea(op: WorkbookOperation): CellArea | undefined {
   switch (op.op) {
     case "set_cell":
     case "set_formula":
     case "clear_cell":
-      return within(areaOf(op.address));
+      return areaOf(op.address);
     case "set_range": {
       const { startRow, startColumn } = checkSetRange(op);
-      return within(areaFrom(startRow, startColumn, op.values.length, op.values[0]?.length ?? 0));
+      return areaFrom(startRow, startColumn, op.values.length, op.values[0]?.length ?? 0);
     }
     case "clear_range":
     case "sort_range":
-      return within(areaOf(op.range));
-    case "merge_cells": {
-      const area = areaOf(op.range);
-      const isKept = (row: number, column: number) => row === area.startRow && column === area.startColumn;
-      return (row, column) => areaContains(area, row, column) && !isKept(row, column);
-    }
+      return areaOf(op.range);
     case "fill_range":
-      return within(areaOf(op.target));
+      return areaOf(op.target);
     case "copy_range":
-      return within(copyDestination(op));
-    case "delete_sheet":
-      return () => true;
+      return copyDestination(op);
     default:
       return undefined;
   }
+}
+
+/** Tells which cells an operation replaces, or sorts so that their new places are unknown. */
+function replacedBy(op: WorkbookOperation): ((row: number, column: number) => boolean) | undefined {
+  if (op.op === "delete_sheet") return () => true;
+  if (op.op === "merge_cells") {
+    const area = areaOf(op.range);
+    const isKept = (row: number, column: number) => row === area.startRow && column === area.startColumn;
+    return (row, column) => areaContains(area, row, column) && !isKept(row, column);
+  }
+  const area = replacedArea(op);
+  return area && ((row, column) => areaContains(area, row, column));
 }
 
 /** The place of each cell's content after the plan. Undefined if the content is replaced or removed. */

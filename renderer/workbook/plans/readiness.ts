@@ -1,7 +1,7 @@
 import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "../view/index.ts";
-
-type Readiness = Pick<LazyWorkbook, "file" | "editJournal" | "formulaMode" | "flags" | "filterOrigins">;
+import { pivotObjection } from "../protection/index.ts";
+import { type LazyWorkbook, touchesPivot } from "../view/index.ts";
+import { replacedArea } from "./places-after.ts";
 
 const SHIFTS_OR_MERGES: ReadonlySet<string> = new Set([
   "insert_rows",
@@ -32,7 +32,7 @@ const OF_WHOLE_SHEETS: ReadonlySet<string> = new Set([
 ] satisfies WorkbookOperation["op"][]);
 
 /** Why an operation can't be applied to the workbook now, or at all. The text is for the agent. */
-export function planReadinessObjection(workbook: Readiness, op: WorkbookOperation): string | undefined {
+export function planReadinessObjection(workbook: LazyWorkbook, op: WorkbookOperation): string | undefined {
   if (!("sheetId" in op)) return undefined;
   const { sheetId } = op;
   const withoutCells = workbook.file.sheets.find(
@@ -49,11 +49,13 @@ export function planReadinessObjection(workbook: Readiness, op: WorkbookOperatio
       ? `Sheet "${name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
       : undefined;
   }
+  const replaced = replacedArea(op);
+  if (replaced && touchesPivot(workbook, sheetId, replaced)) return pivotObjection(workbook, sheetId);
   const isOfFile = !workbook.editJournal.sheets.added.has(sheetId);
   return FILTERS.has(op.op) && isOfFile ? filterObjection(workbook, sheetId) : undefined;
 }
 
-function filterObjection({ formulaMode, flags, filterOrigins }: Readiness, sheetId: string): string | undefined {
+function filterObjection({ formulaMode, flags, filterOrigins }: LazyWorkbook, sheetId: string): string | undefined {
   if (!formulaMode)
     return "Filter changes need the fully-loaded mode — this workbook is too large and streams partially, so filters cannot be edited.";
   if (!flags.preloadComplete)

@@ -2,6 +2,7 @@
 export { brokenArray } from "./array-cells.ts";
 export { type CellGuards, commonGuards, lockCells, nextOpenCell } from "./cell-locks.ts";
 export { keepLockedCells } from "./locked-editing.ts";
-export { refusalOf, refusalText } from "./protected-changes.ts";
+export { pivotObjection } from "./pivot-cells.ts";
+export { pivotRefusalOf, refusalOf, refusalTexts } from "./protected-changes.ts";
 export { isSheetProtected, isWithoutCells, keepsObjects } from "./protection.ts";
 export { t as protectionTexts } from "./texts.ts";

@@ -19,11 +19,17 @@ import {
   ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
-import { areaContains, areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
+import { areaAddress, areaContains, areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
 import { isContent } from "../formulas/index.ts";
 import { placesOf, type RowsChange } from "../grid/index.ts";
 import { cellsOfMatrix } from "../journal/index.ts";
 import { type LazyWorkbook, pivotAreas, pivotCells, touchesPivot } from "../view/index.ts";
+
+/** Why an agent can't change the cells of a sheet's pivot tables. */
+export function pivotObjection(state: LazyWorkbook, sheetId: string): string {
+  const places = pivotAreas(state, sheetId).map(areaAddress).join(", ");
+  return `This would change the PivotTable at ${places}, which is computed from its source and written anew at each refresh. Change its source and use refresh_pivot, or use cells outside it.`;
+}
 
 export function writesIntoPivot(state: LazyWorkbook, id: string, params: object): boolean {
   if (state.flags.runsCommand) return false;

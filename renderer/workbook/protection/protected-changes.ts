@@ -61,7 +61,7 @@ import {
 import { cellsOfMatrix } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
-import { breaksPivot, writesIntoPivot } from "./pivot-cells.ts";
+import { breaksPivot, pivotObjection, writesIntoPivot } from "./pivot-cells.ts";
 import { isSheetProtected, isStructureProtected, isWithoutCells } from "./protection.ts";
 import { t } from "./texts.ts";
 
@@ -76,7 +76,7 @@ export type Refusal =
   | "part of a what-if table"
   | "no cells";
 
-export function refusalText(refusal: Refusal): string {
+function refusalText(refusal: Refusal): string {
   if (refusal === "structure") return t.structureIsProtected();
   if (refusal === "no cells") return t.noCells();
   if (refusal === "pivot") return t.pivotIsKept();
@@ -85,6 +85,19 @@ export function refusalText(refusal: Refusal): string {
   if (refusal === "part of an array") return t.arrayIsWhole();
   if (refusal === "part of a what-if table") return t.whatIfIsWhole();
   return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
+}
+
+const PART_OF_ARRAY =
+  "One array formula or what-if table fills these cells together, so a part of them can't be changed, and no rows or columns can come, go or move within them. Write or clear all of them at once.";
+
+/** Agents' plans are held up by pivot tables and array formulas alone. */
+export function refusalTexts(
+  state: LazyWorkbook,
+  refusal: Refusal,
+  { subUnitId }: Readonly<Record<string, unknown>>,
+): NonNullable<LazyWorkbook["flags"]["refusal"]> {
+  const forAgents = refusal.endsWith("pivot") ? pivotObjection(state, String(subUnitId)) : PART_OF_ARRAY;
+  return { forPeople: refusalText(refusal), forAgents };
 }
 
 const idsOf = (...mutations: readonly { readonly id: string }[]) => mutations.map(({ id }) => id);
@@ -178,6 +191,12 @@ function changedCells(
   return [];
 }
 
+/** Whether a mutation changes what a pivot table has computed. */
+export function pivotRefusalOf(state: LazyWorkbook, id: string, params: object): Refusal | undefined {
+  if (breaksPivot(state, id, params)) return id === ReorderRangeMutation.id ? "order of a pivot" : "part of a pivot";
+  return writesIntoPivot(state, id, params) ? "pivot" : undefined;
+}
+
 export function refusalOf(
   state: LazyWorkbook,
   workbook: Workbook,
@@ -187,7 +206,8 @@ export function refusalOf(
   if (OF_THE_STRUCTURE.has(id)) return isStructureProtected(state) ? "structure" : undefined;
   const allowed = (sheetId: string, action: ProtectedAction) =>
     state.sheetProtections.get(sheetId)?.allows?.includes(action) === true;
-  if (breaksPivot(state, id, params)) return id === ReorderRangeMutation.id ? "order of a pivot" : "part of a pivot";
+  const ofPivot = pivotRefusalOf(state, id, params);
+  if (ofPivot) return ofPivot;
   const action = OF_A_SHEET.get(id);
   const { subUnitId, sheetId: notedSheetId } = params;
   if ((action || id === UpdateNoteMutation.id) && isWithoutCells(state, String(subUnitId ?? notedSheetId)))
@@ -196,7 +216,6 @@ export function refusalOf(
     const isKept = typeof subUnitId === "string" && isSheetProtected(state, subUnitId);
     return isKept && (action === "never" || !allowed(subUnitId, action)) ? "sheet" : undefined;
   }
-  if (writesIntoPivot(state, id, params)) return "pivot";
   for (const [sheetId, areas, isContent] of changedCells(state, id, params)) {
     if (isWithoutCells(state, sheetId)) return "no cells";
     const sheet = isSheetProtected(state, sheetId) ? workbook.getSheetBySheetId(sheetId) : undefined;

@@ -51,7 +51,7 @@ import {
   namesInFormulas,
   journalTexts as t,
 } from "../journal/index.ts";
-import { brokenArray, refusalOf, refusalText } from "../protection/index.ts";
+import { brokenArray, pivotRefusalOf, refusalOf, refusalTexts } from "../protection/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 import { CELL_RECORDERS } from "./cells.ts";
 import { nameCopiedTables, renameInCells } from "./copied-tables.ts";
@@ -254,12 +254,13 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
     const workbook = state && units.getUnit<Workbook>(unitIdOf(state.file), UniverInstanceType.UNIVER_SHEET);
     if (!workbook) return;
     const torn = brokenArray(runtime, workbook, id, params);
-    const protects = () => (state.flags.appliesPlan ? undefined : refusalOf(state, workbook, id, params));
+    const protects = () =>
+      state.flags.appliesPlan ? pivotRefusalOf(state, id, params) : refusalOf(state, workbook, id, params);
     const refusal = torn ? (torn.isWhatIf ? "part of a what-if table" : "part of an array") : protects();
     if (!refusal) return;
-    state.flags.refusal = refusalText(refusal);
+    state.flags.refusal = refusalTexts(state, refusal, params);
     // For an agent's plan, the refusal is part of its answer.
-    if (!state.flags.appliesPlan) options.onRefused?.(state.flags.refusal);
+    if (!state.flags.appliesPlan) options.onRefused?.(state.flags.refusal.forPeople);
     refuseCommand(commands, command, "the sheet or the workbook is protected");
   }
 

@@ -31,6 +31,7 @@ import {
   restoreEntries,
   type SheetId,
   setEntry,
+  sheetInFile,
   sheetNames,
 } from "../journal/index.ts";
 import { type LazyWorkbook, storedTables, storedVisuals } from "../view/index.ts";
@@ -44,6 +45,7 @@ function copiedContent(state: LazyWorkbook, { sheetId, tableNames }: CopiedSheet
     sourceName: sheetNames(state).get(sheetId) ?? "",
     tables: { stored: storedTables(state, sheetId), names: tableNames },
     visuals: storedVisuals(state).filter((visual) => visual.sheetId === sheetId),
+    pivotPaths: sheetInFile(state, sheetId)?.pivotTables.map(({ path }) => path) ?? [],
   };
 }
 

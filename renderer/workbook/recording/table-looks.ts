@@ -15,7 +15,7 @@ import { getOrCreate, isRecord } from "../../../shared/index.ts";
 import { areaContains, type CellArea, type SheetTable, type TableLook } from "../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../xlsx-runtime/file/portable.ts";
 import { type AddedTable, mapAreaToCurrent, type SheetId, type StructuralOp } from "../journal/index.ts";
-import { copiedPivots, filePivots, type LazyWorkbook, storedTables } from "../view/index.ts";
+import { type LazyWorkbook, pivotsOn, storedTables } from "../view/index.ts";
 import type { Recording } from "./recorder.ts";
 
 const COPYING: ReadonlySet<string> = new Set(
@@ -86,13 +86,11 @@ export const newPivotLook = ({ file }: Pick<LazyWorkbook, "file">): TableLook =>
 
 function pivotLooksOn(state: LazyWorkbook, sheetId: SheetId): (TableLook & { readonly range: CellArea })[] {
   const parts = new Map(state.file.sheets.flatMap(({ pivotTables }) => pivotTables).map((part) => [part.path, part]));
-  return [...filePivots(state), ...copiedPivots(state, sheetId), ...state.editJournal.pivotAdds]
-    .filter((pivot) => pivot.sheetId === sheetId)
-    .map((pivot) => {
-      const { headerFill, headerFontColor, stripeFill, wholeTableFill } =
-        ("path" in pivot && parts.get(pivot.path)) || newPivotLook(state);
-      return { range: pivot.location, headerFill, headerFontColor, stripeFill, wholeTableFill };
-    });
+  return pivotsOn(state, sheetId).map((pivot) => {
+    const { headerFill, headerFontColor, stripeFill, wholeTableFill } =
+      ("path" in pivot && parts.get(pivot.path)) || newPivotLook(state);
+    return { range: pivot.location, headerFill, headerFontColor, stripeFill, wholeTableFill };
+  });
 }
 
 /** Removes all colours of a table from a format, since it isn't known from which of its cells the format was copied. */

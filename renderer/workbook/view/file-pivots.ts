@@ -11,7 +11,14 @@ import {
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
 import { shiftSource, shiftTable } from "../../../xlsx-runtime/formulas/index.ts";
-import { mapAreaToCurrent, shiftsOf, tableAfter } from "../journal/index.ts";
+import {
+  mapAreaToCurrent,
+  type PivotRefreshUpdate,
+  type StructuralOp,
+  sheetInFile,
+  shiftsOf,
+  tableAfter,
+} from "../journal/index.ts";
 import type { LazyWorkbook } from "./lazy-workbook.ts";
 
 /** Where the cells are that a pivot table sums up. */
@@ -34,34 +41,44 @@ export interface FilePivot {
   readonly source?: PivotSource;
 }
 
+type StoredPivot = LazyWorkbook["file"]["sheets"][number]["pivotTables"][number];
+
+/** Where a pivot table of the file is now, and what it was given since the file was opened. */
+function placedPivot(
+  { path, cachePath, outputRef, pageCount = 0 }: StoredPivot,
+  sheetId: string,
+  ops: readonly StructuralOp[] | undefined,
+  update: PivotRefreshUpdate | undefined,
+): FilePivot[] {
+  if (update?.removePivotPath && !update.relayout && !update.asOpened) return [];
+  const location = update ? parseArea(update.newOutputRef) : mapRef(outputRef, ops);
+  if (!location) return [];
+  const { relayout, source } = update ?? {};
+  return [{ path, cachePath, sheetId, location, pageCount, ...(relayout && { relayout }), ...(source && { source }) }];
+}
+
 export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FilePivot[] {
   const { pivotRefreshUpdates, structuralOps, sheets } = editJournal;
   return file.sheets.flatMap(({ id, pivotTables }) =>
-    pivotTables.flatMap(({ path, cachePath, outputRef, pageCount = 0 }): FilePivot[] => {
-      const update = pivotRefreshUpdates.get(path);
-      if (update?.removePivotPath && !update.relayout && !update.asOpened) return [];
+    pivotTables.flatMap((part) => {
+      const update = pivotRefreshUpdates.get(part.path);
       const sheetId = update?.sheetId ?? id;
-      const location = update ? parseArea(update.newOutputRef) : mapRef(outputRef, structuralOps.get(sheetId));
-      if (!location || sheets.removed.has(sheetId)) return [];
-      const { relayout, source } = update ?? {};
-      return [
-        { path, cachePath, sheetId, location, pageCount, ...(relayout && { relayout }), ...(source && { source }) },
-      ];
+      return sheets.removed.has(sheetId) ? [] : placedPivot(part, sheetId, structuralOps.get(sheetId), update);
     }),
   );
 }
 
-/** The pivot tables that a copied sheet will have in the file. Until a save, they only take their place. */
-export function copiedPivots(
-  { file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">,
-  sheetId: string,
-): Pick<FilePivot, "path" | "sheetId" | "location">[] {
-  const { sheets, structuralOps } = editJournal;
-  const source = sheets.added.get(sheetId)?.sourceSheetId;
-  const parts = file.sheets.find(({ id }) => id === source)?.pivotTables ?? [];
-  return parts.flatMap(({ path, outputRef }) => {
-    const location = mapRef(outputRef, structuralOps.get(sheetId));
-    return location ? [{ path, sheetId, location }] : [];
+/**
+ * The pivot tables that a copied sheet will have in the file, with the paths of their originals. Until a save, they only
+ * take their place.
+ */
+function copiedPivots(state: Pick<LazyWorkbook, "file" | "editJournal">, sheetId: string): FilePivot[] {
+  const { sheets, structuralOps, pivotRefreshUpdates } = state.editJournal;
+  const copy = sheets.added.get(sheetId);
+  if (copy?.sourceSheetId === undefined) return [];
+  return (sheetInFile(state, sheetId)?.pivotTables ?? []).flatMap((part) => {
+    const update = pivotRefreshUpdates.get(copy.partNames?.get(part.path) ?? "");
+    return placedPivot(part, sheetId, structuralOps.get(sheetId), update);
   });
 }
 
@@ -73,7 +90,7 @@ export const hasNoFields = ({ rowFields, colFields, dataFields }: WorkbookPivotD
 export const lacksLines = (definition: WorkbookPivotDefinition) =>
   definition.rowLines.length === 0 && !hasNoFields(definition);
 
-function mapRef(ref: string, ops: Parameters<typeof mapAreaToCurrent>[0] = []): CellArea | undefined {
+function mapRef(ref: string, ops: readonly StructuralOp[] = []): CellArea | undefined {
   const area = parseArea(ref);
   return area && mapAreaToCurrent(ops, area);
 }
@@ -102,10 +119,12 @@ export function sessionPivotAt(state: LazyWorkbook, sheetId: string, area: CellA
   );
 }
 
-const pivotsOn = (state: LazyWorkbook, sheetId: string) =>
-  [...filePivots(state), ...state.editJournal.pivotAdds].filter((pivot) => pivot.sheetId === sheetId);
+/** The pivot tables of a sheet: the file's own, copies of them, and new ones. */
+export const pivotsOn = (state: LazyWorkbook, sheetId: string): (FilePivot | WorkbookPivotAdd)[] =>
+  [...filePivots(state), ...copiedPivots(state, sheetId), ...state.editJournal.pivotAdds].filter(
+    (pivot) => pivot.sheetId === sheetId,
+  );
 
-/** Where a sheet's pivot tables are, new ones and the file's own. */
 export const pivotAreas = (state: LazyWorkbook, sheetId: string): CellArea[] =>
   pivotsOn(state, sheetId).map(({ location }) => location);
 

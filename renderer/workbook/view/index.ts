@@ -3,7 +3,6 @@ export { commandContext, type ViewCommandContext } from "./command-context.ts";
 export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
 export { captureWorkbookCurrency } from "./currency.ts";
 export {
-  copiedPivots,
   type FilePivot,
   filePivotAt,
   filePivots,
@@ -12,6 +11,7 @@ export {
   type PivotSource,
   pivotAreas,
   pivotCells,
+  pivotsOn,
   sessionPivotAt,
   sourceOf,
   touchesPivot,

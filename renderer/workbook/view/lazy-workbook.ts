@@ -57,12 +57,12 @@ export interface LazyWorkbook {
   readonly flags: {
     /** Whether all sheets are loaded completely. */
     preloadComplete: boolean;
-    /** Whether an agent's plan is being applied. Protection doesn't apply to it. */
+    /** Whether an agent's plan is being applied. Only pivot tables and array formulas are protected from it. */
     appliesPlan: boolean;
-    /** Whether a command is running that may write into pivot tables, which people can't edit directly. */
+    /** Whether a command is running that may write into pivot tables, which can't be edited directly. */
     runsCommand: boolean;
     /** The reason why a change of the latest plan or command was refused. */
-    refusal: string | undefined;
+    refusal: { readonly forPeople: string; readonly forAgents: string } | undefined;
     /** Whether the file was saved without the results of some formulas. */
     lacksResults: boolean;
   };

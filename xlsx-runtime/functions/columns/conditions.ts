@@ -1,6 +1,6 @@
 /** Parses the criteria of SUMIFS and similar functions, such as "x", ">=5", "<>" or "ab*". */
 import { ValueObjectFactory } from "@univerjs/engine-formula";
-import { compareNumbers } from "../../numbers/index.ts";
+import { compareNumbers, dayInText } from "../../numbers/index.ts";
 import { MEETS } from "../comparisons.ts";
 import { wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
@@ -9,15 +9,18 @@ import type { Rows } from "./rows.ts";
 
 type IsMet = (order: number) => boolean;
 
-/** The condition for a column. Undefined for criteria that are left to the engine. */
-export function conditionOn(cells: ColumnCells, criterion: string): Condition | undefined {
+/**
+ * The condition for a column. Undefined for criteria that are left to the engine. `firstDay` is the day from which the
+ * cells count dates, as counted from 1900.
+ */
+export function conditionOn(cells: ColumnCells, criterion: string, firstDay: number): Condition | undefined {
   const known = cells.conditions.get(criterion);
   if (known) return known;
   const [, token = "", content = ""] = /^(<>|[<>]=?|=)?(.*)$/s.exec(criterion) ?? [];
   const isMet = /^[<>]=?$/.test(token) ? MEETS[token] : undefined;
-  const equal = isMet ? undefined : equalTo(cells, content);
+  const equal = isMet ? undefined : equalTo(cells, content, firstDay);
   const condition = isMet
-    ? comparedWith(cells, content, isMet)
+    ? comparedWith(cells, content, isMet, firstDay)
     : token === "<>" && equal
       ? { isMet: (row: number) => !equal.isMet(row) }
       : equal;
@@ -25,14 +28,19 @@ export function conditionOn(cells: ColumnCells, criterion: string): Condition | 
   return condition;
 }
 
+/** What a number in a text is in the cells. */
+const inCells = (number: number, text: string, firstDay: number) =>
+  firstDay > 0 && dayInText(text) !== undefined ? number - firstDay : number;
+
 /** A comparison such as ">=5". Numbers are only compared with numbers, and texts with texts. */
-function comparedWith(cells: ColumnCells, content: string, isMet: IsMet): Condition | undefined {
-  const wanted = ValueObjectFactory.create(content);
-  if (wanted.isNumber()) {
-    const number = Number(wanted.getValue());
-    return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), number)) };
+function comparedWith(cells: ColumnCells, content: string, isMet: IsMet, firstDay: number): Condition | undefined {
+  const number = numberInText(content);
+  if (number !== undefined) {
+    const limit = inCells(number, content, firstDay);
+    return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), limit)) };
   }
-  if (!wanted.isString() || content === "" || /[*?]/.test(content)) return undefined;
+  const wanted = ValueObjectFactory.create(content);
+  if (wanted.isBoolean() || wanted.isError() || content === "" || /[*?]/.test(content)) return undefined;
   const text = content.toLowerCase();
   const orderOf = (one: string) => (one === text ? 0 : one < text ? -1 : 1);
   return {
@@ -40,10 +48,21 @@ function comparedWith(cells: ColumnCells, content: string, isMet: IsMet): Condit
   };
 }
 
-function equalTo(cells: ColumnCells, content: string): Condition | undefined {
+function equalTo(cells: ColumnCells, content: string, firstDay: number): Condition | undefined {
   const kindAt = (row: number) => cells.kindAt(row);
   if (content === "")
     return { isMet: (row) => kindAt(row) === BLANK || (kindAt(row) === TEXT && cells.textAt(row) === "") };
+  const number = numberInText(content);
+  if (number !== undefined) {
+    const own = inCells(number, content, firstDay);
+    // Texts in cells are read like the criterion, whatever day the cells with dates are counted from.
+    const [numbers, texts] = [cells.rowsOfNumber(own), cells.rowsOfNumberInText(number)];
+    if (texts.length > 0) return among(numbers.length > 0 ? inOrder([...numbers, ...texts]) : texts);
+    return {
+      rows: numbers,
+      isMet: (row) => kindAt(row) === NUMBER && compareNumbers(cells.numberAt(row), own) === 0,
+    };
+  }
   const wanted = ValueObjectFactory.create(content);
   if (wanted.isBoolean()) {
     const truth = Number(wanted.getValue());
@@ -51,25 +70,14 @@ function equalTo(cells: ColumnCells, content: string): Condition | undefined {
   }
   // Errors can be counted, also by a criterion that is one itself.
   if (wanted.isError()) return { isMet: (row) => kindAt(row) === ERROR && cells.textAt(row) === content.toLowerCase() };
-  if (!wanted.isNumber() && !wanted.isString()) return undefined;
-  if (wanted.isString() && /[*?]/.test(content)) {
+  if (/[*?]/.test(content)) {
     const search = wildcards(content, { isWhole: true });
     return among(cells.rowsOfTexts((text) => search(text) >= 0));
   }
-  const number = wanted.isNumber() ? Number(wanted.getValue()) : numberInText(content);
-  const place = wanted.isString() ? cells.placeOfText(content) : undefined;
-  const numbers = number === undefined ? [] : cells.rowsOfNumber(number);
-  const readAsNumber = number === undefined || wanted.isString() ? [] : cells.rowsOfNumberInText(number);
-  const texts = wanted.isString() ? cells.rowsOfText(content) : readAsNumber;
-  const rows = numbers.length === 0 ? texts : texts.length === 0 ? numbers : inOrder([...numbers, ...texts]);
-  if (readAsNumber.length > 0) return among(rows);
+  const place = cells.placeOfText(content);
   return {
-    rows,
-    isMet(row) {
-      const kind = kindAt(row);
-      if (kind === TEXT) return cells.numberAt(row) === place;
-      return kind === NUMBER && number !== undefined && compareNumbers(cells.numberAt(row), number) === 0;
-    },
+    rows: cells.rowsOfText(content),
+    isMet: (row) => kindAt(row) === TEXT && cells.numberAt(row) === place,
   };
 }
 

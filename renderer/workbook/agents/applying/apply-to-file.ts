@@ -1,14 +1,11 @@
 import type { IUndoRedoItem } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { historyOf } from "../../grid/index.ts";
 import { showTableFilter } from "../../grid-extensions/index.ts";
 import { makeRoomForFilled, type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
-
-/** Nothing else holds a plan up. */
-const PART_OF_ARRAY =
-  "One array formula or what-if table fills these cells together, so a part of them can't be changed, and no rows or columns can come, go or move within them. Write or clear all of them at once.";
 
 interface PlanFailure {
   readonly message: string;
@@ -39,10 +36,14 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   flags.refusal = undefined;
   target.state.grownWithPlan.length = 0;
   target.state.addedWithPlan.length = 0;
-  const filtered = target.workbook.getSheets().filter((sheet) => sheet.getFilter());
+  /** The sheets that had a filter before or during the plan. */
+  const filtered = new Set<string>();
+  const noteFilter = (sheet: FWorksheet | null) => sheet?.getFilter() && filtered.add(sheet.getSheetId());
+  target.workbook.getSheets().forEach(noteFilter);
   try {
-    for (const op of operations) {
+    for (const named of operations) {
       target.assertCurrent();
+      const op = withSheetIds(named, sheetsNow());
       await executeOperation(
         {
           ...target,
@@ -51,17 +52,19 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
             isChanged = false;
           },
         },
-        withSheetIds(op, sheetsNow()),
+        op,
       );
-      if (flags.refusal !== undefined) throw new Error(PART_OF_ARRAY);
+      const { refusal } = target.state.flags;
+      if (refusal) throw new Error(refusal.forAgents);
       isChanged = true;
+      if ("sheetId" in op) noteFilter(target.workbook.getSheetBySheetId(op.sheetId));
     }
     makeRoomForFilled(target);
   } catch (error) {
-    message = flags.refusal === undefined ? errorMessage(error) : PART_OF_ARRAY;
+    message = target.state.flags.refusal?.forAgents ?? errorMessage(error);
   }
-  const left = new Set(target.workbook.getSheets().map((sheet) => sheet.getSheetId()));
-  for (const sheet of filtered) if (left.has(sheet.getSheetId())) showTableFilter(target.runtime, target.state, sheet);
+  for (const sheet of target.workbook.getSheets())
+    if (filtered.has(sheet.getSheetId())) showTableFilter(target.runtime, target.state, sheet);
   const step = join();
   flags.appliesPlan = false;
   target.publishEdits();

@@ -15,15 +15,29 @@ import {
   TABLE_EXECUTORS,
 } from "../../plans/index.ts";
 
-const PIVOT_EXECUTORS: Executors<"add_pivot" | "refresh_pivot"> = {
-  async add_pivot(target, op) {
-    const { location, name } = await buildPivot(target, op);
-    target.created.push({ op: op.op, id: areaAddress(location), name });
-  },
+/** Lets an operation write into pivot tables. */
+async function fillingPivots(target: PlanTarget, fill: () => Promise<void>): Promise<void> {
+  const { flags } = target.state;
+  flags.runsCommand = true;
+  try {
+    await fill();
+  } finally {
+    flags.runsCommand = false;
+  }
+}
 
-  async refresh_pivot(target, { sheetId }) {
-    if ((await refreshSheetPivots(target, sheetId)) === 0) throw new Error("This sheet has no pivot table to refresh.");
-  },
+const PIVOT_EXECUTORS: Executors<"add_pivot" | "refresh_pivot"> = {
+  add_pivot: (target, op) =>
+    fillingPivots(target, async () => {
+      const { location, name } = await buildPivot(target, op);
+      target.created.push({ op: op.op, id: areaAddress(location), name });
+    }),
+
+  refresh_pivot: (target, { sheetId }) =>
+    fillingPivots(target, async () => {
+      if ((await refreshSheetPivots(target, sheetId)) === 0)
+        throw new Error("This sheet has no pivot table to refresh.");
+    }),
 };
 
 const EXECUTORS: Executors<WorkbookOperationName> = {

@@ -7,16 +7,15 @@ import {
   type CellArea,
   cellAddress,
   columnLabel,
-  type DrawingAnchor,
   type VisualObject,
   type WorkbookRangeResult,
 } from "../../../../shared/workbook/index.ts";
-import { shownVisuals } from "../../drawings/index.ts";
+import { placeOf, shownVisuals } from "../../drawings/index.ts";
 import { effectivePageSetup, linksOn } from "../../features/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { effectiveSparklineGroups, mapRangeToCurrent, type StructuralOp } from "../../journal/index.ts";
 import { isSheetInGrid, readScreen } from "../../reading/index.ts";
-import { copiedPivots, filePivots, type LazyWorkbook } from "../../view/index.ts";
+import { type LazyWorkbook, pivotsOn } from "../../view/index.ts";
 import type { SheetFeatures } from "../tool-host.ts";
 import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
 
@@ -30,16 +29,14 @@ function listed<Item>(items: readonly Item[]): readonly (Item | string)[] | unde
 
 const ranges = (areas: readonly CellArea[]) => areas.map(areaAddress).join(",");
 
-function anchorRange({ fromRow, fromColumn, toRow, toColumn }: DrawingAnchor): string {
-  return areaAddress({ startRow: fromRow, startColumn: fromColumn, endRow: toRow, endColumn: toColumn });
-}
-
-function describeVisual({ id, kind, anchor, chart, chartPath, name, shapeType, text }: VisualObject) {
+const describeVisual = (sheet: FWorksheet | undefined) => (visual: VisualObject) => {
+  const { id, kind, chart, chartPath, name, shapeType, text } = visual;
+  const { fromRow, fromColumn, toRow, toColumn } = sheet ? placeOf(sheet, visual) : visual.anchor;
   return compact({
     id,
     kind,
     chartPath: chart && (chartPath ?? id),
-    range: anchorRange(anchor),
+    range: areaAddress({ startRow: fromRow, startColumn: fromColumn, endRow: toRow, endColumn: toColumn }),
     name,
     shapeType,
     text,
@@ -49,7 +46,7 @@ function describeVisual({ id, kind, anchor, chart, chartPath, name, shapeType, t
       compact({ name: one.name, values: one.valuesRef, categories: one.categoriesRef }),
     ),
   });
-}
+};
 
 function tablesOn(state: LazyWorkbook, sheetName: string) {
   return tablesOf(state)
@@ -57,15 +54,11 @@ function tablesOn(state: LazyWorkbook, sheetName: string) {
     .map(({ name, area, columns }) => ({ name, range: areaAddress(area), columns }));
 }
 
-function pivotsOf(state: LazyWorkbook, sheetId: string) {
-  const stored = [...filePivots(state), ...copiedPivots(state, sheetId)]
-    .filter((pivot) => pivot.sheetId === sheetId)
-    .map(({ location }) => ({ range: areaAddress(location) }));
-  const added = state.editJournal.pivotAdds
-    .filter((pivot) => pivot.sheetId === sheetId)
-    .map(({ name, location }) => ({ name, range: areaAddress(location) }));
-  return [...stored, ...added];
-}
+const pivotsOf = (state: LazyWorkbook, sheetId: string) =>
+  pivotsOn(state, sheetId).map((pivot) => ({
+    ...("name" in pivot && { name: pivot.name }),
+    range: areaAddress(pivot.location),
+  }));
 
 function rulesInGrid(sheet: FWorksheet, workbook: FWorkbook) {
   return {
@@ -169,7 +162,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
   const layout = sheet && layoutOf(sheet);
   if (!state) {
     const visuals = access.engine.getSnapshot().sheets.find((one) => one.id === id)?.visuals ?? [];
-    return { sheetId: id, name, ...compact({ ...layout, visuals: listed(visuals.map(describeVisual)) }) };
+    return { sheetId: id, name, ...compact({ ...layout, visuals: listed(visuals.map(describeVisual(sheet))) }) };
   }
   const { editJournal, appliedCfSheets, appliedDvSheets, sheetProtections } = state;
   const read = isSheetInGrid(state, id) ? undefined : await readScreen(state, id, FIRST_CELL);
@@ -189,7 +182,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
       dataValidations: (appliedDvSheets.has(id) ? undefined : inFile?.dataValidations) ?? inGrid?.dataValidations,
       tables: listed(tablesOn(state, name)),
       pivotTables: listed(pivotsOf(state, id)),
-      visuals: listed(shownVisuals(state, id).map(describeVisual)),
+      visuals: listed(shownVisuals(state, id).map(describeVisual(sheet))),
       sparklines: listed(
         effectiveSparklineGroups(state, id).map(({ type, cells }) => ({
           type,

@@ -131,7 +131,11 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     G2: ['=YEAR("1904/1/1")', 1904],
     G3: ['=COUNTIF(A1:A4,">1904-1-15")', 2],
     G4: ['=SUMIFS(A1:A4,A1:A4,"<=1904/1/31",A1:A4,">5")', 40],
+    G5: ['=COUNTIF(A1:A4,"1904年1月11日")&COUNTIF(A1:A4,">=1904年1月11日")', "13"],
+    // Texts in cells mean the same days as those in criteria.
+    G6: ["=COUNTIF(H1:H3,H1)", 2],
   };
+  for (const [at, v] of ["1904/1/11", "1904-01-11", "1904/1/12"].entries()) sheet.getRange(at, 7).setValue({ v, t: 1 });
   for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
   await expect.poll(() => shownIn("G2")).toBe(1904);
   const found = Object.fromEntries(Object.keys(expected).map((address) => [address, shownIn(address)]));

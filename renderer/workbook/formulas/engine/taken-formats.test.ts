@@ -1,5 +1,9 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openComputed } from "../../saving/testing/edit-and-compare.ts";
 import { takenFormat } from "./taken-formats.ts";
+
+afterEach(() => vi.unstubAllGlobals());
 
 const [PLAIN, TIME, DAY, SHARE, MONEY, GROUPED] = ["General", "h:mm", "yyyy/m/d", "0%", "¥#,##0.00", "#,##0"];
 
@@ -34,4 +38,13 @@ test("a formula takes over the format of what it reads, as long as its result is
   ];
   for (const [formula, formats, taken] of formulas)
     expect(takenFormat(formula, formats), `${formula} ${formats}`).toBe(taken);
+});
+
+test("a time that a formula gives is shown as one, and hours that it counts as a number", async () => {
+  const { workbook } = await openComputed(smallWorkbook([{ rows: "" }]));
+  const sheet = workbook.getActiveSheet();
+  const formulas = { A1: "=TIME(8,30,0)", A2: "=TIME(8,30,0)*24", A3: "=DATE(2026,3,5)+TIME(8,30,0)" };
+  for (const [address, f] of Object.entries(formulas)) sheet.getRange(address).setValue({ f });
+  const shown = () => Object.keys(formulas).map((address) => sheet.getRange(address).getDisplayValue());
+  await expect.poll(shown).toEqual(["8:30", "8.5", "2026/3/5"]);
 });

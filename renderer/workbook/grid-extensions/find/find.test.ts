@@ -163,6 +163,15 @@ test.each([
   },
 );
 
+test("in a text with parts, the replacement may contain what is sought", () => {
+  const inGrid = { p: { id: "p", body: { dataStream: "Net, net\r\n" }, documentStyle: {} } };
+  const cell = { inGrid, format: undefined, date1904: false };
+  const read = typedTexts({ lazyWorkbookRef: { current: undefined } });
+  const query = { ...QUERY, findString: "net" };
+  const replaced = replacedCell({ isFormula: false } as CellMatch, cell, query, "Net or net", read, () => {});
+  expect(replaced?.p?.body?.dataStream).toBe("Net or net, Net or net\r\n");
+});
+
 test.each([
   ["95 s", 95],
   ["95 s x", undefined],

@@ -6,10 +6,10 @@ import type { ICellData, Injector, Worksheet } from "@univerjs/core";
 import { FindDirection, type IFindQuery, type IFindReplaceProvider } from "@univerjs/find-replace";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { formatAt, hasContent, resultsBeside } from "../../grid/index.ts";
+import { richTextOf } from "../../numbers/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import type { FindDeps } from "./extended-find-model.ts";
 import { type CellMatch, finderOf, findInCell } from "./matching.ts";
-import { LAST_LINE_END } from "./replaced-cell.ts";
 import { cellsWrittenOut } from "./shared-formulas.ts";
 
 interface GridFindModel {
@@ -27,7 +27,7 @@ interface GridProvider {
   _preprocessQuery(query: IFindQuery): IFindQuery;
 }
 
-const textIn = (cell: ICellData) => cell.p?.body?.dataStream.replace(LAST_LINE_END, "");
+const textIn = ({ p }: ICellData) => (p?.body ? richTextOf(p) : undefined);
 
 /** Results that a formula in another cell has spilled. These can be found, but not replaced. */
 type Results = ReturnType<typeof resultsBeside>;

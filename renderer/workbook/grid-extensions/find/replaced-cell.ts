@@ -1,26 +1,16 @@
 /** Computes the content of a cell after a replacement. */
-import {
-  CellValueType,
-  type ICellData,
-  isFormulaString,
-  type Nullable,
-  replaceInDocumentBody,
-  type Worksheet,
-} from "@univerjs/core";
+import { CellValueType, type ICellData, isFormulaString, type Nullable, type Worksheet } from "@univerjs/core";
 import type { FindModel } from "@univerjs/find-replace";
 import { formulaFault } from "../../../../xlsx-runtime/formulas/index.ts";
 import { toast } from "../../../ui-kit/index.ts";
 import { formulaFaultText } from "../../formulas/index.ts";
 import { type GridRuntime, gridValue, wrapMethod } from "../../grid/index.ts";
-import { replaceInValue } from "../../numbers/index.ts";
+import { replaceInParts, replaceInValue, richTextOf } from "../../numbers/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
 import { type CellMatch, finderOf, type Question, replacedText, soughtIn } from "./matching.ts";
 import { cellsWrittenOut } from "./shared-formulas.ts";
-
-/** The line end with which the grid closes each rich text. */
-export const LAST_LINE_END = /\r\n$/;
 
 type ReadTyped = ReturnType<typeof typedTexts>;
 
@@ -52,10 +42,8 @@ export function replacedCell(
     return { ...typed.cell, ...(typed.pattern && { s: { n: { pattern: typed.pattern } } }) };
   };
   if (!match.isFormula && inGrid?.p?.body) {
-    const p = structuredClone(inGrid.p);
-    const sought = soughtIn(p.body?.dataStream.replace(LAST_LINE_END, "") ?? "", find);
-    for (const one of sought) if (p.body) replaceInDocumentBody(p.body, one, replacement, true);
-    const left = type(p.body?.dataStream.replace(LAST_LINE_END, "") ?? "");
+    const p = replaceInParts(inGrid.p, soughtIn(richTextOf(inGrid.p), find), replacement);
+    const left = type(richTextOf(p));
     // If "95 s" loses its unit, it becomes a number, which can't have formatted parts.
     return left.t === CellValueType.NUMBER ? { ...emptied, ...left } : { p };
   }

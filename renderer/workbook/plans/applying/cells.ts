@@ -12,7 +12,7 @@ import { DAYS_FROM_1900, readsThisRow } from "../../../../xlsx-runtime/formulas/
 import { formatFromInputs, formulasOfCopies } from "../../formulas/index.ts";
 import { formatAt, hasContent, makeRoom } from "../../grid/index.ts";
 import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../../reading/index.ts";
-import { formulasAsValues, repeatBlock, replaceText } from "../cell-changes.ts";
+import { formulasAsValues, repeatBlock, replaceRichText, replaceText } from "../cell-changes.ts";
 import { assertExpected } from "../cell-text.ts";
 import { assertSortable, assertUncovered } from "../merged-cells.ts";
 import { enteredCell, plannedCell } from "../planned-cell.ts";
@@ -90,6 +90,9 @@ function takeFormats(target: PlanTarget, sheet: FWorksheet, written: readonly Pl
   writeGridCells(target, sheet, looks);
 }
 
+/** The text of a cell with the formats of its parts, if these have their own. */
+const partsAt = (sheet: FWorksheet, row: number, column: number) => sheet.getSheet().getCellRaw(row, column)?.p;
+
 const at = (address: string, cell: CellRecord): PlacedRecord => ({ ...cellAt(address), cell });
 
 async function readArea(target: PlanTarget, sheetId: string, area: CellArea, op: string) {
@@ -111,10 +114,10 @@ async function copyBlock(target: PlanTarget, from: Block, to: Block): Promise<vo
   await target.load(from.sheetId, from.area);
   const sourceSheet = sheetOf(target, from.sheetId);
   const sourceStyle = ownStyles(target, sourceSheet);
-  const styles = new Map<number, IStyleData | null>();
+  const looks = new Map<number, { readonly style: IStyleData | null; readonly parts: ICellData["p"] }>();
   for (let row = from.area.startRow; row <= from.area.endRow; row++)
     for (let column = from.area.startColumn; column <= from.area.endColumn; column++)
-      styles.set(cellKey(row, column), sourceStyle(row, column));
+      looks.set(cellKey(row, column), { style: sourceStyle(row, column), parts: partsAt(sourceSheet, row, column) });
   let source = await target.readCells(from.sheetId, from.area);
   if (source.entries().some(({ cell }) => cell.formula && readsThisRow(cell.formula))) {
     // Some formulas are copied as values, so their results are needed.
@@ -134,9 +137,9 @@ async function copyBlock(target: PlanTarget, from: Block, to: Block): Promise<vo
   const placed = repeatBlock(from.area, to.area, from.sheetId === to.sheetId, source.at, formulaOfCopy).map(
     ({ row, column, cell, sourceRow, sourceColumn }) => {
       const before = styleBefore(row, column);
-      const style = styles.get(cellKey(sourceRow, sourceColumn)) ?? null;
+      const { style = null, parts } = looks.get(cellKey(sourceRow, sourceColumn)) ?? {};
       const s = before || style ? { s: styleInPlaceOf(before, style) } : {};
-      return { row, column, data: { ...gridContent(cell), ...s } };
+      return { row, column, data: { ...gridContent(cell, parts), ...s } };
     },
   );
   writeContents(target, sheet, placed);
@@ -217,7 +220,8 @@ export const CELL_EXECUTORS: Executors<
         const [before, after] = [styleAt(row, column), styleAt(from, column)];
         const isSame = JSON.stringify(before) === JSON.stringify(after);
         const look = isSame ? {} : { s: styleInPlaceOf(before, after) };
-        placed.push({ row, column, data: { ...gridContent(cells.at(from, column)), ...look } });
+        const content = gridContent(cells.at(from, column), partsAt(sheet, from, column));
+        placed.push({ row, column, data: { ...content, ...look } });
       }
     });
     writeGridCells(target, sheet, placed);
@@ -227,10 +231,11 @@ export const CELL_EXECUTORS: Executors<
     const cells = await target.readCells(op.sheetId, areaOf(op.range));
     target.assertCurrent();
     const replaced = replaceText(cells, op, target.state.file.date1904 === true);
-    writeGridCells(
-      target,
-      sheetOf(target, op.sheetId),
-      replaced.map(({ row, column, cell, format }) => ({ row, column, data: withFormat(gridContent(cell), format) })),
-    );
+    const sheet = sheetOf(target, op.sheetId);
+    const placed = replaced.map(({ row, column, cell, format }) => {
+      const parts = partsAt(sheet, row, column);
+      return { row, column, data: withFormat(gridContent(cell, parts && replaceRichText(parts, op)), format) };
+    });
+    writeGridCells(target, sheet, placed);
   },
 };

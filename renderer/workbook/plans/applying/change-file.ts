@@ -63,7 +63,8 @@ export function changeFile<Result>(
     flags.refusal = undefined;
     try {
       const result = await change(target);
-      if (flags.refusal !== undefined) throw new ToldError(flags.refusal);
+      const { refusal } = state.flags;
+      if (refusal) throw new ToldError(refusal.forPeople);
       makeRoomForFilled(target);
       return result;
     } finally {
@@ -77,7 +78,7 @@ export function changeFile<Result>(
         step.undoMutations = staying(step.undoMutations);
         step.redoMutations = staying(step.redoMutations);
       }
-      if (step && flags.refusal !== undefined) {
+      if (step && flags.refusal) {
         history.takeBack(step);
         runtime.api.syncExecuteCommand(selectAgain.id, selectAgain.params);
       }

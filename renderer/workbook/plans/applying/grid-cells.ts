@@ -10,10 +10,14 @@ import { ownFormats } from "../../recording/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import type { PlanTarget } from "./target.ts";
 
-/** The cell in the grid's form. It replaces all previous content, including rich text. The type keeps "007" a text. */
-export function gridContent({ value, formula }: CellRecord): ICellData {
+/**
+ * The cell in the grid's form. It replaces all previous content, including rich text. The type keeps "007" a text.
+ * `parts` is the text with the formats of its parts, if these have their own.
+ */
+export function gridContent({ value, formula }: CellRecord, parts?: ICellData["p"]): ICellData {
   const emptied = { p: null, si: null, f: null };
   if (formula !== undefined) return { ...emptied, f: formula, v: null, t: null };
+  if (parts && typeof value === "string") return { ...emptied, v: null, t: null, p: structuredClone(parts) };
   return { ...emptied, v: null, t: null, ...gridValue(value) };
 }
 

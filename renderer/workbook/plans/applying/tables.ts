@@ -1,5 +1,4 @@
-import type { IMutationInfo } from "@univerjs/core";
-import { RemoveSheetsFilterMutation, SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
+import { SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
 import {
   areaAddress,
   areasTouch,
@@ -11,9 +10,10 @@ import {
 import { defineMessages, ToldError } from "../../../ui-kit/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { runMutation, whileWritingFile } from "../../grid/index.ts";
+import { showTableFilter } from "../../grid-extensions/index.ts";
 import { acrossSaves, addedLook, mapAreaToCurrent } from "../../journal/index.ts";
 import { describedTable } from "../../recording/index.ts";
-import { copiedPivots, filePivots, knownSheetIds, removeStoredTable, storedTables } from "../../view/index.ts";
+import { knownSheetIds, pivotAreas, removeStoredTable, storedTables } from "../../view/index.ts";
 import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
@@ -62,20 +62,6 @@ function stretchFilterArrows(target: PlanTarget, { sheetId, area }: WorkbookTabl
       runMutation(target.runtime, { id: SetSheetsFilterRangeMutation.id, params: { ...place, range } }),
     );
   changeJournal(target, { redo: put(area), undo: put(before), outlivesSaves: true });
-}
-
-/** Gives a new table a filter, if the sheet has none yet: the grid can have only one for each sheet. */
-function showFilterArrows(target: PlanTarget, { sheetId, area }: WorkbookTableAdd): void {
-  const { runtime, workbook } = target;
-  if (sheetOf(target, sheetId).getFilter()) return;
-  const place = { unitId: workbook.getId(), subUnitId: sheetId };
-  // The file has this filter as part of the table, so it isn't recorded separately.
-  const put = (mutation: IMutationInfo) => whileWritingFile(() => runMutation(runtime, mutation));
-  changeJournal(target, {
-    redo: () => put({ id: SetSheetsFilterRangeMutation.id, params: { ...place, range: area } }),
-    undo: () => put({ id: RemoveSheetsFilterMutation.id, params: place }),
-    outlivesSaves: true,
-  });
 }
 
 /** The index of a table's record. It is found by name, since changes of the table replace the record. */
@@ -189,14 +175,10 @@ function freeTableName(target: PlanTarget): string {
 export function assertNoTable(target: PlanTarget, sheetId: string, area: CellArea, except?: CellArea): void {
   const { editJournal } = target.state;
   const ops = editJournal.structuralOps.get(sheetId) ?? [];
-  const isHere = (added: { readonly sheetId: string }) => added.sheetId === sheetId;
   const taken = [
     ...storedTables(target.state, sheetId).flatMap(({ range }) => mapAreaToCurrent(ops, range) ?? []),
-    ...[...filePivots(target.state), ...copiedPivots(target.state, sheetId)]
-      .filter(isHere)
-      .map(({ location }) => location),
-    ...editJournal.tableAdds.filter(isHere).map((table) => table.area),
-    ...editJournal.pivotAdds.filter(isHere).map(({ location }) => location),
+    ...editJournal.tableAdds.flatMap((table) => (table.sheetId === sheetId ? table.area : [])),
+    ...pivotAreas(target.state, sheetId),
   ];
   const own = except && areaAddress(except);
   const other = taken.find((one) => areaAddress(one) !== own && areasTouch(one, area));
@@ -269,7 +251,8 @@ export const TABLE_EXECUTORS: Executors<
       replaceTable(target, table, undefined);
       throw error;
     }
-    showFilterArrows(target, table);
+    // The file has this filter as part of the table, so it isn't recorded separately.
+    whileWritingFile(() => showTableFilter(target.runtime, target.state, sheetOf(target, sheetId)));
     target.created.push({ op: "add_table", id: name, name });
   },
 
