@@ -79,6 +79,31 @@ let origin: Promise<string> | undefined;
 let profile: string | undefined;
 
 /**
+ * What Playwright switches off, since the browser only heeds the last list, and `BackgroundResourceFetch`: with it, the
+ * browser keeps compiled scripts but compiles them anew all the same.
+ */
+const DISABLED_FEATURES = [
+  "BackgroundResourceFetch",
+  "AimEnabled",
+  "AvoidCorsURLLoaderRestartOnRedirect",
+  "AvoidUnnecessaryBeforeUnloadCheckSync",
+  "DestroyProfileOnBrowserClose",
+  "HttpsFirstBalancedModeAutoEnable",
+  "HttpsUpgrades",
+  "LensOverlay",
+  "MediaRouter",
+  "NetworkTimeServiceQuerying",
+  "OptimizationHints",
+  "PaintHolding",
+  "PreconnectToSearch",
+  "SuppressFullscreenFromUnfocusedView",
+  "TcpPortRandomizationWin",
+  "ThirdPartyStoragePartitioning",
+  "msEdgeUpdateLaunchServicesPreferredVersion",
+  "msForceBrowserSignIn",
+];
+
+/**
  * Compiling its scripts is more than a third of the work of opening the page. A browser keeps what it has compiled only
  * in a profile, which all pages share for that; they store nothing else there but the colours that their host tells them
  * anyway.
@@ -91,7 +116,7 @@ function launchBrowser(): Promise<BrowserContext> {
   }
   return chromium.launchPersistentContext(profile, {
     executablePath: findBrowser(),
-    args: [`--js-flags=${SCRIPT_SWITCHES}`],
+    args: [`--js-flags=${SCRIPT_SWITCHES}`, `--disable-features=${DISABLED_FEATURES.join()}`],
     reducedMotion: "reduce",
   });
 }
