@@ -47,7 +47,9 @@ test("a hung window can be closed, and its changes saved as a copy", async () =>
   await editor.page.evaluate("setTimeout(() => { for (;;); })");
   await pressClose(editor.window);
   await editor.window.getByRole("dialog").waitFor();
-  expect(await scanRecoveryDowngradeCandidates(storeIn(home))).toMatchObject([{ revision: 1, savedRevision: 0 }]);
+  await expect
+    .poll(() => scanRecoveryDowngradeCandidates(storeIn(home)))
+    .toMatchObject([{ revision: 1, savedRevision: 0 }]);
   await answerDialog(editor.window, "保存恢复副本");
   await pickPath(editor.window, home.path("copy.pptx")).catch(() => {});
   expect(await program.exited).toBe(0);

@@ -3,6 +3,7 @@ import { type Box, buildDeck, shapeXml, tableXml } from "../../pptx-runtime/test
 import { EMU_PER_PT } from "../../shared/index.ts";
 import type { SlidePoint } from "../driver/index.ts";
 import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+import { shown } from "../slides-host/behind-the-page.ts";
 
 afterAll(endSlides);
 
@@ -13,7 +14,7 @@ const PLACES: readonly SlidePoint[] = [
   [200, 160],
   [560, 145],
 ];
-/** A pause after which typed text has certainly been sent to the document. */
+/** A pause after which typed text has usually been sent to the document. */
 const PAUSE_MS = 1700;
 const ROUNDS = 8;
 
@@ -80,18 +81,20 @@ test("a text that was left is undone and redone line by line, as while it was ty
       .match(/(?<=<a:t>).+?(?=<)/g)
       ?.join("/") ?? "";
   await editor.click([200, 200], { clickCount: 2 });
-  for (const key of ["一月", "Enter", "二月", "Enter", "三月"]) {
-    if (key === "Enter") {
-      await editor.page.waitForTimeout(PAUSE_MS);
-      await editor.press(key);
-    } else await editor.window.keyboard.insertText(key);
+  for (const word of ["一", "二"]) {
+    await editor.window.keyboard.insertText(word);
+    // In a pause, the text is sent to the document, which makes it a step of its own.
+    await expect.poll(() => shown(editor)).toContain(word);
+    await editor.answered();
+    await editor.press("Enter");
   }
+  await editor.window.keyboard.insertText("三");
   // A line is undone while its text is being edited. It must still be possible to redo this after the text was closed.
   await editor.press("ControlOrMeta+z", "Escape", "ControlOrMeta+z");
-  expect(await lines()).toBe("一月");
+  expect(await lines()).toBe("一");
   await editor.press("ControlOrMeta+y", "ControlOrMeta+y");
-  expect(await lines()).toBe("一月/二月/三月");
-  for (const left of ["一月/二月", "一月", ""]) {
+  expect(await lines()).toBe("一/二/三");
+  for (const left of ["一/二", "一", ""]) {
     await editor.press("ControlOrMeta+z");
     expect(await lines()).toBe(left);
   }

@@ -49,11 +49,12 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await closePanelTab(chat.page, "预算.xlsx");
   await answerDialog(chat.window, "取消");
   await chat.window.getByRole("dialog").waitFor({ state: "hidden" });
-  const surface = "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces[0])";
-  await expect.poll(() => chat.page.evaluate(surface)).toMatchObject({ lifecycle: "active-visible", dirty: true });
+  const snapshot = () => chat.page.evaluate("xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data)");
+  const isBack = { suspended: false, surfaces: [{ lifecycle: "active-visible", dirty: true }] };
+  await expect.poll(snapshot).toMatchObject(isBack);
   chat.launcher.program.requestQuit();
   await answerDialog(chat.window, "取消");
-  await expect.poll(() => chat.page.evaluate(surface)).toMatchObject({ lifecycle: "active-visible", dirty: true });
+  await expect.poll(snapshot).toMatchObject(isBack);
   await closePanelTab(chat.page, "预算.xlsx");
   await answerDialog(chat.window, "保存");
   await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });

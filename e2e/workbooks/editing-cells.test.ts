@@ -173,8 +173,6 @@ test("arrows, Home and End lead through what a cell holds, and arrows point at c
   await keyboard.press("Enter");
   await goTo("D4");
   await keyboard.type("=");
-  // The grid takes a moment until it accepts references, but people need longer to click.
-  await page.waitForTimeout(250);
   await write("ArrowUp", "*2", "Enter");
   expect(cellsOf(await save())).toEqual({ B1: '=IF(D2>20,"高","低")', B2: "12\n5", D4: "=D3*2" });
   expect(problems).toEqual([]);
@@ -201,8 +199,6 @@ test("a formula may begin with a sign, and then takes cells that are pointed at 
   await keyboard.press("Enter");
   await keyboard.type("+sumsq");
   await page.getByText("SUMSQ", { exact: true }).click();
-  // The grid moves the caret behind the function after a moment.
-  await page.waitForTimeout(250);
   await clickD1();
   await keyboard.press("ControlOrMeta+Shift+ArrowDown");
   await keyboard.press("Enter");

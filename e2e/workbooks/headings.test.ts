@@ -60,8 +60,6 @@ test("a heading means its own line for a formula, whatever is merged across it",
   for (const [at, [, point]] of pointed.entries()) {
     await book.goTo(`J${at + 20}`);
     await page.keyboard.type("=SUM(");
-    // The grid takes a moment until it accepts references, but people need longer to click.
-    await page.waitForTimeout(250);
     await point();
     await page.keyboard.press("Enter");
   }
@@ -92,11 +90,7 @@ test("a heading and the corner are pointed at like cells, also when they are mar
   for (const [at, [, ...taken]] of pointed.entries()) {
     await book.goTo(`J${at + 20}`);
     await page.keyboard.type("=SUM(");
-    for (const step of taken) {
-      // The grid takes a moment until it accepts references, but people need longer to click.
-      await page.waitForTimeout(250);
-      await (steps[step]?.() ?? book.press(step));
-    }
+    for (const step of taken) await (steps[step]?.() ?? book.press(step));
     await page.keyboard.press("Enter");
   }
   const formulas = pointed.map(([formula], at) => [`J${at + 20}`, formula]);

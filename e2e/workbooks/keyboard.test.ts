@@ -153,6 +153,7 @@ test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen
   await goTo("A5");
   for (const key of ["1", "Tab", "2", "Tab"]) await page.keyboard.press(key);
   await page.mouse.click(700, 600);
+  await expect.poll(() => place.inputValue()).not.toBe("C5");
   const chosen = await place.inputValue();
   await page.keyboard.press("Enter");
   await expect.poll(() => place.inputValue()).toBe(chosen.replace(/\d+/, (row) => String(Number(row) + 1)));

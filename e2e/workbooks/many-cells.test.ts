@@ -215,7 +215,7 @@ test("a long paste that is cancelled leaves nothing behind", async () => {
   await page.getByRole("button", { name: "取消" }).click();
   await atRest(opened);
   await page.getByText("有未保存的更改").waitFor({ state: "detached" });
-  expect(await undoButton(opened).isDisabled()).toBe(true);
+  await expect.poll(() => undoButton(opened).isDisabled()).toBe(true);
   host.clipboard = { text: textOf(12_000) };
   await page.keyboard.press("ControlOrMeta+v");
   await page.getByText("计数: 36,000").waitFor();

@@ -203,14 +203,7 @@ test("a formula takes cells of sheets that were never shown, and then of its own
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
   await untilOpen();
   const { keyboard } = page;
-  /**
-   * Clicks the first cell. The grid takes a moment to show another sheet, but people need longer to reach for the
-   * mouse.
-   */
-  async function firstCell(): Promise<void> {
-    await page.waitForTimeout(250);
-    await page.mouse.click(90, 208);
-  }
+  const firstCell = () => page.mouse.click(90, 208);
   const byTab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
   async function fromList(name: string) {
     await page.getByRole("button", { name: "所有工作表" }).click();
@@ -260,17 +253,12 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   await untilOpen();
   const { keyboard, mouse } = page;
   const show = (name: string) => page.getByRole("tab", { name, exact: true }).click();
-  /**
-   * Selects rows 4 and 5 of a column. The grid takes a moment until it accepts a range, but people need longer to reach
-   * for the mouse.
-   */
+  /** Selects rows 4 and 5 of a column. */
   async function drag(column: number): Promise<void> {
-    await page.waitForTimeout(250);
     await mouse.move(78 + column * 64, 268);
     await mouse.down();
     await mouse.move(78 + column * 64, 288, { steps: 5 });
     await mouse.up();
-    await page.waitForTimeout(250);
   }
   await goTo("H1");
   await keyboard.type("=SUM(");

@@ -332,7 +332,6 @@ test("records that are copied out of their table, with their sheet or without, g
     ] as const) {
       await goTo(cells);
       await page.keyboard.press(`ControlOrMeta+${key}`);
-      await page.waitForTimeout(300);
     }
   };
   await copy("A1:C6", "G3");

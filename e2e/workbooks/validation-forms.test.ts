@@ -91,7 +91,7 @@ test("the form of a validation changes nothing until it is confirmed, and then a
   await page.keyboard.press("Enter");
   expect(cellsOf(await save())).toEqual({ D2: "New" });
   await undo.click();
-  expect(await undo.getAttribute("aria-disabled")).toBe("true");
+  await expect.poll(() => undo.getAttribute("aria-disabled")).toBe("true");
 
   await open("B2");
   const fields = form.getByRole("textbox");

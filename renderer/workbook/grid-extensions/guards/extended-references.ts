@@ -7,6 +7,8 @@ interface Pointer {
   readonly _skeleton: SpreadsheetSkeleton | undefined;
   /** The reference behind which the caret stands, or -1. */
   readonly _activeControlIndex: number;
+  readonly selectionMoveStart$: RefSelectionsRenderService["selectionMoveStart$"];
+  _selectionMoving: boolean;
   getActiveSelectionControl(): SelectionControl | undefined;
   _onPointerDown(press: { readonly shiftKey: boolean }, ...rest: unknown[]): void;
 }
@@ -22,6 +24,10 @@ let isPatched = false;
  *
  * A click with Shift extends the reference from the cell or heading clicked before. The grid would extend it from the
  * active cell, which a reference doesn't have, and add a second one.
+ *
+ * A moment after a formula's text has changed, the grid marks its references anew. It spares a selection that people
+ * are making only once the pointer has moved, so on a busy computer a quick click added nothing. Here, the selection is
+ * spared from the press on.
  */
 export function patchExtendedReferences(): void {
   if (isPatched) return;
@@ -34,7 +40,11 @@ export function patchExtendedReferences(): void {
       const { startRow, startColumn } = reference.model;
       reference.model.setCurrentCell(this._skeleton.getCellWithCoordByIndex(startRow, startColumn));
     }
+    const begins = this.selectionMoveStart$.subscribe(() => {
+      this._selectionMoving = true;
+    });
     press.call(this, event, ...rest);
+    begins.unsubscribe();
     this._scene.getEngine()?.setCapture();
   };
 }
