@@ -86,14 +86,14 @@ function readTable(story: Story, table: XmlElement): string[] {
     const filledHere = new Set<number>();
     cells.forEach((cell, at) => {
       const isDitto = isContinued(cell) && filled.has(texts.length);
-      const text = isDitto ? DITTO : cellText(contents[at] ?? []);
+      const text = isDitto ? DITTO : (cellText(contents[at] ?? []) + changeOf(cell, "cell")).trim();
       if (text) filledHere.add(texts.length);
       // A cell that spans several columns is followed by empty ones, so that values stay below their headings.
       texts.push(text, ...blanks(columnsOf(cell.child("w:tcPr"), "w:gridSpan") - 1));
     });
     filled = filledHere;
     if (!texts.some((text) => text && text !== DITTO)) return [];
-    return [`| ${texts.join(" | ")} |${rowChange(properties)}`];
+    return [`| ${texts.join(" | ")} |${changeOf(row, "row")}`];
   });
 }
 
@@ -125,9 +125,12 @@ function columnsOf(properties: XmlElement | undefined, name: string): number {
   return properties?.child(name)?.int("w:val") ?? 0;
 }
 
-function rowChange(properties: XmlElement | undefined): string {
-  const inserted = properties?.child("w:ins");
-  const change = inserted ?? properties?.child("w:del");
+/** Says who proposes to insert or delete a row or cell. */
+function changeOf(part: XmlElement, kind: "row" | "cell"): string {
+  const [properties, insertion, deletion] =
+    kind === "row" ? (["w:trPr", "w:ins", "w:del"] as const) : (["w:tcPr", "w:cellIns", "w:cellDel"] as const);
+  const inserted = part.at(properties, insertion);
+  const change = inserted ?? part.at(properties, deletion);
   if (!change) return "";
-  return ` [row ${byName({ deed: inserted ? "inserted" : "deleted", author: change.attr("w:author") })}]`;
+  return ` [${kind} ${byName({ deed: inserted ? "inserted" : "deleted", author: change.attr("w:author") })}]`;
 }

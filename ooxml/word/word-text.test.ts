@@ -180,6 +180,16 @@ test("in a table each value stays under its heading", () => {
   ]);
 });
 
+test("rows and cells that someone proposes to insert or delete say so", () => {
+  const cell = (text: string, change = "") => `<w:tc><w:tcPr>${change}</w:tcPr>${paragraph(run(text))}</w:tc>`;
+  const changed = cell("99000", '<w:cellDel w:author="王"/>') + cell("88000", '<w:cellIns w:author="李"/>');
+  const deleted = `<w:trPr><w:del w:author="王"/></w:trPr>${cell("运费")}`;
+  expect(read(`<w:tbl><w:tr>${cell("总价")}${changed}</w:tr><w:tr>${deleted}</w:tr></w:tbl>`).split("\n")).toEqual([
+    "| 总价 | 99000 [cell deleted by 王] | 88000 [cell inserted by 李] |",
+    "| 运费 | [row deleted by 王]",
+  ]);
+});
+
 test("headers, notes, comments and charts are told where they stand", () => {
   const chart = `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser><c:tx><c:v>华东</c:v></c:tx>
     <c:cat><c:strRef><c:strCache><c:pt idx="1"><c:v>二月</c:v></c:pt></c:strCache></c:strRef></c:cat>

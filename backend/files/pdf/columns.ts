@@ -10,6 +10,7 @@ const MIN_GUTTER = 0.45;
 const MIN_COLUMN = 9;
 const MIN_LINES = 4;
 const MAX_LEADING = 2.7;
+const MAX_OFFSET = 0.9;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 /** A page with more lines is a drawing. */
@@ -47,8 +48,9 @@ export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
 function gutterOf(lines: readonly Line[]): Gutter | undefined {
   const found: Gutter[] = [];
   for (const [at, line] of lines.entries()) {
-    for (const [index, run] of line.runs.entries()) {
-      const before = line.runs[index - 1];
+    const beside = besideEachOther(line, lines[at + 1]);
+    for (const [index, run] of beside.entries()) {
+      const before = beside[index - 1];
       if (!before || run.left - endOf(before) < MIN_GUTTER * line.size) continue;
       const isKnown = found.some(
         ({ left, right, first, end }) => first <= at && at < end && left < run.left && right > endOf(before),
@@ -60,6 +62,15 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     .map((gutter) => withoutDetached(lines, gutter))
     .filter((gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter))
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
+}
+
+/**
+ * The runs of a line, and of the next one if that is beside it: the lines of two columns needn't be at the same heights.
+ */
+function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
+  if (!next || next.baseline - line.baseline > MAX_OFFSET * Math.min(line.size, next.size)) return line.runs;
+  if (next.left > line.right) return [...line.runs, ...next.runs];
+  return next.right < line.left ? [...next.runs, ...line.runs] : line.runs;
 }
 
 /** Where the ink of a run ends. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */

@@ -1,4 +1,4 @@
-/** Follows a page's drawing letter by letter, and finds those that an area covers later on. */
+/** Follows a page's drawing letter by letter, and the coloured areas. Finds the letters that an area covers. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { getOrCreate, isPlainRecord } from "../../../shared/index.ts";
 import { pointsOf } from "./drawing.ts";
@@ -73,13 +73,15 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
   [OPS.setLeadingMoveText]: (_x, y) => ({ leading: -Number(y) }),
 };
 
-export async function lettersOf(page: PDFPageProxy): Promise<Letter[]> {
+/** `areas` are filled rectangles, such as the coloured cells of a table. */
+export async function lettersOf(page: PDFPageProxy): Promise<{ letters: Letter[]; areas: Box[] }> {
   const { fnArray, argsArray } = await page.getOperatorList();
   const annotations: { readonly id: string; readonly subtype: string }[] = await page.getAnnotations();
   // Viewers let the text shine through these, also where the file doesn't say so.
   const highlights = new Set<unknown>(annotations.filter(({ subtype }) => subtype === "Highlight").map(({ id }) => id));
   const { width, height } = page.getViewport({ scale: 1 });
   const letters = new Letters(BACKGROUND_SHARE * width * height);
+  const areas: Box[] = [];
   const outer: State[] = [];
   let state = FIRST_STATE;
   let isClipping = false;
@@ -126,7 +128,10 @@ export async function lettersOf(page: PDFPageProxy): Promise<Letter[]> {
       case OPS.constructPath: {
         const [painting, [path]] = args as [number, [ArrayLike<number> | null]];
         const area = common(state.clip, (path && rectangleOf(path, state.matrix)) ?? NOWHERE);
-        if (FILLS.has(painting) && !isSheer(state)) letters.cover(area);
+        if (FILLS.has(painting) && area.left < area.right && area.top < area.bottom) {
+          areas.push(area);
+          if (!isSheer(state)) letters.cover(area);
+        }
         if (isClipping) state = { ...state, clip: area };
         isClipping = false;
         break;
@@ -150,7 +155,7 @@ export async function lettersOf(page: PDFPageProxy): Promise<Letter[]> {
         if (state.mode > INVISIBLE) state = { ...state, clip: NOWHERE };
     }
   }
-  return letters.all;
+  return { letters: letters.all, areas };
 }
 
 /** In em. */
@@ -231,7 +236,7 @@ class Letters {
   }
 
   cover({ left, top, right, bottom }: Box): void {
-    if (left >= right || (right - left) * (bottom - top) > this.#largestCover) return;
+    if ((right - left) * (bottom - top) > this.#largestCover) return;
     const isWithin = (at: number, from: number, to: number, size: number) =>
       from < at - CORE * size && at + CORE * size < to;
     for (let band = bandOf(top); band <= bandOf(bottom); band++)

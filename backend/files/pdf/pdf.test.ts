@@ -279,26 +279,88 @@ test("between rules, a figure torn by its narrow cell is whole, and clauses side
   ]);
 });
 
-test("columns of running text are read one after the other, below what stands above both", async () => {
-  const left = [
-    "The seller hands over, in good",
-    "order, what was bought, and the",
-    "buyer pays for it, within thirty",
-    "days, what was agreed here, in",
-    "full and without delay.",
+test.each([
+  ["lines only between its rows", [100, 78, 60], (left: number, y: number) => `${left} ${y} m ${left + 80} ${y} l S`],
+  ["rows of two colours", [100, 60], (left: number, y: number) => `0.9 g ${left} ${y} 80 18 re f 0 g`],
+])("a table with %s keeps its cells, and the text around it isn't torn", async (_, places, border) => {
+  const borders = places.flatMap((y) => [10, 90, 170].map((left) => border(left, y)));
+  const rows = [
+    [put("Due", 12, 106), put("Period", 92, 106), put("Amount", 210, 106)],
+    [put("Instalment 1", 12, 88), put("from November", 92, 92), put("until May", 92, 82), put("284,290", 208, 88)],
+    [put("Instalment 2", 12, 66), put("from June", 92, 66), put("91,000", 214, 66)],
+    [put("Instalment 3", 12, 46), put("until further notice", 92, 46)],
   ];
-  const right = [
-    "Whoever breaks this, in part or",
-    "in whole, pays the other, for all",
-    "damage, what a court finds, and",
-    "bears all costs, be they large,",
-    "or small, of both parties.",
+  const around = [
+    put("Both parties have agreed on these dates", 10, 130),
+    put("Paid late, they bear interest of 5%", 10, 20),
   ];
-  const drawn = left.flatMap((line, at) => [put(line, 10, 150 - at * 12), put(right[at] ?? "", 180, 150 - at * 12)]);
-  expect(
-    (await linesOf(put("Contract between two parties, signed today", 60, 180), ...drawn))?.filter(Boolean),
-  ).toEqual(["Contract between two parties, signed today", ...left, ...right]);
+  expect(await linesOf(...borders, ...rows.flat(), ...around)).toEqual([
+    "Both parties have agreed on these dates",
+    "Due | Period | Amount",
+    "Instalment 1 | from November until May | 284,290",
+    "Instalment 2 | from June | 91,000",
+    "Instalment 3 | until further notice",
+    "Paid late, they bear interest of 5%",
+  ]);
 });
+
+test("of two tables side by side the left one is read first, and a year over a line stays whole", async () => {
+  const table = (x: number, bottom: number) => [
+    ...[bottom, 80, 100].map((y) => `${x} ${y} m ${x + 100} ${y} l S`),
+    ...[0, 50, 100].map((side) => `${x + side} ${bottom} m ${x + side} 100 l S`),
+  ];
+  const left = [put("A1", 12, 86), put("10", 62, 86), put("A2", 12, 66), put("20", 62, 66)];
+  const right = [put("2027", 238, 86), put("B2", 212, 66), put("30", 262, 66)];
+  expect(await linesOf(...table(10, 40), ...table(210, 60), ...left, ...right)).toEqual([
+    "A1 | 10",
+    "A2 | 20",
+    "2027",
+    "B2 | 30",
+  ]);
+});
+
+test("a number with a box for each digit is one, and those that belong to a table's columns aren't", async () => {
+  const boxes = (x: number, y: number, text: string) =>
+    [...text].flatMap((digit, at) => [`${x + at * 14} ${y - 3} 14 12 re S`, put(digit, x + at * 14 + 4, y)]);
+  expect(
+    await linesOf(
+      ...[put("Tax number", 24, 180), ...boxes(80, 180, "91310X")],
+      ...[put("Born on", 42, 160), ...boxes(80, 160, "14"), ...boxes(112, 160, "07"), ...boxes(144, 160, "1983")],
+      ...[...boxes(80, 100, "万千百"), ...boxes(80, 88, "382")],
+      ...[...boxes(80, 50, "47"), ...boxes(80, 36.5, "05")],
+    ),
+  ).toEqual(["Tax number 91310X", "Born on 14 07 1983", "万 | 千 | 百", "3 | 8 | 2", "4 | 7", "0 | 5"]);
+});
+
+test.each([
+  ["the same", 0],
+  ["other", 6],
+])(
+  "columns of running text with lines at %s heights are read one after the other, below what stands above both",
+  async (_, lower) => {
+    const left = [
+      "The seller hands over, in good",
+      "order, what was bought, and the",
+      "buyer pays for it, within thirty",
+      "days, what was agreed here, in",
+      "full and without delay.",
+    ];
+    const right = [
+      "Whoever breaks this, in part or",
+      "in whole, pays the other, for all",
+      "damage, what a court finds, and",
+      "bears all costs, be they large,",
+      "or small, of both parties.",
+    ];
+    const drawn = left.flatMap((line, at) => [
+      put(line, 10, 150 - at * 12),
+      put(right[at] ?? "", 180, 150 - lower - at * 12),
+    ]);
+    expect(
+      (await linesOf(put("Contract between two parties, signed today", 60, 180), ...drawn))?.filter(Boolean),
+    ).toEqual(["Contract between two parties, signed today", ...left, ...right]);
+  },
+);
 
 test("a heading between columns is read after those above it, even if it is no wider than one", async () => {
   // The first line ends a paragraph that began in the column before.

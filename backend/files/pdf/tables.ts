@@ -3,14 +3,13 @@
  * together.
  */
 import { getOrCreate } from "../../../shared/index.ts";
+import { cutOff, FIGURE } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isWide, type Line, linesOf, neededRoom, textOf } from "./lines.ts";
+import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
-import { letterWidth } from "./strikes.ts";
 import { withWholeFigures } from "./torn-figures.ts";
 
-/** In points. Ruling lines that are closer together count as one, or as touching. */
-const NEAR = 3;
 /** A page with more ruling lines is a drawing. */
 const MAX_RULES = 4000;
 /** Before merging there may be far more, since many programs draw a ruling line cell by cell. */
@@ -20,25 +19,9 @@ const MAX_FIELDS = 20_000;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
-/**
- * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
- * Nor do dates that go on in the next line, such as 2026-09-.
- */
-const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*(?<!\b\d{4}[-/](?:\d\d?[-/])?)$/u;
-
-/** Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. */
-const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
-
 /** Matches 1.2, (a) or 第三条 in front of a clause. */
 const CLAUSE_NUMBER =
   /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
-
-/** A horizontal or vertical ruling line: `at` is its position, and it reaches from `from` to `to`. */
-interface Rule {
-  readonly at: number;
-  readonly from: number;
-  readonly to: number;
-}
 
 interface Grid {
   /** The edges of the columns, the outermost included. `ys` has those of the rows. */
@@ -52,7 +35,8 @@ interface Grid {
 
 /** Replaces the runs inside each ruled table by a single run with the table's text. */
 export function withTables(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
-  return gridsOf(rules).reduce<readonly Run[]>((others, grid) => {
+  const grids = gridsOf(rules);
+  return grids.reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
     const outside: Run[] = [];
     for (const run of others.flatMap((one) => cutAt(one, grid))) {
@@ -62,21 +46,21 @@ export function withTables(runs: readonly Run[], rules: readonly Box[]): readonl
     }
     const columns = grid.xs.length - 1;
     const isTable = new Set([...inside.keys()].map((cell) => cell % columns)).size > 1;
-    return isTable ? [...outside, tableOf(grid, inside)] : others;
+    return isTable ? [...outside, { ...tableOf(grid, inside), baseline: endOf(grid, grids) }] : others;
   }, runs);
+}
+
+/** The bottom of a table, or of a shorter one to its right: whichever begins further to the left is read first. */
+function endOf({ xs, ys }: Grid, grids: readonly Grid[]): number {
+  const [right = 0, top = 0, bottom = 0] = [xs.at(-1), ys[0], ys.at(-1)];
+  const isBeside = (other: Grid) =>
+    right - NEAR < (other.xs[0] ?? 0) && top < (other.ys.at(-1) ?? 0) && (other.ys[0] ?? 0) < bottom;
+  return Math.min(bottom, ...grids.filter(isBeside).map((other) => other.ys.at(-1) ?? bottom));
 }
 
 function gridsOf(rules: readonly Box[]): Grid[] {
   if (rules.length > MAX_DRAWN) return [];
-  const isFlat = ({ left, top, right, bottom }: Box) => right - left > bottom - top;
-  const rows = merged(
-    rules.filter(isFlat).map((box) => ({ at: (box.top + box.bottom) / 2, from: box.left, to: box.right })),
-  );
-  const columns = merged(
-    rules
-      .filter((box) => !isFlat(box))
-      .map((box) => ({ at: (box.left + box.right) / 2, from: box.top, to: box.bottom })),
-  );
+  const { rows, columns } = rulesOf(rules);
   if (rows.length + columns.length > MAX_RULES) return [];
   const grids: { rows: Set<Rule>; columns: Set<Rule> }[] = [];
   for (const column of columns) {
@@ -91,38 +75,6 @@ function gridsOf(rules: readonly Box[]): Grid[] {
     grids.push(grid);
   }
   return grids.flatMap((grid) => gridOf([...grid.rows], [...grid.columns]) ?? []);
-}
-
-function reaches({ from, to }: Rule, at: number): boolean {
-  return from - NEAR <= at && at <= to + NEAR;
-}
-
-/** Joins ruling lines that a program has drawn cell by cell, or twice. */
-function merged(rules: readonly Rule[]): Rule[] {
-  const lanes = placesOf(rules.map(({ at }) => at));
-  const byLane = new Map<number, Rule[]>();
-  for (const rule of rules) {
-    const lane = lanes.findLast((place) => place <= rule.at + NEAR / 100) ?? rule.at;
-    getOrCreate(byLane, lane, () => []).push(rule);
-  }
-  return [...byLane].flatMap(([at, all]) => {
-    const long: Rule[] = [];
-    for (const { from, to } of all.sort((one, other) => one.from - other.from)) {
-      const last = long.at(-1);
-      if (last && from <= last.to + NEAR) long[long.length - 1] = { at, from: last.from, to: Math.max(last.to, to) };
-      else long.push({ at, from, to });
-    }
-    return long;
-  });
-}
-
-/** The distinct positions in ascending order. Those closer than `NEAR` count as one. */
-function placesOf(values: readonly number[]): number[] {
-  const places: number[] = [];
-  for (const value of [...values].sort((one, other) => one - other)) {
-    if (value - (places.at(-1) ?? Number.NEGATIVE_INFINITY) > NEAR) places.push(value);
-  }
-  return places;
 }
 
 function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefined {
@@ -172,39 +124,16 @@ function columnOf(xs: readonly number[], { left, right, size }: Run): number {
   return (xs[last + 1] ?? Number.POSITIVE_INFINITY) - right < size ? last : at((left + right) / 2);
 }
 
-/**
- * Splits a run that crosses a ruling line: the PDF reader joins words of narrow cells when little room is between them,
- * and numbers when there is none. Single numbers stay whole, since no program lets them overflow their cell.
- */
+/** Splits a run that crosses a ruling line. */
 function cutAt(run: Run, grid: Grid): readonly Run[] {
   const { xs, ys } = grid;
   const isBeside = run.baseline < (ys[0] ?? 0) || run.baseline > (ys.at(-1) ?? 0) + run.size;
-  if (run.isBlock || isBeside || run.isRightToLeft) return [run];
+  if (isBeside) return [run];
   const rule = xs.slice(1, -1).find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
-  if (rule === undefined || ONE_AMOUNT.test(run.text.trim())) return [run];
-  const letters = [...run.text];
-  const isFigure = FIGURE.test(run.text) && !run.text.trim().includes(" ");
-  const widths = letters.map(letterWidth);
-  const unit = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
-  let best: { readonly at: number; readonly x: number } | undefined;
-  let x = run.left;
-  for (const [at, letter] of letters.entries()) {
-    const middle = isFigure ? x : x + (unit * (widths[at] ?? 1)) / 2;
-    if (
-      (isFigure || letter === " ") &&
-      Math.abs(middle - rule) < Math.abs((best?.x ?? Number.POSITIVE_INFINITY) - rule)
-    )
-      best = { at, x: middle };
-    x += unit * (widths[at] ?? 1);
-  }
-  if (!best || Math.abs(best.x - rule) > run.size) return [run];
-  const [before, after] = [letters.slice(0, best.at).join(""), letters.slice(best.at + (isFigure ? 0 : 1)).join("")];
-  const isInOne = cellAt(grid, { ...run, right: rule }) === cellAt(grid, { ...run, left: rule });
-  if (isInOne || !before.trim() || !after.trim()) return [run];
-  return [
-    { ...run, text: before, right: Math.min(best.x, rule) },
-    ...cutAt({ ...run, text: after, left: Math.max(best.x, rule) }, grid),
-  ];
+  if (rule === undefined) return [run];
+  if (cellAt(grid, { ...run, right: rule }) === cellAt(grid, { ...run, left: rule })) return [run];
+  const [before, after] = cutOff(run, rule) ?? [];
+  return before && after ? [before, ...cutAt(after, grid)] : [run];
 }
 
 /** Whether a narrow cell's text runs downwards, one Chinese character per line, such as 购买方信息 in invoices. */

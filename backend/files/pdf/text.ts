@@ -2,13 +2,15 @@
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
+import { withWholeNumbers } from "./digit-boxes.ts";
 import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
 import { withFractions } from "./fractions.ts";
-import { type Box, matrixOf } from "./geometry.ts";
+import { type Box, boxOf, matrixOf } from "./geometry.ts";
 import { lettersOf, widthOf } from "./letters.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
+import { missingRules } from "./open-tables.ts";
 import { withPdf } from "./opening.ts";
 import { respaced } from "./recognised.ts";
 import { type Run, writingsOf } from "./runs.ts";
@@ -59,13 +61,13 @@ function described({ words, doubt }: PageText, number: number): string {
 async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
-  const letters = await lettersOf(page);
+  const { letters, areas } = await lettersOf(page);
   const content = withoutCovered(await page.getTextContent(), letters);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
-  const runs = isTextHidden ? respaced(main.runs) : main.runs;
-  const ticks = ticksOf(shapes, runs);
-  const rules = withoutSides(drawn, ticks);
+  const read = isTextHidden ? respaced(main.runs) : main.runs;
+  const ticks = ticksOf(shapes, read);
+  const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks));
   const notes = await notesOf(page, main.view);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
   const struck = withStrikes(runs, [...rules, ...notes.strikes], widths);
@@ -79,7 +81,9 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const hasManyPictures = small.length > MAX_NAMED;
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
-  const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), rules));
+  const coloured = areas.map(({ left, top, right, bottom }) => boxOf(main.view, left, top, right, bottom));
+  const tables = [...rules, ...missingRules(rules, coloured, runs)];
+  const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), tables));
   const words = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
   return {
     words,

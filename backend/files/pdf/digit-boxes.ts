@@ -1,0 +1,134 @@
+/** Puts numbers together that forms write in boxes, one digit in each. */
+import type { Box } from "./geometry.ts";
+import { type Rule, rulesOf } from "./rules.ts";
+import type { Run } from "./runs.ts";
+import { letterWidth } from "./strikes.ts";
+
+/** In em. The sides of tables are longer, since they go on in the rows above or below. */
+const MAX_HEIGHT = 2.2;
+const MAX_WIDTH = 3;
+/** In points. Within this distance, lines are parts of one. */
+const TOUCHING = 1;
+/** In points. The cells of some tables have frames of their own. The boxes of two numbers are further apart. */
+const MAX_SPACING = 2;
+/** A page with more short lines is a drawing. */
+const MAX_SIDES = 2000;
+
+const DIGIT = /^[\dA-Z]$/;
+/** Whoever takes one of these chooses, and writes no number. */
+const SCALE = "0123456789";
+
+interface Digit {
+  readonly run: Run;
+  readonly box: Box;
+}
+
+interface Written {
+  readonly runs: readonly Run[];
+  readonly rules: readonly Box[];
+}
+
+/** Leaves out the boxes too, which would otherwise be taken for the cells of a table. */
+export function withWholeNumbers(runs: readonly Run[], rules: readonly Box[]): Written {
+  const highest = MAX_HEIGHT * Math.max(...runs.map(({ size }) => size));
+  const { columns } = rulesOf(rules, TOUCHING);
+  const sides = columns.filter(({ from, to }) => to - from < highest);
+  if (sides.length < 2 || sides.length > MAX_SIDES) return { runs, rules };
+  const pieces = runs.flatMap((run) => piecesOf(run, sides));
+  const numbers = numbersOf(pieces, sides).filter((number) => !number.some(({ box }) => isCell(box, columns)));
+  if (numbers.length === 0) return { runs, rules };
+  const digits = new Set(numbers.flat().map(({ run }) => run));
+  const boxes = numbers.flat().map(({ box }) => box);
+  return {
+    runs: [
+      ...pieces.filter((run) => !digits.has(run)),
+      ...numbers.flatMap((number) => {
+        const [first, last] = [number[0], number.at(-1)];
+        return first && last
+          ? [{ ...first.run, text: textOf(number), left: first.box.left, right: last.box.right }]
+          : [];
+      }),
+    ],
+    rules: rules.filter((rule) => !boxes.some((box) => isWithin(rule, box))),
+  };
+}
+
+/** Whether there is another box right above or below, as in a table. */
+function isCell({ left, top, bottom }: Box, columns: readonly Rule[]): boolean {
+  return columns.some(({ at, from, to }) => {
+    const distance = Math.max(from - bottom, top - to);
+    return Math.abs(at - left) <= TOUCHING && 0 <= distance && distance < MAX_SPACING;
+  });
+}
+
+function isBeside({ from, to }: Rule, { baseline, size }: Run): boolean {
+  return from < baseline - size / 3 && baseline - size / 3 < to && to - from < MAX_HEIGHT * size;
+}
+
+/** Cuts off the digits in boxes that the PDF reader has joined with each other, or with a word beside them. */
+function piecesOf(run: Run, sides: readonly Rule[]): readonly Run[] {
+  const words = run.text.trim().split(/\s+/);
+  if (words.length < 2 || run.isBlock || run.isRightToLeft) return [run];
+  const widthOf = (word: string) => letterWidth(word) * run.size;
+  const [first = "", last = ""] = [words[0], words.at(-1)];
+  if (words.every((word) => word.length === 1)) {
+    const pitch = (run.right - run.left - widthOf(last)) / (words.length - 1);
+    const pieces = words.map((text, at) => {
+      const left = run.left + at * pitch;
+      return { ...run, text, left, right: left + widthOf(text) };
+    });
+    return pieces.some((piece) => digitOf(piece, sides)) ? pieces : [run];
+  }
+  const start = digitOf({ ...run, text: first, right: run.left + widthOf(first) }, sides);
+  if (start) {
+    const rest = { ...run, text: words.slice(1).join(" "), left: start.box.right };
+    return [start.run, ...piecesOf(rest, sides)];
+  }
+  const end = digitOf({ ...run, text: last, left: run.right - widthOf(last) }, sides);
+  if (end) return [{ ...run, text: words.slice(0, -1).join(" "), right: end.box.left }, end.run];
+  return [run];
+}
+
+function numbersOf(runs: readonly Run[], sides: readonly Rule[]): Digit[][] {
+  const numbers: Digit[][] = [];
+  const digits = runs.flatMap((run) => digitOf(run, sides) ?? []);
+  const gapBetween = (one: Digit | undefined, other: Digit | undefined) =>
+    one && other ? other.box.left - one.box.right : undefined;
+  for (const digit of digits.sort(inOrder)) {
+    const number = numbers.at(-1);
+    const last = number?.at(-1);
+    const gap = gapBetween(last, digit) ?? 0;
+    const usual = gapBetween(number?.at(-2), last) ?? gap;
+    const isNext =
+      last &&
+      Math.abs(last.run.baseline - digit.run.baseline) < 1 &&
+      Math.abs(gap - usual) < 1 &&
+      Math.abs(gap) < digit.run.size / 2;
+    if (number && isNext) number.push(digit);
+    else numbers.push([digit]);
+  }
+  return numbers.filter((number) => number.length > 1 && !SCALE.includes(textOf(number)));
+}
+
+function inOrder(one: Digit, other: Digit): number {
+  const below = one.run.baseline - other.run.baseline;
+  return Math.abs(below) < 1 ? one.box.left - other.box.left : below;
+}
+
+function textOf(number: readonly Digit[]): string {
+  return number.map(({ run }) => run.text.trim()).join("");
+}
+
+/** Gives nothing for other text, and for a digit that isn't in a box of its own. */
+function digitOf(run: Run, sides: readonly Rule[]): Digit | undefined {
+  if (!DIGIT.test(run.text.trim())) return undefined;
+  const middle = (run.left + run.right) / 2;
+  const near = sides.filter((side) => isBeside(side, run) && Math.abs(side.at - middle) < (MAX_WIDTH / 2) * run.size);
+  const left = near.filter(({ at }) => at < middle).sort((one, other) => other.at - one.at)[0];
+  const right = near.filter(({ at }) => at > middle).sort((one, other) => one.at - other.at)[0];
+  return left && right && { run, box: { left: left.at, top: left.from, right: right.at, bottom: left.to } };
+}
+
+function isWithin(rule: Box, { left, top, right, bottom }: Box): boolean {
+  return left - 1 < rule.left && rule.right < right + 1 && top - 1 < rule.top && rule.bottom < bottom + 1;
+}
