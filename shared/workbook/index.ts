@@ -21,7 +21,7 @@ export * from "./save-handoff.ts";
 export * from "./shape-types.ts";
 export * from "./shared-formula-groups.ts";
 export * from "./sheet-states.ts";
-export { compareTexts, compareTextsInFormulas } from "./text-order.ts";
+export { compareTexts, compareTextsInFormulas, compareTextValues } from "./text-order.ts";
 export {
   type CellArea,
   type CellScalar,

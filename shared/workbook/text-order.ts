@@ -31,3 +31,9 @@ export const compareTexts = inOrder(new Intl.Collator("zh", { numeric: true, sen
 
 /** The order of texts in formulas and sorted lists, as in other programs. A10 comes before A2. */
 export const compareTextsInFormulas = inOrder(new Intl.Collator("zh", { sensitivity: "base" }));
+
+/** The order for "<" and ">", also in criteria. Only texts that differ in nothing but case are equal. */
+export function compareTextValues(one: string, other: string): number {
+  const [text, wanted] = [one.toLowerCase(), other.toLowerCase()];
+  return text === wanted ? 0 : compareTextsInFormulas(text, wanted) || (text < wanted ? -1 : 1);
+}

@@ -8,6 +8,7 @@ export { encloseCells } from "./enclosed-cells.ts";
 export { type FormulaFault, formulaFault, mendFormula, soundFormula } from "./form.ts";
 export { formulaShifter } from "./formula-shifter.ts";
 export { type FormulaToken, formulaTokens, OPERATOR_PRIORITIES, Unreadable } from "./formula-tokens.ts";
+export { isWholeReference, namesCells } from "./joined-references.ts";
 export { claimName, claimTableName, grownTable, shiftSource, shiftTable, type TableShape } from "./moved-tables.ts";
 export { qualifyNames, type SheetOwnName, spellOutNames, spellOutSheetNames } from "./names.ts";
 export { formulasInOrder, type SheetArea } from "./order.ts";
@@ -49,7 +50,7 @@ export {
 } from "./shifts.ts";
 export { signedFormula } from "./signed-formulas.ts";
 export { type FormulaWords, takeOwnCells, withoutSingleSigns, withSingleSigns } from "./single-values.ts";
-export { readsSpan, spellOutSpans } from "./spans.ts";
+export { readsSpan, readsWithOthers, spellOutSpans } from "./spans.ts";
 export { spellOutSpillOperators, takesRanges, worksOnArrays } from "./spills.ts";
 export { inCapitals, lacksPrefix, shownFormula, storedFormula } from "./stored-functions.ts";
 export { spellOutSumRanges } from "./sum-ranges.ts";

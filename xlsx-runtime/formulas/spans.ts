@@ -29,6 +29,21 @@ function functionBefore(text: string): string | undefined {
 
 export const readsSpan = (formula: string) => SPAN.test(formula);
 
+/** Whether a formula reads this sheet as one of several, of a list in the workbook's order. */
+export function readsWithOthers(formula: string, sheetName: string, sheetNames: readonly string[]): boolean {
+  if (!readsSpan(formula)) return false;
+  const sheets = sheetNames.map((from) => ({ from }));
+  let isRead = false;
+  rewriteReferences(formula, {
+    reference(prefix, body) {
+      isRead ||=
+        prefix.includes(":") && sheetsNamed(qualifierOf(prefix), sheets).some(({ from }) => from === sheetName);
+      return prefix + body;
+    },
+  });
+  return isRead;
+}
+
 /**
  * For engines that know only single sheets. Spans stay where they are no argument of their own, which has no result.
  */

@@ -14,6 +14,7 @@ import {
   type FunctionVariantType,
 } from "@univerjs/engine-formula";
 import { FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../shared/workbook/index.ts";
+import { isWholeReference } from "../formulas/index.ts";
 import { asValue } from "./columns/column-memory.ts";
 import { setFilteredRows } from "./filtered-rows.ts";
 import { mended } from "./mended-functions.ts";
@@ -149,14 +150,16 @@ function isOnSheet(area: unknown): boolean {
 }
 
 /**
- * Corrects INDIRECT. The engine's own accepts no array of texts, and reads "!A1" as a cell of the formula's own sheet.
- * It also reads an undefined name such as "laptopformat1" as a cell in a column so far away that the calculation never
+ * Corrects INDIRECT. The engine's own accepts no array of texts. It reads "!A1" and "''!A1" as a cell of the formula's own
+ * sheet, "B1.5" as B15, and "B2:" or an undefined name such as "laptopformat1" as so many cells that the calculation never
  * ends.
  */
-const mendIndirect = (own: BaseFunction) =>
+export const mendIndirect = (own: BaseFunction) =>
   mended(own, (calculate) => (text, ...style) => {
+    const [byLetters] = style;
+    const isByNumbers = byLetters !== undefined && !firstValue(byLetters).getValue();
     const find = (one: BaseValueObject) => {
-      const found = String(one.getValue()).startsWith("!") ? undefined : calculate(one, ...style);
+      const found = isWholeReference(String(one.getValue()), isByNumbers) ? calculate(one, ...style) : undefined;
       return found && isOnSheet(found) ? found : ErrorValueObject.create(ErrorType.REF);
     };
     if (!(text instanceof ArrayValueObject)) return find(text);
@@ -229,8 +232,25 @@ function mendFirstCells(own: BaseFunction): BaseFunction {
   return copy;
 }
 
+/** Corrects ROW, for which the engine reads all cells: those of ROW(1:3000), as people count, are 49 million. */
+function mendRow(own: BaseFunction): BaseFunction {
+  const copy = mended(own, (calculate) => (...values) => {
+    const [area]: FunctionVariantType[] = values;
+    if (!(area instanceof BaseReferenceObject) || area.isMultiArea() || isLost(area))
+      return calculate(...values.map(asValue));
+    const { startRow: row, endRow, startColumn: column } = area.getRangePosition();
+    // Whole columns end with their last cell in use.
+    if (endRow >= FORMULA_MAX_ROW) return calculate(asValue(area));
+    const place = { unitId: area.getUnitId(), sheetId: area.getSheetId(), row, column };
+    const rows = { calculateValueList: [], rowCount: endRow - row + 1, columnCount: 1 };
+    return calculate(ArrayValueObject.create({ ...rows, ...place }));
+  });
+  copy.needsReferenceObject = true;
+  return copy;
+}
+
 export const AREA_FUNCTIONS = [
-  { name: "INDIRECT", mend: mendIndirect },
+  { name: "ROW", mend: mendRow },
   { name: "OFFSET", mend: mendOffset },
   { name: "N", mend: mendFirstCells },
   { name: "T", mend: mendFirstCells },

@@ -9,7 +9,7 @@ import {
 import { byteLength, sliceBytes } from "../formulas/index.ts";
 import { mended } from "./mended-functions.ts";
 import { textOf } from "./values.ts";
-import { wildcards } from "./wildcards.ts";
+import { WILDCARD, wildcards } from "./wildcards.ts";
 
 /** Cuts a text, or replaces a part of it by `added`. */
 type Cut = (text: string, numbers: readonly number[], added: string) => string;
@@ -44,7 +44,7 @@ const mendSearch = (own: BaseFunction) =>
     const isSingle = ![find, within].some((one) => one instanceof ArrayValueObject);
     const wanted = isSingle ? textOf(find) : "";
     const at =
-      /[*?]/.test(wanted) && start.length === 0
+      WILDCARD.test(wanted) && start.length === 0
         ? wildcards(wanted, { anyCharacter: "[\\0-\\xff]" })(textOf(within))
         : -1;
     return at < 0

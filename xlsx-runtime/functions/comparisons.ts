@@ -6,7 +6,7 @@ import {
   NullValueObject,
   StringValueObject,
 } from "@univerjs/engine-formula";
-import { compareTextsInFormulas } from "../../shared/workbook/index.ts";
+import { compareTextValues } from "../../shared/workbook/index.ts";
 import { compareNumbers } from "../numbers/index.ts";
 import { mended } from "./mended-functions.ts";
 
@@ -33,8 +33,7 @@ function orderOf(one: BaseValueObject, other: BaseValueObject): number {
   const [a, b] = [beside(one, other), beside(other, one)];
   if (!a.isString() || !b.isString())
     return rankOf(a) - rankOf(b) || compareNumbers(Number(a.getValue()), Number(b.getValue()));
-  const [text, wanted] = [String(a.getValue()).toLowerCase(), String(b.getValue()).toLowerCase()];
-  return text === wanted ? 0 : compareTextsInFormulas(text, wanted) || (text < wanted ? -1 : 1);
+  return compareTextValues(String(a.getValue()), String(b.getValue()));
 }
 
 type Compare = (this: BaseValueObject, other: BaseValueObject, operator: string, ...more: unknown[]) => BaseValueObject;
@@ -54,7 +53,10 @@ export const mendComparison = (own: BaseFunction) =>
     }
   });
 
-/** Corrects comparisons of different types. The engine returns FALSE for ""=A1 with an empty cell, and for TRUE<>1. */
+/**
+ * Corrects comparisons of different types. The engine returns FALSE for ""=A1 with an empty cell, and for TRUE<>1. It
+ * orders the texts in criteria by the codes of their characters.
+ */
 export function compareAllKinds(): void {
   for (const { prototype } of [StringValueObject, BooleanValueObject, NullValueObject]) {
     if (patched.has(prototype)) continue;
@@ -66,4 +68,8 @@ export function compareAllKinds(): void {
     };
     Reflect.set(prototype, "compare", compare);
   }
+  Reflect.set(StringValueObject.prototype, "_compareString", (text: string, wanted: string, operator: string) => {
+    if (operator === "=") return text === wanted;
+    return operator === "<>" ? text !== wanted : MEETS[operator]?.(compareTextValues(text, wanted)) === true;
+  });
 }

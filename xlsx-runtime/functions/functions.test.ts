@@ -89,6 +89,11 @@ const RESULTS: Readonly<Record<string, string>> = {
   // On a sheet that doesn't exist there is nothing to add up, which is not the same as 0.
   'IFERROR(SUMIF(INDIRECT("Lost!A:A"),"x",INDIRECT("Lost!B:B")),"?")&IFERROR(ROWS(INDIRECT("Lost!A1:A8")),"?")&ISREF(INDIRECT("Lost!A1"))':
     "??FALSE",
+  // So it is without a part that stands in an empty cell.
+  'SUM(IFERROR(INDIRECT({"\'\'!F1","!F1","F1:","F1:F","F","F1-1","F1.5","F1,G1"}),1))&SUM(INDIRECT("F1:"&"g$1"))&SUM(INDIRECT("F:F"),INDIRECT("1:1"))&INDIRECT("R1C6",FALSE)&INDIRECT("\'Sheet1\'!F1")':
+    "8122299",
+  // Whole rows have so many cells that these can't all be read.
+  'SUM(ROW(1:9999))&SUM(ROW(INDIRECT("1:"&F1)))&ROW(B7:C9)&ROW(OFFSET(A1,3,0))': "499950004574",
   "LEFT(DATE(2024,1,31),4)": "4532",
   "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
   'IF(B1,"y","n")': "#VALUE!",
@@ -107,6 +112,8 @@ const RESULTS: Readonly<Record<string, string>> = {
     "?0?",
   'SEARCH("a*?c","xxabbc")&SEARCH("~?b*","a?b")&SEARCH("*b","ab")&COUNTIF(A1:B4,"华*")&COUNTIF(A1:B4,"*华")&COUNTIF(B1:B4,"?东")&MATCH("华*",A1:B1,0)':
     "3211012",
+  'XLOOKUP("*",C7:C9,D7:D9,"?",0,-1)&XLOOKUP("*",C7:C9,D7:D9,"?",2,-1)&XMATCH("?",B7:B9)&XMATCH("乙",C7:C9,0,2)&SEARCH("~~","a~b")':
+    "?3322",
   'REGEXREPLACE(REPT("a",900)&"-1-2","a*-(\\d+)-(\\d+)","$2.$1")&REGEXEXTRACT(REPT("a",900)&"12b","a+a+(\\d+)b")':
     "2.112",
   'REGEXTEST("Pa55word","^(?=.*\\d)(?=.*[a-z]).{8,}$")&REGEXTEST(REPT("ab",20),"^(?:(a|b)\\1?)+c$")': "#VALUE!",

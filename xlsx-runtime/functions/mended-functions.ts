@@ -14,8 +14,8 @@ import {
 import { compareTextsInFormulas } from "../../shared/workbook/index.ts";
 import { asValue } from "./columns/column-memory.ts";
 import { ofEngine } from "./registry.ts";
-import { each, isUnion } from "./values.ts";
-import { wildcards } from "./wildcards.ts";
+import { each, firstValue, isUnion } from "./values.ts";
+import { patternOf, WILDCARD, wildcards } from "./wildcards.ts";
 
 type Calculate = BaseFunction["calculate"];
 
@@ -265,8 +265,6 @@ export const mendFrequency = (own: BaseFunction) =>
         intervals.find((one) => one.isError()) ?? calculate(data, ...intervals),
   );
 
-const WILDCARD = /[*?]/;
-
 /** Corrects SEARCH, which searches for the wildcards * and ? literally. */
 export const mendSearch = (own: BaseFunction) =>
   mended(own, (calculate) => (find, within, ...start) => {
@@ -281,6 +279,23 @@ export const mendSearch = (own: BaseFunction) =>
       return at < 0 || from < 0 ? ErrorValueObject.create(ErrorType.VALUE) : NumberValueObject.create(from + at + 1);
     };
     return within instanceof ArrayValueObject ? within.mapValue(positionIn) : positionIn(within);
+  });
+
+const BINARY = 2;
+
+/**
+ * Corrects XLOOKUP and XMATCH, which read wildcards in a text that is to be found as it is. `matchMode` is the place of
+ * the argument that asks for wildcards. The next one chooses the search, of which a binary one reads no wildcards.
+ */
+export const mendExactSearch = (matchMode: number) => (own: BaseFunction) =>
+  mended(own, (calculate) => (wanted, ...others) => {
+    const [match = 0, search = 1] = others
+      .slice(matchMode - 1, matchMode + 1)
+      .map((mode) => Number(firstValue(mode).getValue()));
+    const isExact = match === 0 && Math.abs(search) !== BINARY;
+    const asPattern = (value: BaseValueObject) =>
+      value.isString() ? StringValueObject.create(patternOf(String(value.getValue()))) : value;
+    return calculate(isExact ? each(wanted, asPattern) : wanted, ...others);
   });
 
 /**

@@ -1,6 +1,6 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
-import { DAYS_FROM_1900 } from "../formulas/index.ts";
-import { AREA_FUNCTIONS, followAllAreas } from "./areas.ts";
+import type { FormulaTable } from "../formulas/index.ts";
+import { AREA_FUNCTIONS, followAllAreas, mendIndirect } from "./areas.ts";
 import { takingSingleValues } from "./arguments.ts";
 import { computeWithArrays } from "./array-constants.ts";
 import { BYTE_FUNCTIONS } from "./byte-texts.ts";
@@ -26,6 +26,7 @@ import {
   mendChoice,
   mendConditions,
   mendDepreciation,
+  mendExactSearch,
   mendFrequency,
   mendIf,
   mendMatchBackwards,
@@ -56,6 +57,7 @@ import { computeBySeenDigits, mendCompared, SEEING_FUNCTIONS } from "./seen-digi
 import { findSheetsByName } from "./sheet-names.ts";
 import { SingleFunction } from "./single-function.ts";
 import { SpilledArea } from "./spilled-area.ts";
+import { findTables } from "./table-texts.ts";
 import { LENGTHENING_FUNCTIONS } from "./text-lengths.ts";
 import { searchInOrder } from "./text-order.ts";
 import { shortenWholeColumns } from "./whole-columns.ts";
@@ -96,8 +98,15 @@ export function patchEngine(): void {
   readSingleOperands();
 }
 
-/** Registers all functions. `date1904` tells whether the computed workbook counts dates from 1904. */
-export function registerFunctions(registry: IFunctionService, date1904: () => boolean): () => void {
+/**
+ * Registers all functions. `date1904` tells whether the computed workbook counts dates from 1904, and `tables` which
+ * tables it has.
+ */
+export function registerFunctions(
+  registry: IFunctionService,
+  date1904: () => boolean,
+  tables: () => readonly FormulaTable[] = () => [],
+): () => void {
   patchEngine();
   const replacements: Replacement[] = [
     { name: FUNCTION_NAMES_FINANCIAL.RATE, make: createRateExecutor },
@@ -109,7 +118,8 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
     ...TOTAL_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenTotal(name, own) })),
     ...LOOKUP_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && speedUpLookup(name, own) })),
     ...RANK_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenRank(own) })),
-    { name: "XMATCH", make: (own) => own && mendMatchBackwards(own) },
+    { name: "XMATCH", make: (own) => own && mendMatchBackwards(mendExactSearch(2)(own)) },
+    { name: "INDIRECT", make: (own) => own && findTables(mendIndirect(own), tables) },
     { name: "SEARCH", make: (own) => own && mendSearch(own) },
     ...COUNTING_TEXTS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTextCount(own) })),
     ...SPREADS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendSpread(own) })),

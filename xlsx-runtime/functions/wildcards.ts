@@ -4,6 +4,7 @@
  */
 import { BooleanValueObject, StringValueObject } from "@univerjs/engine-formula";
 import { escapeRegExp } from "../../shared/index.ts";
+import { compareTextValues } from "../../shared/workbook/index.ts";
 
 interface WildcardOptions {
   readonly isWhole?: boolean;
@@ -43,9 +44,19 @@ export function findWildcards(
   };
 }
 
-/** Returns a function that gives the position of the first match in a text, or -1. */
+/** What makes a text in a formula a pattern. */
+export const WILDCARD = /[*?~]/;
+
+/** The pattern that only this text matches. */
+export const patternOf = (text: string) => text.replace(/[*?~]/g, "~$&");
+
+/**
+ * Returns a function that gives the position of the first match in a text, or -1. In formulas, ~ disappears before any
+ * character, so people write 10~~20 for 10~20.
+ */
 export function wildcards(wanted: string, options?: WildcardOptions): (text: string) => number {
-  const find = findWildcards(wanted, options);
+  const pattern = wanted.replace(/~(?:[*?~]|(.))/gs, (found, plain?: string) => plain ?? found);
+  const find = findWildcards(pattern, options);
   return (text) => find(text)?.start ?? -1;
 }
 
@@ -61,15 +72,16 @@ export function mendWildcards(): void {
   const { prototype } = StringValueObject;
   if (mended.has(prototype)) return;
   mended.add(prototype);
-  const own: Check = Reflect.get(prototype, "_checkWildcard");
   const check: Check = function (wanted, operator) {
-    if (operator.startsWith("<") && operator !== "<>") return own.call(this, wanted, operator);
-    const text = this.getValue().toLocaleLowerCase();
-    const isMet = wildcards(wanted, { isWhole: true })(text) >= 0;
-    if (operator === "=") return BooleanValueObject.create(isMet);
-    if (operator === "<>") return BooleanValueObject.create(!isMet);
-    const plain = wanted.replace(/~?[*?]/g, (sign) => (sign.startsWith("~") ? sign.slice(1) : " "));
-    return BooleanValueObject.create(isMet || text > plain);
+    const text = this.getValue();
+    const isFound = wildcards(wanted, { isWhole: true })(text) >= 0;
+    if (operator === "=") return BooleanValueObject.create(isFound);
+    if (operator === "<>") return BooleanValueObject.create(!isFound);
+    const order = compareTextValues(
+      text,
+      wanted.replace(/~(.)|[*?]/gs, (_, plain?: string) => plain ?? " "),
+    );
+    return BooleanValueObject.create(operator.startsWith("<") ? order < 0 : isFound || order > 0);
   };
   Reflect.set(prototype, "_checkWildcard", check);
 }

@@ -13,7 +13,8 @@ import {
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
-import type { CellArea, SheetTable } from "../../../shared/workbook/index.ts";
+import type { CellArea, CellPosition, SheetTable } from "../../../shared/workbook/index.ts";
+import { readsSpan, readsWithOthers } from "../../../xlsx-runtime/formulas/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "../formulas/index.ts";
 import { reorderedRows, replacesCells } from "../grid/index.ts";
 import {
@@ -302,6 +303,24 @@ export function recordArea(recording: Recording, sheetId: SheetId, area: CellAre
   return takeCells(recording, sheetId, placesIn({ ...area, endColumn }, countTo(area.startRow, endRow)));
 }
 
+/**
+ * Records the formulas that read a removed sheet together with others. From now on, they follow the rows and columns of
+ * those that are left. A save couldn't tell, since it moves all rows and columns before it removes sheets.
+ */
+export function recordShorterSpans(recording: Recording, removed: SheetId): JournalChange[] {
+  const { workbook, formerSheets } = recording;
+  const names = formerSheets.map(({ name }) => name);
+  const name = formerSheets.find(({ id }) => id === removed)?.name;
+  if (name === undefined) return [];
+  return workbook.getSheets().flatMap((sheet) => {
+    const cells: GivenCell[] = [];
+    sheet.getCellMatrix().forValue((row, column, cell) => {
+      if (cell?.f && readsWithOthers(cell.f, name, names)) cells.push([row, column, {}]);
+    });
+    return cells.length > 0 ? takeChanged(recording, sheet, cells) : [];
+  });
+}
+
 /** Records sorted rows, without those that kept their places, and without empty columns. */
 function recordOrder(params: IReorderRangeMutationParams, recording: Recording): JournalChange {
   const { subUnitId, range } = params;
@@ -339,13 +358,17 @@ export const CELL_RECORDERS: readonly NamedRecorder[] = [
     const { subUnitId, follows } = rewritten;
     if (recording.takesOver) return takeCells(recording, subUnitId, placesWritten(rewritten));
     const sheet = recording.workbook.getSheetBySheetId(subUnitId);
-    if (follows === "lines" || !sheet) return undefined;
-    // A save adjusts the file's own formulas, except if single cells move. New formulas have to be recorded. If two
-    // sheets or headings have exchanged their names, a save couldn't tell which one was meant.
     const edits = recording.state.editJournal.cells.get(subUnitId);
+    if (!sheet || (follows === "lines" && !edits)) return undefined;
+    // A save adjusts the file's own formulas, except if single cells move. New formulas have to be recorded. If two
+    // sheets or headings have exchanged their names, a save couldn't tell which one was meant. The journal itself moves
+    // new formulas with rows and columns, but doesn't know when a span of sheets does so.
+    const isKnown = ({ row, column }: CellPosition) =>
+      follows === "lines" && !readsSpan(sheet.getCellMatrix().getValue(row, column)?.f ?? "");
     const written = rewrittenCells(rewritten).filter(
-      ({ row, column }) => follows === "cells" || edits?.at(row, column)?.hasValue,
+      (place) => follows === "cells" || (edits?.at(place.row, place.column)?.hasValue && !isKnown(place)),
     );
+    if (written.length === 0) return undefined;
     return takeChanged(
       recording,
       sheet,

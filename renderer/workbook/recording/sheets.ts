@@ -35,7 +35,7 @@ import {
   sheetNames,
 } from "../journal/index.ts";
 import { type LazyWorkbook, storedTables, storedVisuals } from "../view/index.ts";
-import { recordArea } from "./cells.ts";
+import { recordArea, recordShorterSpans } from "./cells.ts";
 import { renameInJournal } from "./named-sheets.ts";
 import { type CopiedSheet, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
 import { recordLayout } from "./structure.ts";
@@ -130,7 +130,11 @@ export const SHEET_RECORDERS: readonly NamedRecorder[] = [
       () => removed.set(subUnitId, place),
       () => removed.delete(subUnitId),
     );
-    return joined([renameInJournal(recording, subUnitId, undefined), gone]);
+    return joined([
+      renameInJournal(recording, subUnitId, undefined),
+      gone,
+      ...recordShorterSpans(recording, subUnitId),
+    ]);
   }),
   recorderOf<ISetWorksheetNameMutationParams>(SetWorksheetNameMutation, ({ subUnitId, name }, recording) => {
     const references = renameInJournal(recording, subUnitId, name);

@@ -4,6 +4,7 @@
  */
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { ERROR_TYPE_SET, StringValueObject } from "@univerjs/engine-formula";
+import { compareTextValues } from "../../../shared/workbook/index.ts";
 import { seenNumber } from "../../numbers/index.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
 import { RowSpans, type Span } from "./row-spans.ts";
@@ -38,6 +39,7 @@ export class ColumnCells {
   readonly #texts: (string | undefined)[] = Array.from({ length: FIRST_ROOM });
   readonly #places = new Map<string, number>();
   readonly #differentTexts: string[] = [];
+  #textOrder: TextOrder | undefined;
   /**
    * The rows compared in this calculation. They need no second comparison, since cells that a formula reads are final.
    */
@@ -137,6 +139,26 @@ export class ColumnCells {
     return this.#rowsByNumberInText.get(seenNumber(number)) ?? [];
   }
 
+  /**
+   * Compares the text of a row with the given one. Many formulas may ask for a place among the same texts, so these are
+   * put in order only once.
+   */
+  orderAgainst(text: string): (row: number) => number {
+    if (this.#textOrder?.texts.length !== this.#differentTexts.length) this.#textOrder = inOrder(this.#differentTexts);
+    const { texts, ranks } = this.#textOrder;
+    let [low, high] = [0, texts.length];
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      if (compareTextValues(texts[middle] ?? "", text) < 0) low = middle + 1;
+      else high = middle;
+    }
+    const isKnown = texts[low] === text.toLowerCase();
+    return (row) => {
+      const rank = ranks[this.numberAt(row)] ?? 0;
+      return rank < low ? -1 : rank === low && isKnown ? 0 : 1;
+    };
+  }
+
   rowsOfTexts(isMeant: (text: string) => boolean): Rows {
     const lists = this.#textRows().filter(
       (rows, place) => rows.length > 0 && isMeant(this.#differentTexts[place] ?? ""),
@@ -234,6 +256,21 @@ export class ColumnCells {
     [this.#kinds, this.#values] = [kinds, values];
     while (this.#texts.length < size) this.#texts.push(undefined);
   }
+}
+
+interface TextOrder {
+  readonly texts: readonly string[];
+  /** For the index of each text, its place in this order. */
+  readonly ranks: Uint32Array;
+}
+
+function inOrder(texts: readonly string[]): TextOrder {
+  const order = texts.map((text, place) => ({ text, place })).sort((a, b) => compareTextValues(a.text, b.text));
+  const ranks = new Uint32Array(texts.length);
+  order.forEach(({ place }, rank) => {
+    ranks[place] = rank;
+  });
+  return { texts: order.map(({ text }) => text), ranks };
 }
 
 const ERROR_TYPES: ReadonlySet<string> = ERROR_TYPE_SET;

@@ -2,7 +2,7 @@
 import { ValueObjectFactory } from "@univerjs/engine-formula";
 import { compareNumbers, dayInText } from "../../numbers/index.ts";
 import { MEETS } from "../comparisons.ts";
-import { wildcards } from "../wildcards.ts";
+import { WILDCARD, wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
 import type { Rows } from "./rows.ts";
@@ -39,13 +39,9 @@ function comparedWith(cells: ColumnCells, content: string, isMet: IsMet, firstDa
     const limit = inCells(number, content, firstDay);
     return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), limit)) };
   }
-  const wanted = ValueObjectFactory.create(content);
-  if (wanted.isBoolean() || wanted.isError() || content === "" || /[*?]/.test(content)) return undefined;
-  const text = content.toLowerCase();
-  const orderOf = (one: string) => (one === text ? 0 : one < text ? -1 : 1);
-  return {
-    isMet: (row) => cells.kindAt(row) === TEXT && cells.textAt(row) !== "" && isMet(orderOf(cells.textAt(row))),
-  };
+  if (!wanted.isString() || content === "" || WILDCARD.test(content)) return undefined;
+  const orderAt = cells.orderAgainst(content);
+  return { isMet: (row) => cells.kindAt(row) === TEXT && cells.textAt(row) !== "" && isMet(orderAt(row)) };
 }
 
 function equalTo(cells: ColumnCells, content: string, firstDay: number): Condition | undefined {
@@ -70,7 +66,8 @@ function equalTo(cells: ColumnCells, content: string, firstDay: number): Conditi
   }
   // Errors can be counted, also by a criterion that is one itself.
   if (wanted.isError()) return { isMet: (row) => kindAt(row) === ERROR && cells.textAt(row) === content.toLowerCase() };
-  if (/[*?]/.test(content)) {
+  if (!wanted.isNumber() && !wanted.isString()) return undefined;
+  if (wanted.isString() && WILDCARD.test(content)) {
     const search = wildcards(content, { isWhole: true });
     return among(cells.rowsOfTexts((text) => search(text) >= 0));
   }

@@ -12,8 +12,8 @@ import {
   NumberValueObject,
 } from "@univerjs/engine-formula";
 import { compareNumbers } from "../../numbers/index.ts";
-import { mended } from "../mended-functions.ts";
-import { wildcards } from "../wildcards.ts";
+import { mendExactSearch, mended } from "../mended-functions.ts";
+import { WILDCARD, wildcards } from "../wildcards.ts";
 import { asValue, type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
 import { countBefore } from "./rows.ts";
 
@@ -39,7 +39,7 @@ function rowOf(value: BaseValueObject, { cells, start, end }: ColumnRange, hasWi
   if (value.isNumber() || value.isNull()) return first(cells.rowsOfNumber(Number(value.getValue())));
   if (!value.isString()) return undefined;
   const text = String(value.getValue());
-  if (!hasWildcards || !/[*?~]/.test(text)) return first(cells.rowsOfText(text));
+  if (!hasWildcards || !WILDCARD.test(text)) return first(cells.rowsOfText(text));
   const search = wildcards(text, { isWhole: true });
   return first(cells.rowsOfTexts((one) => search(one) >= 0));
 }
@@ -152,7 +152,8 @@ export const LOOKUP_FUNCTIONS = Object.keys(COMPUTED);
 export function speedUpLookup(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = COMPUTED[String(name)];
   if (!compute) return own;
-  const lookup = mended(own, (calculate) => (...values) => {
+  const exact = String(name) === "XLOOKUP" ? mendExactSearch(4)(own) : own;
+  const lookup = mended(exact, (calculate) => (...values) => {
     // This includes a deleted range, for which the engine would return the value that XLOOKUP gives if nothing is
     // found.
     const failed = values.slice(0, 3).find((value) => value instanceof ErrorValueObject);

@@ -27,6 +27,7 @@ import {
   FORMULA_MAX_ROW,
   type WorkbookFile,
 } from "../../../shared/workbook/index.ts";
+import { formulaTables } from "../../file/index.ts";
 import { readsOtherWorkbooks, type SheetArea } from "../../formulas/index.ts";
 import { linkedUnitsOf, registerFunctions, singleValueOf, unitRangesOf } from "../../functions/index.ts";
 import type { FormulaCell, LoadedCells } from "./cells.ts";
@@ -59,7 +60,12 @@ export class Evaluator {
       sheetOrder: sheets.map(({ id }) => id),
       sheets: Object.fromEntries(sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }])),
     });
-    registerFunctions(injector.get(IFunctionService), () => file.date1904 === true);
+    const tables = formulaTables(sheets);
+    registerFunctions(
+      injector.get(IFunctionService),
+      () => file.date1904 === true,
+      () => tables,
+    );
     injector
       .get(ISheetRowFilteredService)
       .register((unit, sheetId, row) => unit === UNIT && cells.sheet(sheetId).filtered.has(row));

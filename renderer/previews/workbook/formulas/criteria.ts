@@ -1,5 +1,7 @@
 /** Parses criteria such as ">=10", "<>" and "A*", which COUNTIFS and similar functions take. */
 import type { CellContent, Scalar } from "fast-formula-parser";
+import { escapeRegExp } from "../../../../shared/index.ts";
+import { compareTextValues } from "../../../../shared/workbook/index.ts";
 import { compareNumbers } from "../../../../xlsx-runtime/numbers/index.ts";
 import { ORDERS } from "./operators.ts";
 
@@ -7,9 +9,9 @@ const COMPARISON = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
 /** Converts a text with wildcards to a regular expression. */
 export function wildcards(pattern: string): string {
-  return pattern.replace(/~([*?~])|([*?])|([.+^${}()|[\]\\])/g, (_, literal, wild, special) => {
-    if (wild) return wild === "*" ? "[^]*" : "[^]";
-    return `\\${literal ?? special}`;
+  return pattern.replace(/~?(.)/gs, (found, character: string) => {
+    if (found === "*") return "[^]*";
+    return found === "?" ? "[^]" : escapeRegExp(character);
   });
 }
 
@@ -23,10 +25,7 @@ export function condition(criterion: Scalar): (value: CellContent) => boolean {
   const number = operand.trim() === "" ? Number.NaN : Number(operand);
   const isInOrder = /^[<>]=?$/.test(operator) ? ORDERS.get(operator) : undefined;
   if (isInOrder && Number.isNaN(number)) {
-    return (value) =>
-      typeof value === "string" &&
-      value !== "" &&
-      isInOrder(value.localeCompare(operand, undefined, { sensitivity: "accent" }));
+    return (value) => typeof value === "string" && value !== "" && isInOrder(compareTextValues(value, operand));
   }
   if (isInOrder) return (value) => typeof value === "number" && isInOrder(compareNumbers(value, number));
   const pattern = new RegExp(`^${wildcards(operand)}$`, "i");
@@ -34,7 +33,6 @@ export function condition(criterion: Scalar): (value: CellContent) => boolean {
     operand === ""
       ? value === null || value === ""
       : isSameNumber(value, number) ||
-        (typeof value === "string" && pattern.test(value)) ||
-        String(value).toUpperCase() === operand.toUpperCase();
+        (typeof value === "string" ? pattern.test(value) : String(value).toUpperCase() === operand.toUpperCase());
   return operator === "<>" ? (value) => !equals(value) : equals;
 }

@@ -1,7 +1,7 @@
 /** Functions that return references. */
 import FormulaParser, { type CellReference, type RangeReference, type Scalar } from "fast-formula-parser";
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
-import { readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
+import { isWholeReference, readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 
 interface Found {
   readonly ref: CellReference | RangeReference;
@@ -58,7 +58,9 @@ function choose(parser: FormulaParser, place: unknown, ...values: unknown[]): un
 /** `meaningOf` replaces a defined name by its reference, since the text may be one. */
 const indirect = (meaningOf: (text: string) => string) => (parser: FormulaParser, text: unknown, isA1: unknown) => {
   if (scalarOf(parser, isA1) === false) throw new Error("Such references aren't read");
-  const [reference, ...others] = readFormulaReferences(meaningOf(String(scalarOf(parser, text) ?? "")));
+  const given = String(scalarOf(parser, text) ?? "");
+  if (!isWholeReference(given, false)) throw NOT_THERE;
+  const [reference, ...others] = readFormulaReferences(meaningOf(given));
   if (!reference || others.length > 0) throw NOT_THERE;
   return found(reference.qualifier, reference.area);
 };

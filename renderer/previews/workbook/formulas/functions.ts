@@ -72,16 +72,19 @@ function matchingNumbers(values: Argument, pairs: readonly Argument[]): number[]
   });
 }
 
-const isSameAs = (wanted: Scalar) =>
+/** Compares with a text that may contain wildcards. */
+const isLike = (wanted: Scalar) =>
   wanted === null
     ? (value: CellContent) => value === null
     : condition(typeof wanted === "string" ? wanted.replace(/^(?=[<>=])/, "=") : wanted);
+
+const isSameAs = (wanted: Scalar) => isLike(typeof wanted === "string" ? wanted.replace(/[*?~]/g, "~$&") : wanted);
 
 function match(sought: Argument, range: Argument, mode?: Argument): number {
   const wanted = scalar(sought);
   const cells = cellsOf(range);
   const kind = number(mode, 1);
-  let found = kind === 0 ? cells.findIndex(isSameAs(wanted)) : -1;
+  let found = kind === 0 ? cells.findIndex(isLike(wanted)) : -1;
   if (kind !== 0 && wanted !== null) {
     // Returns the last position before the order is interrupted, as in a sorted list.
     for (const [at, value] of cells.entries()) {

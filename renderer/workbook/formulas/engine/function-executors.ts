@@ -5,12 +5,17 @@ import { type Disposer, type GridRuntime, inReverse } from "../../grid/index.ts"
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { createCellFunction } from "./cell-function.ts";
 import { createWhatIfFunction } from "./what-if-function.ts";
+import { tablesOf } from "./workbook-tables.ts";
 
 export function registerFormulaExecutors(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const registry = runtime.univer.__getInjector().get(IFunctionService);
   const file = () => lazyWorkbookRef.current?.file;
   const disposers = [
-    registerFunctions(registry, () => file()?.date1904 === true),
+    registerFunctions(
+      registry,
+      () => file()?.date1904 === true,
+      () => (lazyWorkbookRef.current ? tablesOf(lazyWorkbookRef.current) : []),
+    ),
     registerExecutors(registry, [
       { name: FUNCTION_NAMES_INFORMATION.CELL, make: (own) => own && createCellFunction(own, { file }) },
       { name: "TABLE", make: () => createWhatIfFunction(runtime, lazyWorkbookRef) },

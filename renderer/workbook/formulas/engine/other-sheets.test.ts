@@ -71,6 +71,28 @@ test("sums through several sheets keep to the sheets that lie between, also in t
   runtime.univer.dispose();
 });
 
+test("sums through several sheets follow rows in the file, also new ones and those that have lost a sheet", async () => {
+  const month = (name: string, value: number) => ({ name, rows: `<row r="3"><c r="C3"><v>${value}</v></c></row>` });
+  const total = `<row r="1"><c r="A1"><f>SUM(一月:二月!C3)</f><v>3</v></c>
+    <c r="B1"><f>SUM(一月:三月!C3)</f><v>7</v></c></row>`;
+  const bytes = smallWorkbook([month("一月", 1), month("二月", 2), month("三月", 4), { name: "总表", rows: total }]);
+  const { runtime, workbook, pending, save } = await openInGrid(bytes, undefined, installFormulaEngine);
+  workbook.deleteSheet(workbook.getSheetByName("二月")!);
+  expect(pending()).toBe(3);
+  await workbook.undo();
+  expect(pending()).toBe(0);
+  await workbook.redo();
+  const sheet = workbook.getSheetByName("总表");
+  sheet?.getRange("C1").setFormula("=MAX(一月:三月!C3)");
+  for (const name of ["一月", "三月"]) workbook.getSheetByName(name)?.insertRows(0, 1);
+  const formulas = { A1: "=SUM(一月!C4)", B1: "=SUM(一月:三月!C4)", C1: "=MAX(一月:三月!C4)" };
+  expect(sheet?.getRange("A1:C1").getFormulas()).toEqual([Object.values(formulas)]);
+  expect(cellsOf(await save(), "sheet-4")).toEqual(formulas);
+  await workbook.undo();
+  expect(cellsOf(await save(), "sheet-4").C1).toBe("=MAX(一月:三月!C3)");
+  runtime.univer.dispose();
+});
+
 test("a list has its options from another sheet, also after rows and names there have changed", async () => {
   const rows = ["P1", "P2", "P3"].map(
     (text, at) => `<row r="${at + 2}"><c r="A${at + 2}" t="str"><v>${text}</v></c></row>`,

@@ -97,3 +97,17 @@ test("formulas whose rows get other stripes go on to follow the cells that they 
   expect(["B4", "B6", "B7"].map((address) => sheet.getRange(address).getValue())).toEqual([30, 40, 70]);
   runtime.univer.dispose();
 });
+
+test("INDIRECT finds a table's column by its present name, and follows its cells", async () => {
+  const rows = `<row r="1"><c r="D1"><f>SUM(INDIRECT("sales["&amp;B2&amp;"]"))</f><v>30</v></c></row>
+    <row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>
+    <row r="3"><c r="B3"><v>10</v></c></row><row r="4"><c r="B4"><v>20</v></c></row>`;
+  const { runtime, sheet } = await openInGrid(smallWorkbook([{ rows, ...TABLE }]), undefined, installFormulaEngine);
+  const total = () => sheet.getRange("D1").getValue();
+  sheet.getRange("B5").setValue(5);
+  await expect.poll(total).toBe(35);
+  sheet.getRange("B2").setValue("Total");
+  sheet.getRange("B3").setValue(11);
+  await expect.poll(total).toBe(36);
+  runtime.univer.dispose();
+});

@@ -1,5 +1,5 @@
 /** Compares cell values for conditional formats. */
-import type { CellScalar } from "../../../../../shared/workbook/index.ts";
+import { type CellScalar, compareTextValues } from "../../../../../shared/workbook/index.ts";
 import { compareNumbers } from "../../../../../xlsx-runtime/numbers/index.ts";
 
 const ERROR = /^#(?:DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!|SPILL!|CALC!)$/;
@@ -16,7 +16,7 @@ export function compared(a: CellScalar, b: CellScalar): number {
   const [x, y] = [filled(a, b), filled(b, a)];
   if (typeof x !== typeof y) return ORDER.indexOf(typeof x) - ORDER.indexOf(typeof y);
   if (typeof x !== "string" || typeof y !== "string") return compareNumbers(Number(x), Number(y));
-  return x.localeCompare(y, undefined, { sensitivity: "accent" });
+  return compareTextValues(x, y);
 }
 
 type Test = (value: CellScalar, first: CellScalar, second: CellScalar) => boolean;
