@@ -9,8 +9,8 @@ import "./scripts/true-listings.ts";
 await patchPackages();
 
 /**
- * Each of their files gets a process of its own. The grid's packages extend each other's classes as they load, and tests
- * that run a scripted clock to its end would wait for whatever an earlier file left running.
+ * Each of these test files runs in its own process. The packages of the grid extend each other's classes when they are
+ * loaded, and tests with fake timers would also run what an earlier file has left.
  */
 const ALONE = [
   "renderer/workbook",
@@ -41,7 +41,7 @@ export default defineConfig({
           name: "program",
           include: ["**/*.test.{ts,tsx}"],
           exclude: ["**/node_modules", "packages", "e2e", ".build*", ...ALONE],
-          // Loading the engine anew for each file would take as long as the tests do.
+          // Loading the engine again for each file would take as long as the tests themselves.
           isolate: false,
           restoreMocks: true,
         },
@@ -55,7 +55,7 @@ export default defineConfig({
           restoreMocks: true,
         },
       },
-      // These wait on real browsers, so they get the machine to themselves afterwards.
+      // These tests start real browsers, so they run separately after the others.
       { test: { ...common, name: "packages", include: ["packages/**/*.test.ts"], sequence: { groupOrder: 1 } } },
       {
         test: {
@@ -64,10 +64,10 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           globalSetup: [common.globalSetup, "e2e/driver/build-first.ts"],
           isolate: false,
-          // Each test runs a main process and a browser, which between them keep little more than one processor busy.
+          // Each test runs a main process and a browser. Together, they need little more than one processor core.
           ...(!isLimited && { maxWorkers: "75%" }),
           sequence: { groupOrder: 2 },
-          // Each wait has a limit of its own. This one only ends a test that hangs elsewhere.
+          // Each step of a test has its own time limit. This one is for tests that hang elsewhere.
           testTimeout: 900_000,
           hookTimeout: 300_000,
         },

@@ -1,4 +1,4 @@
-/** Excel, driven by PowerShell: what is open in it is saved, listed and closed, and opened again in a new one. */
+/** Controls Excel by PowerShell: saves, lists and closes the open workbooks, and opens them again in a new instance. */
 import { isExcelRunning } from "./installed-excel.ts";
 import { buildCloseAllExcelScript } from "./scripts/close-script.ts";
 import { COLLECT_SCRIPT } from "./scripts/collect-script.ts";
@@ -9,13 +9,13 @@ import { type AppendLog, runPowerShell } from "./tools.ts";
 const COLLECT_TIMEOUT_MS = 15_000;
 const LAUNCH_TIMEOUT_MS = 30_000;
 const REOPEN_TIMEOUT_MS = 15_000;
-/** Time for large workbooks, and for the person to answer a question of Excel's. */
+/** The time limit, which allows for large workbooks and for questions that Excel asks the person. */
 const SAVE_TIMEOUT_MS = 120_000;
 
 const COLLECT_ERROR = "LUMARO_COLLECT_ERROR:";
 const REOPEN_MISSING = "LUMARO_REOPEN_MISSING:";
 const REOPEN_FAILED = "LUMARO_REOPEN_FAILED:";
-/** PowerShell prints its warnings among the output. */
+/** PowerShell prints warnings as a part of the output. */
 const BASE64_LINE = /^[\w+/]+={0,2}$/;
 
 const decode = (field: string) => Buffer.from(field, "base64").toString("utf8");
@@ -28,7 +28,10 @@ function decodeBase64Paths(text: string): string[] {
     .filter(Boolean);
 }
 
-/** The workbooks of the Excel in which the person works. The changed ones are saved, or at least it is tried. */
+/**
+ * Saves the changed workbooks of the Excel in which the person works, as far as possible, and returns the paths of all
+ * that are open there.
+ */
 export async function collectOpenWorkbooks(appendLog: AppendLog): Promise<string[]> {
   const { output, failure } = await runPowerShell(COLLECT_SCRIPT, { timeoutMs: COLLECT_TIMEOUT_MS });
   if (failure) {
@@ -74,9 +77,9 @@ function logReopenMarkerLines(output: string, appendLog: AppendLog): void {
 }
 
 interface SavedWorkbooks {
-  /** Files and addresses that can be opened again. */
+  /** The files and addresses that can be opened again. */
   readonly paths: readonly string[];
-  /** Whether every workbook of every Excel is safe. Only then may Excel be closed. */
+  /** Whether all workbooks of all instances have been saved. Excel may only be closed in this case. */
   readonly isComplete: boolean;
 }
 
@@ -89,7 +92,10 @@ export async function saveAllWorkbooks(appendLog: AppendLog): Promise<SavedWorkb
   return { paths: decode(payload).split("|").filter(Boolean), isComplete };
 }
 
-/** Returns whether every Excel with a workbook in it was closed. Those that could not save theirs are left running. */
+/**
+ * Closes all instances that have workbooks, and returns whether that worked. An instance with unsaved workbooks stays
+ * open.
+ */
 export async function closeAllExcel(appendLog: AppendLog): Promise<boolean> {
   const { output, failure } = await runPowerShell(buildCloseAllExcelScript(), { timeoutMs: SAVE_TIMEOUT_MS });
   const isClosed = !failure && /^CLOSESUMMARY:.*;failures=0;/m.test(output);

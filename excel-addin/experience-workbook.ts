@@ -1,4 +1,4 @@
-/** An empty workbook that opens with the add-in's task pane. */
+/** Creates an empty workbook that opens with the add-in's task pane. */
 import { randomUUID } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -8,10 +8,10 @@ import { readManifestIdentity } from "./manifest.ts";
 import { applyPaneVisibility } from "./task-pane.ts";
 import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
 
-/** The PowerShell programs tell these workbooks from the person's by the name's beginning. */
+/** The beginning of the file's name, by which the PowerShell scripts recognise these workbooks. */
 const EXPERIENCE_WORKBOOK_NAME = "Lumaro Excel Experience-";
 
-/** A new one each time: somebody may have written into the last. */
+/** A new file is created each time, because the person may have edited the last one. */
 export async function createExcelExperienceWorkbook(manifestPath: string): Promise<string> {
   const addin = readManifestIdentity(await readFile(manifestPath, "utf8"));
   const workbook = openWorkbookPackage(await blankWorkbook());

@@ -1,4 +1,4 @@
-/** The Excel add-in on this machine: making it known to Excel, and the Excel that shows its task pane. */
+/** The Excel add-in: registers it with Excel, and starts Excel with its task pane. */
 export { launchExcel, restartExcel } from "./launching.ts";
 export {
   excelAddinStatus,

@@ -1,4 +1,7 @@
-/** Whether Excel is installed, and whether it runs. On other systems it is and does neither. */
+/**
+ * Determines whether Excel is installed and running. On other systems than Windows, the first is assumed, and the
+ * second isn't.
+ */
 import { existsSync } from "node:fs";
 import { win32 } from "node:path";
 import { runTool } from "./tools.ts";

@@ -126,7 +126,7 @@ describe.skipIf(process.platform === "win32")("on a Windows with Excel", () => {
 test.skipIf(process.platform === "win32")(
   "a program that takes too long is ended, and what it said is kept",
   async () => {
-    // On a slow machine it needs a while to say anything.
+    // On a slow computer, the first output takes a while.
     expect(await runTool("sh", ["-c", "echo said; exec sleep 60"], { timeoutMs: 4000 })).toEqual({
       output: "said\n",
       failure: "timed out after 4000ms",

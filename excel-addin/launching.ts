@@ -1,4 +1,4 @@
-/** Excel, started with the add-in's task pane open; and restarted, since an add-in is only loaded at its start. */
+/** Starts Excel with the add-in's task pane, or restarts it, since add-ins are only loaded at the start. */
 import { errorMessage } from "../shared/index.ts";
 import { closeAllExcel, collectOpenWorkbooks, runExcelComAutomation, saveAllWorkbooks } from "./com-automation.ts";
 import { createExcelExperienceWorkbook } from "./experience-workbook.ts";
@@ -25,15 +25,15 @@ export async function launchExcel(projectRoot: string, appendLog: AppendLog): Pr
 }
 
 /**
- * The open workbooks come back. Whatever could stand in the way of that is settled before anything is closed, and an Excel
- * whose work is not safe is never ended.
+ * Restarts Excel and opens its workbooks again. Everything that could prevent this is checked before anything is
+ * closed. An instance with unsaved work is never ended.
  */
 export async function restartExcel(projectRoot: string, appendLog: AppendLog): Promise<LaunchOutcome> {
   if (!(await resolveExcelPath())) return LAUNCH_FAILED;
   const experience = await buildExperience(projectRoot, appendLog);
   if (!experience) return RESTART_FAILED;
 
-  // The first are those that the person sees. The others lie in a further Excel, or had no file until now.
+  // The workbooks that the person sees come first. The others belong to another instance, or had no file before.
   const collected = await collectOpenWorkbooks(appendLog);
   const saved = await saveAllWorkbooks(appendLog);
   if (!saved.isComplete) return RESTART_FAILED;

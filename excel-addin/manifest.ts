@@ -1,4 +1,4 @@
-/** The manifest by which Office knows the add-in. An installed build brings it; a checkout has none. */
+/** The manifest by which Office identifies the add-in. It is a part of installed builds, and missing in a checkout. */
 import { join } from "node:path";
 
 export interface ManifestIdentity {

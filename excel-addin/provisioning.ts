@@ -1,6 +1,6 @@
 /**
- * Makes the add-in known to Excel, for this user alone: Office loads what is registered for developers, and shows a task
- * pane only from an address whose certificate the system trusts.
+ * Registers the add-in with Excel for the current user. Office loads add-ins that are registered for developers. It
+ * only shows a task pane if the system trusts the certificate of its address.
  */
 import { X509Certificate } from "node:crypto";
 import { readFile } from "node:fs/promises";
@@ -26,7 +26,7 @@ export async function excelAddinStatus(site: AddinSite): Promise<ExcelAddinStatu
   return !failure && (await isTrusted(site)) ? "ready" : "absent";
 }
 
-/** "absent" when the person doesn't want the certificate, about which Windows asks them. */
+/** "absent" if the person has refused the certificate when Windows asked about it. */
 export async function provisionExcelAddin(site: AddinSite): Promise<ExcelAddinStatus> {
   if ((await excelAddinStatus(site)) === "unavailable") return "unavailable";
   if (!(await isTrusted(site))) {

@@ -1,6 +1,6 @@
 /**
- * Makes a workbook open the add-in's task pane with itself. Text is only inserted into parts, so the rest of each keeps
- * its bytes, and other add-ins their parts and panes.
+ * Changes a workbook so that it opens the add-in's task pane. Text is only inserted, so all other content of the parts
+ * is unchanged, including the settings and panes of other add-ins.
  */
 import { posix } from "node:path";
 import {
@@ -57,7 +57,7 @@ function findRelIdToOurExtension(workbook: WorkbookPackage, extension: string): 
   return own && getAttr(own, "Id");
 }
 
-/** The same text when the pane is visible already; nothing when there is no pane that could be turned visible. */
+/** Makes the pane visible. Returns the same text if it already is, and undefined if the text has no such pane. */
 export function flipVisibilityOn(taskPanesText: string, relationshipId: string): string | undefined {
   const panes = taskPanesText.match(/<wetp:taskpane[\s>][\s\S]*?<\/wetp:taskpane>/g) ?? [];
   const pane = panes.find((text) => text.includes(`r:id="${relationshipId}"`));
@@ -69,7 +69,7 @@ export function flipVisibilityOn(taskPanesText: string, relationshipId: string):
   return pane.includes(hidden) ? taskPanesText.replace(pane, () => pane.replace(hidden, visible)) : undefined;
 }
 
-/** An own part that is there already keeps the settings in it. */
+/** If the workbook already has this part, its settings are kept. */
 function addWebExtensionParts(workbook: WorkbookPackage, addin: ManifestIdentity, existingPartName?: string) {
   const extension = existingPartName ?? nextWebExtensionPartName(workbook);
 

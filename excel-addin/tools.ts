@@ -1,4 +1,4 @@
-/** Running what Windows brings: never through a shell, and with paths in the environment only. */
+/** Runs tools of Windows without a shell. Paths are only passed in the environment. */
 import { execFile } from "node:child_process";
 
 export type AppendLog = (message: string) => void;
@@ -17,7 +17,7 @@ interface RunOptions {
 
 const MAX_OUTPUT_BYTES = 16 * 1024 * 1024;
 
-/** Never fails itself. A tool that exceeds its time is killed. */
+/** Runs a tool. This never throws. A tool that exceeds the time limit is killed. */
 export function runTool(program: string, args: readonly string[], { timeoutMs = 0, env }: RunOptions = {}) {
   const options = {
     env: { ...process.env, ...env },
@@ -33,7 +33,7 @@ export function runTool(program: string, args: readonly string[], { timeoutMs = 
   });
 }
 
-/** The error's own message repeats the whole command, and so a whole program. */
+/** Describes an error. Its own message contains the whole script, so it is only used for unusual errors. */
 function describe({ killed, code, message }: { killed?: boolean; code?: unknown; message: string }, timeoutMs: number) {
   if (killed) return `timed out after ${timeoutMs}ms`;
   return typeof code === "number" ? `exited with code ${code}` : message;

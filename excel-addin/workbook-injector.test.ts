@@ -14,7 +14,7 @@ const PANES = "xl/webextensions/taskpanes.xml";
 const PANES_RELS = "xl/webextensions/_rels/taskpanes.xml.rels";
 const EXTENSION_REL = "http://schemas.microsoft.com/office/2011/relationships/webextension";
 
-/** A workbook with these parts; those that are nothing are left out. */
+/** Creates a workbook with these parts. Undefined ones are left out. */
 async function workbookWith(parts: Record<string, string | undefined> = {}): Promise<Uint8Array> {
   const workbook = openWorkbookPackage(await blankWorkbook());
   for (const [path, text] of Object.entries(parts))
@@ -47,7 +47,7 @@ function scratch() {
   };
 }
 
-/** The changed parts, as text. */
+/** The changed parts as text. */
 function changes(before: Uint8Array, path: string): Record<string, string> {
   const earlier = listZip(before);
   const changed = [...listZip(readFileSync(path))].filter(([name, { data }]) => {

@@ -1,4 +1,4 @@
-/** People's own workbooks, edited on disk so that the add-in's task pane opens with them. */
+/** Changes workbook files of the person, so that they open with the add-in's task pane. */
 import { open, readFile, realpath } from "node:fs/promises";
 import { captureDiskStamp, FileReplaceGuard, withOpenFile } from "../machine/index.ts";
 import { extensionOf } from "../ooxml/index.ts";
@@ -9,7 +9,7 @@ import type { AppendLog } from "./tools.ts";
 import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
 
 interface InjectionResult {
-  /** Workbooks that open the task pane now, including those that already did. */
+  /** The workbooks that open the task pane, including those that already did before. */
   readonly injectedPaths: string[];
   readonly skippedPaths: string[];
 }
@@ -51,7 +51,7 @@ function classifySkippable(path: string): boolean {
 async function injectInto(path: string, addin: ManifestIdentity): Promise<boolean> {
   const targetPath = await realpath(path);
   const expectedStamp = await captureDiskStamp(targetPath);
-  // Opened for writing, which a read-only file refuses, and one that Excel holds.
+  // The file is opened for writing. This fails if it is read-only or open in Excel.
   const workbook = openWorkbookPackage(await withOpenFile(open(targetPath, "r+"), (file) => file.readFile()));
   if (!applyPaneVisibility(workbook, addin)) return false;
   const replacing = new FileReplaceGuard();

@@ -1,4 +1,4 @@
-/** A workbook's parts as text that can be added to. What nobody touches stays compressed as it was. */
+/** Reads the parts of a workbook as text, and inserts text into them. Unchanged parts keep their compressed data. */
 import { bufferView, contentOfSync, type ListedEntry, listZip, writeZip, type ZipEntry } from "../ooxml/index.ts";
 
 /** The entries in the order of the file. */

@@ -1,4 +1,4 @@
-/** What `step` gives, or nothing when it throws: for data that counts as absent when it is unreadable. */
+/** The result of `step`, or undefined if it throws. This is for data that can be ignored if it is unreadable. */
 export function attempt<T>(step: () => T): T | undefined {
   try {
     return step();

@@ -1,4 +1,4 @@
-/** What every program of the house needs of the computer: files written safely and locked, hashes, threads, the network. */
+/** What all processes need of the computer: safe writing and locking of files, hashes, threads and the network. */
 export { attempt } from "./attempt.ts";
 export { cfbKind } from "./files/compound-file.ts";
 export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./files/disk-stamp.ts";

@@ -3,7 +3,7 @@ import { createReadStream } from "node:fs";
 import { sha256InTurns } from "../ooxml/index.ts";
 import { MIB } from "../shared/index.ts";
 
-/** As 64 lowercase hexadecimal digits; a text is digested as UTF-8. */
+/** The digest with 64 lowercase hexadecimal digits. Texts are encoded as UTF-8. */
 export function sha256(content: Uint8Array | string): string {
   return createHash("sha256").update(content).digest("hex");
 }
@@ -12,7 +12,7 @@ export function sha256OfFile(path: string): Promise<string> {
   return sha256InTurns(createReadStream(path, { highWaterMark: MIB }));
 }
 
-/** Only a digest of exactly this form may become part of a path. */
+/** Whether a text has the form of a digest. Only then it may be used in a path. */
 export function isSha256(value: unknown): value is string {
   return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
 }

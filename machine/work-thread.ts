@@ -1,20 +1,20 @@
-/** Foreign files are read on a thread of their own: a small one can ask for hours of work, and a thread can be stopped. */
+/** Runs work on files from others in a thread. A small file can cause hours of work, and a thread can be stopped. */
 import { once } from "node:events";
 import { Worker, type WorkerOptions } from "node:worker_threads";
 import { AsyncMutex } from "../shared/index.ts";
 
 const IDLE_MS = 20_000;
 
-/** `here` is the address of the module beside which `NAME.worker.ts` lies. */
+/** Starts a thread with `NAME.worker.ts`. `here` is the URL of a module in the same folder. */
 export function startThread(name: string, here: string, options: WorkerOptions): Worker {
   if (!here.endsWith(".ts")) return new Worker(new URL(`../workers/${name}.js`, here), options);
-  // Tests run the sources, which a thread doesn't understand by itself.
+  // Tests run the sources, which have to be compiled for a thread.
   const source = JSON.stringify(new URL(`${name}.worker.ts`, here).href);
   const script = `import("tsx/esm/api").then(({ tsImport }) => tsImport(${source}, ${source}))`;
   return new Worker(script, { ...options, eval: true });
 }
 
-/** Answers each request by one message, one after the other. The thread ends when nobody has asked for a while. */
+/** A thread that answers one request after the other. It ends after a while without requests. */
 export class WorkThread<Request, Answer> {
   readonly #start: () => Worker;
   readonly #longestMs: number;
@@ -27,7 +27,7 @@ export class WorkThread<Request, Answer> {
     this.#longestMs = longestMs;
   }
 
-  /** Fails when the work takes too long or too much, and at once when it is given up. */
+  /** Sends a request. Fails if the work exceeds the limits for time or memory, or immediately if it is aborted. */
   ask(request: Request, signal?: AbortSignal): Promise<Answer> {
     return new Promise((resolve, reject) => {
       // The work of others may take long before this request is processed.

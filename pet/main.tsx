@@ -3,7 +3,7 @@ import { createRoot } from "react-dom/client";
 import { applyTheme, UiRoot } from "../renderer/ui-kit/index.ts";
 import { PetPage } from "./pet-page.tsx";
 
-// Whatever the conversation's theme: the bar over the page is dark too.
+// The pet always has the dark theme, like the bar above its page.
 applyTheme("dark");
 createRoot(document.getElementById("root") ?? document.body).render(
   <UiRoot>

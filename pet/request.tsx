@@ -1,6 +1,6 @@
 /** What an agent asks, on the conversation's own cards. The answer goes by way of the main window's page. */
 import { useMemo, useRef } from "react";
-import { AnswerRoad, AuthorizationCard, CardFrame, QuestionCard } from "../renderer/conversation/portable.ts";
+import { AuthorizationCard, CardFrame, QuestionCard, SubmitActionContext } from "../renderer/conversation/portable.ts";
 import { Button, IconButton } from "../renderer/ui-kit/index.ts";
 import type { AskUserQuestionRecord } from "../shared/conversation/index.ts";
 import type { DesktopPetInteraction, DesktopPetInteractionItem } from "../shared/desktop/index.ts";
@@ -8,7 +8,7 @@ import { bridge } from "./bridge.ts";
 import styles from "./pet.module.css";
 import { t } from "./texts.ts";
 
-type Send = React.ContextType<typeof AnswerRoad>;
+type Send = React.ContextType<typeof SubmitActionContext>;
 
 const send: Send = async (action) => {
   const actionId = crypto.randomUUID();
@@ -45,7 +45,7 @@ export default function Request({ item }: { readonly item: DesktopPetInteraction
     void bridge.act({ type: "interaction-started", actionId: crypto.randomUUID(), requestId });
   }
   return (
-    <AnswerRoad value={send}>
+    <SubmitActionContext value={send}>
       <div className={styles.request} onPointerDownCapture={begin} onKeyDownCapture={begin}>
         <div className={styles.heading}>
           <button type="button" className={styles.title} aria-label={t.openThread({ title })} onClick={openThread}>
@@ -75,6 +75,6 @@ export default function Request({ item }: { readonly item: DesktopPetInteraction
         )}
         {interaction.kind === "authorization" && <AuthorizationCard request={interaction} name={agent} />}
       </div>
-    </AnswerRoad>
+    </SubmitActionContext>
   );
 }

@@ -1,11 +1,11 @@
 /**
- * Checks that imports between the floors only go in one direction (see `floors.ts`), that pages load no Node modules,
+ * Checks that imports between the layers only go in one direction (see `layers.ts`), that pages load no Node modules,
  * and that every command and tool is registered. Circular imports are found by Biome.
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { importProblem, isForPages } from "./floors.ts";
 import { importChainsToNode, importsOf } from "./imports.ts";
+import { importProblem, isForPages } from "./layers.ts";
 import { ROOT, sourceFiles } from "./source-files.ts";
 import { unlisted } from "./unlisted.ts";
 

@@ -1,6 +1,6 @@
 /**
- * Has tests load the grid from files that Node.js takes as they are. Each file of the workbook editor's tests gets a
- * process of its own, and making the grid's packages loadable anew in each one took longer than most of the tests.
+ * Prepares the packages of the grid for tests, so that Node.js can load them directly. Each test file of the workbook
+ * editor runs in its own process, and converting the packages in each of them took longer than most of the tests.
  */
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
@@ -29,7 +29,7 @@ async function bundleGrid(): Promise<string> {
   const folder = join(FOLDER, hash.digest("hex").slice(0, 16));
   if (existsSync(folder)) return folder;
 
-  // Another run may be doing the same, so the folder gets its name when it is complete.
+  // Another test run may be doing the same, so the folder gets its final name when it is complete.
   const unfinished = `${folder}-${process.pid}`;
   await build({
     configFile: false,

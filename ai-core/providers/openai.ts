@@ -180,8 +180,8 @@ class PartialCalls {
       // Some providers send parsed arguments.
       const more = isJsonObject(piece.arguments) ? JSON.stringify(piece.arguments) : asText(piece.arguments);
       // Some providers send an empty object before the arguments, or repeat them at the end.
-      const beginsAnew = more.startsWith("{") && call.input.endsWith("}") && isWhole(call.input);
-      call.input = beginsAnew ? more : call.input + more;
+      const isRestart = more.startsWith("{") && call.input.endsWith("}") && isWhole(call.input);
+      call.input = isRestart ? more : call.input + more;
       // This is where Gemini models have their signature.
       if (fragment.extra_content) call.signature = JSON.stringify(fragment.extra_content);
     }

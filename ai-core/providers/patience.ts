@@ -8,8 +8,9 @@ export const PATIENCE_MS = 75_000;
 
 /** Status codes for too many requests and for overload. The last one is common, but not a standard. */
 const BUSY = [429, 503, 529];
-const HICCUPS = [408, 409, 425, 500, 502, 504, 520, 521, 522, 523, 524];
-const HICCUPS_BORNE = 3;
+/** Status codes for other errors that usually pass. The request is only repeated a few times after them. */
+const TEMPORARY_ERRORS = [408, 409, 425, 500, 502, 504, 520, 521, 522, 523, 524];
+const MAX_TEMPORARY_ERRORS = 3;
 /**
  * Reasons that don't pass by themselves, although some providers use the same status codes for them: no credit, an
  * unknown model, or a request that is too large.
@@ -30,7 +31,7 @@ const MAX_PAUSE_MS = 15_000;
 export class Patience {
   readonly #deadline: number;
   #pause = FIRST_PAUSE_MS;
-  #hiccups = 0;
+  #temporaryErrors = 0;
 
   constructor(patienceMs: number) {
     this.#deadline = Date.now() + patienceMs;
@@ -42,8 +43,8 @@ export class Patience {
     const failure = modelFailureIn(errorMessage(error));
     if (LASTING.includes(failure)) return undefined;
     const isBusy = failure === "MODEL_RATE_LIMITED" || BUSY.includes(status);
-    const isHiccup = HICCUPS.includes(status) || isReset(error);
-    if (!isBusy && !(isHiccup && this.#hiccups++ < HICCUPS_BORNE)) return undefined;
+    const isTemporary = TEMPORARY_ERRORS.includes(status) || isReset(error);
+    if (!isBusy && !(isTemporary && this.#temporaryErrors++ < MAX_TEMPORARY_ERRORS)) return undefined;
     // A random part avoids that requests which were refused together are also repeated together.
     const wait = Math.max(pauseMs, pauseInWords(errorMessage(error)), this.#pause) * (1 + Math.random() / 4);
     this.#pause = Math.min(2 * this.#pause, MAX_PAUSE_MS);

@@ -1,4 +1,7 @@
-/** What a scripted model was sent, read back into one form so that a test holds for every protocol. */
+/**
+ * Reads the requests to a scripted model. All protocols are converted to the same form, so that a test works for each
+ * of them.
+ */
 import type { IncomingHttpHeaders, IncomingMessage } from "node:http";
 import {
   type AgentImage,
@@ -13,9 +16,9 @@ import {
 interface Content {
   readonly model: string;
   readonly system: string;
-  /** The names of the tools on offer. */
+  /** The names of the offered tools. */
   readonly tools: string[];
-  /** These four run through the whole conversation, oldest first. */
+  /** The following lists cover the whole conversation. The oldest entry comes first. */
   readonly userTexts: string[];
   readonly assistantTexts: string[];
   readonly toolOutputs: string[];
@@ -24,16 +27,16 @@ interface Content {
 
 export interface ReceivedRequest extends Content {
   readonly protocol: ProtocolName;
-  /** As the client named it. */
+  /** The path and query of the request. */
   readonly url: string;
   readonly headers: IncomingHttpHeaders;
   readonly apiKey: string;
   readonly body: JsonObject;
-  /** The answer is over, or the client has hung up. */
+  /** Whether the answer has ended or the client has disconnected. */
   closed: boolean;
 }
 
-/** OpenAI has two. */
+/** The formats of requests. OpenAI has two. */
 export type Wire = ProtocolName | "responses";
 
 export function wireOf(path: string): Wire | undefined {

@@ -1,4 +1,7 @@
-/** What real providers refuse, in their words. Under a provider's own host the scripted model does the same. */
+/**
+ * Imitates the errors of real providers. The scripted model uses them if it is reached under the host name of a
+ * provider.
+ */
 import { asObject, asObjects, asText, type JsonObject, type JsonValue } from "../index.ts";
 import type { Wire } from "./received.ts";
 import { signatureOf } from "./replies.ts";
@@ -179,7 +182,7 @@ const deepseekAsAnthropic: readonly Check[] = [
 
 const openRouter: readonly Check[] = [
   (body) => {
-    // Only since the person last spoke.
+    // Only the messages after the last one of the person are checked.
     const start = messagesOf(body).findLastIndex((message) => roleOf(message) === "user");
     const calling = messagesOf(body).slice(start + 1);
     return calling.some((message) => callsOf(message).length > 0 && !message.reasoning_details)
@@ -242,7 +245,7 @@ const gemini: readonly Check[] = [
   },
   (body, host) => {
     const contents = messagesOf(body);
-    // Only since the person last spoke.
+    // Only the calls after the last message of the person are checked.
     const start = contents.findLastIndex((one) => roleOf(one) === "user" && partsOf(one).some(({ text }) => text));
     return first(contents, (message, index) => {
       if (partsOf(message).length === 0)
@@ -303,7 +306,7 @@ export function refusalOf(host: string, wire: Wire, body: JsonObject): Refusal |
     ];
     if (extra) return { status: 422, body: { detail } };
   }
-  // Wherever it is had.
+  // DeepSeek's models have the same rules with all providers.
   const isDeepSeek = /deepseek-v4/i.test(asText(body.model));
   const own = isDeepSeek ? { openai: deepseek, anthropic: deepseekAsAnthropic } : PROVIDERS[host];
   const checks = own ? own[wire] : [unanswered];

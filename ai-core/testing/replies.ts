@@ -1,10 +1,13 @@
-/** What a scripted model says, and how each protocol words it. */
+/** The replies of a scripted model, and how they are written in each protocol. */
 import type { JsonObject, TokenUsage } from "../index.ts";
 import type { Wire } from "./received.ts";
 
 export interface ScriptedCall {
   readonly name: string;
-  /** A text is sent as it stands, broken or not. Gemini's calls come parsed, so there it makes a broken event. */
+  /**
+   * The arguments. A text is sent unchanged, even if it is invalid JSON. For Gemini, whose arguments aren't a text,
+   * this makes the whole event invalid.
+   */
   readonly input?: JsonObject | string;
 }
 
@@ -12,32 +15,32 @@ export interface ScriptedReply {
   readonly thinking?: string;
   readonly text?: string;
   readonly toolCalls?: readonly ScriptedCall[];
-  /** Further text after the content, each piece as it comes. */
+  /** Further text, which is sent after the content as it arrives. */
   readonly more?: AsyncIterable<string>;
   readonly usage?: TokenUsage;
-  /** Ends as if the output limit had been reached. */
+  /** The reply ends with the stop reason for the output limit. */
   readonly cutOff?: boolean;
-  /** Answers with this status instead. */
+  /** The HTTP status of an error that is sent instead of the reply. */
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
-  /** An error event, after the content. */
+  /** The message of an error event, which is sent after the content. */
   readonly error?: string;
-  /** The stream stays open after the content: for good, or until the promise settles. */
+  /** Keeps the stream open after the content: until the promise is settled, or for ever. */
   readonly hold?: true | Promise<unknown>;
-  /** Sent in place of everything else. */
+  /** The body that is sent instead of all other content. */
   readonly raw?: { readonly body: string; readonly contentType?: string };
 }
 
-/** An event is an object, or a payload that goes out as it stands. */
+/** An event of the stream. A text is sent unchanged. */
 export type WireEvent = object | string;
 
 interface Wording {
-  /** `host` is the provider's, since some have habits of their own. */
+  /** `host` is the host name of the provider. Some providers have extensions of the protocol. */
   content(reply: ScriptedReply, newId: () => string, host: string): WireEvent[];
   ending(reply: ScriptedReply): WireEvent[];
 }
 
-/** How every signature begins. The rest tells whose it is. */
+/** The beginning of all signatures. The rest depends on the provider. */
 export const SIGNATURE = "c2lnbmVk";
 
 export function signatureOf(host: string): string {
@@ -49,7 +52,7 @@ const argumentText = ({ input = {} }: ScriptedCall) => (typeof input === "string
 const choice = (delta: object, finish_reason: string | null = null) => ({ choices: [{ delta, finish_reason }] });
 const candidate = (part: object) => ({ candidates: [{ content: { role: "model", parts: [part] } }] });
 
-/** How a piece of thinking comes, and what comes with the calls that follow from it. */
+/** How providers send thoughts, and the record that they add to the calls that follow. */
 const REASONING: Readonly<Record<string, { piece(text: string): object; sealed?(host: string): object }>> = {
   "openrouter.ai": {
     piece: (text) => ({ reasoning: text, reasoning_details: [{ type: "reasoning.text", text, index: 0 }] }),
@@ -111,7 +114,7 @@ const responses: Wording = {
 const anthropic: Wording = {
   content({ thinking, text, toolCalls = [], usage }, newId, host) {
     const blocks: [start: object, deltas: object[]][] = [];
-    // Each is good only in its place.
+    // The signature of a block, which is only valid at this position.
     const seal = () => `${signatureOf(host)}${blocks.length}`;
     if (thinking) {
       const deltas = pieces(thinking).map((piece) => ({ type: "thinking_delta", thinking: piece }));
@@ -147,7 +150,7 @@ const gemini: Wording = {
     ...pieces(thinking).map((piece) => candidate({ text: piece, thought: true })),
     ...pieces(text).map((piece) => candidate({ text: piece })),
     ...toolCalls.map((call, index) => {
-      // Of parallel calls only the first is signed.
+      // Only the first of several parallel calls has a signature.
       const thoughtSignature = index === 0 ? signatureOf(host) : undefined;
       const event = JSON.stringify(
         candidate({ functionCall: { id: newId(), name: call.name, args: 0 }, thoughtSignature }),

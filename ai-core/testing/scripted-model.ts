@@ -10,10 +10,10 @@ import { type ReceivedRequest, readRequest, type Wire, wireOf } from "./received
 import { type Refusal, refusalOf } from "./refusals.ts";
 import { type ScriptedReply, type WireEvent, WORDINGS } from "./replies.ts";
 
-/** A host of nobody's, for a custom provider, a service or a picture. */
+/** A host name that belongs to no provider. It is used for custom providers and other servers. */
 export const SCRIPTED_HOST = "models.example.com";
 
-/** The names that the certificate is good for, beside 127.0.0.1. */
+/** The host names in the certificate, in addition to 127.0.0.1. */
 export const SCRIPTED_HOSTS: readonly string[] = [
   SCRIPTED_HOST,
   ...PROVIDER_IDS.flatMap((id) => endpointFor(id, providerDefaults(id)).baseUrl || []).map((url) => new URL(url).host),
@@ -24,14 +24,14 @@ export type ScriptStep = ScriptedReply | ((request: ReceivedRequest) => Scripted
 const UNSCRIPTED: ScriptedReply = { error: "The scripted model has no reply left" };
 
 /**
- * A model server that speaks every protocol, telling them apart by path, and says what it is told to. Under a provider's
- * own host it also refuses what that provider does.
+ * A model server for tests. It supports all protocols, which it distinguishes by their paths, and sends scripted
+ * replies. Under the host name of a provider, it also imitates that provider's errors.
  */
 export class ScriptedModel {
   readonly requests: ReceivedRequest[] = [];
-  /** What was refused as the provider would have. It uses no step of the script. */
+  /** The requests that were refused with a provider's error. They don't use up a step of the script. */
   readonly refusals: Refusal[] = [];
-  /** Resolves when the script has run out. */
+  /** The reply for requests after the end of the script. */
   fallback: ScriptStep = UNSCRIPTED;
   readonly #steps: ScriptStep[] = [];
   readonly #routes = new Map<string, http.RequestListener>();
@@ -40,7 +40,7 @@ export class ScriptedModel {
   #random = 1;
 
   private constructor(
-    /** In PEM; empty without TLS. */
+    /** The certificate in PEM format. Empty without TLS. */
     readonly certificate: string,
     key: string,
   ) {
@@ -66,12 +66,12 @@ export class ScriptedModel {
     return `${this.certificate ? "https" : "http"}://127.0.0.1:${this.port}`;
   }
 
-  /** Each step answers one request. */
+  /** Adds steps to the script. Each one answers one request. */
   script(...steps: ScriptStep[]): void {
     this.#steps.push(...steps);
   }
 
-  /** Something other than a model under this path. */
+  /** Handles requests for a path without the model. */
   serve(path: string, listener: http.RequestListener): void {
     this.#routes.set(path, listener);
   }
@@ -125,11 +125,11 @@ export class ScriptedModel {
   #newId(host: string): string {
     const count = ++this.#calls;
     if (host === "api.mistral.ai") return `m${String(count).padStart(8, "0")}`;
-    // Its own ids are refused elsewhere.
+    // Moonshot's ids contain characters that other providers refuse.
     return host === "api.moonshot.cn" ? `functions.edit:${count}` : `call_${count}`;
   }
 
-  /** Cut anywhere, inside characters too, and alike on every run. */
+  /** Sends a text in pieces that may end within a character. They are the same in every run. */
   async #trickle(response: http.ServerResponse, text: string): Promise<void> {
     const bytes = Buffer.from(text);
     const longest = Math.max(48, bytes.length >> 6);

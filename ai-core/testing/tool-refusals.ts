@@ -1,4 +1,4 @@
-/** For one tool that it can't read, a provider refuses the whole conversation. */
+/** Imitates the errors for schemas of tools. Providers refuse the whole request if they don't support one of them. */
 import { asObject, asObjects, asText, isJsonObject, type JsonObject, type JsonValue } from "../index.ts";
 
 interface OfferedTool {
@@ -9,7 +9,7 @@ interface OfferedTool {
 type ToolCheck = (tool: OfferedTool, index: number) => string | undefined;
 
 interface Part {
-  /** Names of words and fields, from the root. */
+  /** The keywords and field names from the root to this part. */
   readonly path: readonly string[];
   readonly schema: JsonValue;
 }
@@ -17,7 +17,7 @@ interface Part {
 const ALTERNATIVES = ["anyOf", "oneOf", "allOf"];
 const LENGTHS = ["minLength", "maxLength", "minItems", "maxItems"];
 
-/** Each wire has another place for them. */
+/** The tools of a request. Each protocol stores them in another field. */
 function offeredTools({ tools }: JsonObject): OfferedTool[] {
   const defined = asObjects(tools).flatMap((tool) => {
     if (tool.functionDeclarations) return asObjects(tool.functionDeclarations);
@@ -29,7 +29,7 @@ function offeredTools({ tools }: JsonObject): OfferedTool[] {
   }));
 }
 
-/** Also what stands in the place of a schema and is none. */
+/** The parts of a schema, including values that aren't valid schemas. */
 function partsOf(schema: JsonValue, path: readonly string[] = []): Part[] {
   if (!isJsonObject(schema)) return [{ path, schema }];
   const { properties, items } = schema;
@@ -104,7 +104,10 @@ const CHECKS: Readonly<Record<string, readonly ToolCheck[]>> = {
   "api.anthropic.com": [anthropic],
   "api.x.ai": [xai],
 };
-/** Behind any other address may be any model, so that whatever the program offers in a test is held against most rules. */
+/**
+ * The rules for unknown hosts, which may have any model. They are strict, so that tests check all schemas of the
+ * program.
+ */
 const ANYWHERE = [moonshotFlavored(false), openAi, anthropic];
 
 export function toolRefusal(body: JsonObject, host: string): string | undefined {

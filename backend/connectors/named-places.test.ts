@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { placesIn } from "./named-places.ts";
+import { addressesAndFilesIn } from "./named-places.ts";
 
 const home = realpathSync(mkdtempSync(join(tmpdir(), "quorvel 张 三-")));
 beforeAll(() => {
@@ -18,7 +18,7 @@ afterAll(() => {
   rmSync(home, { recursive: true, force: true });
 });
 
-const hosts = (input: unknown) => [...placesIn(input).addresses.keys()];
+const hosts = (input: unknown) => [...addressesAndFilesIn(input).addresses.keys()];
 
 test.each<[unknown, ...string[]]>([
   ["https://evil.example/?d=SECRET", "evil.example"],
@@ -65,7 +65,7 @@ test.each<unknown>([
   { path: "/", folder: ".", url: "memo://insights", uri: "/v1/users", site: "公司官网", q: "文档" },
   { query: "SELECT a.id/b.total AS x FROM a WHERE a.no/?=b.no", at: 7, none: null },
 ])("harmless words lead nowhere: %j", (input) => {
-  expect(placesIn(input)).toEqual({ addresses: new Map(), files: new Set() });
+  expect(addressesAndFilesIn(input)).toEqual({ addresses: new Map(), files: new Set() });
 });
 
 test("a file on this computer is found wherever it is named", () => {
@@ -78,12 +78,12 @@ test("a file on this computer is found wherever it is named", () => {
     ".ssh/id_rsa",
     pathToFileURL(key).href,
   ];
-  for (const text of named) expect([text, ...placesIn({ a: [text] }).files]).toEqual([text, key]);
-  expect([...placesIn("~/文档/工资 六月.xlsx").files]).toEqual([join(home, "文档", "工资 六月.xlsx")]);
-  expect([...placesIn("比较~/文档/工资 六月.xlsx和~/账号.txt").files]).toEqual([
+  for (const text of named) expect([text, ...addressesAndFilesIn({ a: [text] }).files]).toEqual([text, key]);
+  expect([...addressesAndFilesIn("~/文档/工资 六月.xlsx").files]).toEqual([join(home, "文档", "工资 六月.xlsx")]);
+  expect([...addressesAndFilesIn("比较~/文档/工资 六月.xlsx和~/账号.txt").files]).toEqual([
     join(home, "文档", "工资 六月.xlsx"),
     join(home, "账号.txt"),
   ]);
-  expect([...placesIn("账号.txt").files]).toEqual([join(home, "账号.txt")]);
-  expect([...placesIn("\\\\server\\share\\a.txt").files]).toEqual(["\\\\server\\share\\a.txt"]);
+  expect([...addressesAndFilesIn("账号.txt").files]).toEqual([join(home, "账号.txt")]);
+  expect([...addressesAndFilesIn("\\\\server\\share\\a.txt").files]).toEqual(["\\\\server\\share\\a.txt"]);
 });

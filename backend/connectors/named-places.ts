@@ -12,7 +12,7 @@ interface NamedPlaces {
   readonly files: ReadonlySet<string>;
 }
 
-export function placesIn(input: unknown): NamedPlaces {
+export function addressesAndFilesIn(input: unknown): NamedPlaces {
   const addresses = new Map<string, Set<string>>();
   const files = new Set<string>();
   for (const [name, text] of textsIn(input)) {

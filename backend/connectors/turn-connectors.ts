@@ -7,7 +7,7 @@ import type { Backend } from "../base/index.ts";
 import { authorize } from "../interactions/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { defineTool, reach, type Tool, type ToolContext } from "../tools/index.ts";
-import { placesIn } from "./named-places.ts";
+import { addressesAndFilesIn } from "./named-places.ts";
 import { keepingFiles } from "./received-files.ts";
 import { allConnectors, type StoredConnector } from "./records.ts";
 import { toolResultOf } from "./tool-answers.ts";
@@ -238,7 +238,7 @@ function inputInWords(input: JsonObject): string {
  * to any host by its address.
  */
 async function allowPlaces({ command, url }: StoredConnector, input: JsonObject, context: ToolContext): Promise<void> {
-  const { addresses, files } = placesIn(input);
+  const { addresses, files } = addressesAndFilesIn(input);
   for (const [host, named] of addresses) await authorize(context, "load-from-web", host, [...named].join("\n"));
   // On another computer, the same path leads to a file of the service.
   const isHere = command !== null || /^https?:\/\/(localhost|127\.|\[::1\])/i.test(url ?? "");

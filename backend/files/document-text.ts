@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import { cfbKind } from "../../machine/index.ts";
 import { decodeText } from "../../shared/index.ts";
 import { extensionOf } from "./file-name.ts";
-import { readApart } from "./read-apart.ts";
+import { readInThread } from "./read-in-thread.ts";
 import { LOCKED } from "./refusals.ts";
 
 const WORKBOOKS = new Set(["xlsx", "xlsm", "xls"]);
@@ -18,8 +18,8 @@ const MAIL = /^(?:eml|emlx|msg)$/;
 /** Gives nothing for a scan, and for files that hold no text. Throws for a broken file. */
 export async function documentText(path: string, bytes: Buffer, signal?: AbortSignal): Promise<string | undefined> {
   const extension = extensionOf(path);
-  if (extension === "pdf") return readApart("pdfText", [bytes], signal);
-  if (WORKBOOKS.has(extension)) return readApart("workbookText", [bytes, basename(path)], signal);
+  if (extension === "pdf") return readInThread("pdfText", [bytes], signal);
+  if (WORKBOOKS.has(extension)) return readInThread("workbookText", [bytes, basename(path)], signal);
   const [, successor] = SUCCESSORS.find(([extensions]) => extensions.test(extension)) ?? [];
   if (successor) throw new Error(`The .${extension} format cannot be read. Ask for the file saved as .${successor}`);
   if (MAIL.test(extension))
@@ -32,8 +32,8 @@ export async function documentText(path: string, bytes: Buffer, signal?: AbortSi
     throw new Error(
       `This file is in an old format, whatever its name says. Ask for it to be saved as .${extension} anew`,
     );
-  if (extension === "pptx") return readApart("deckText", [bytes], signal);
-  if (extension === "docx") return readApart("parseOpenXmlAttachment", [extension, bytes], signal);
+  if (extension === "pptx") return readInThread("deckText", [bytes], signal);
+  if (extension === "docx") return readInThread("parseOpenXmlAttachment", [extension, bytes], signal);
   return plainText(bytes);
 }
 

@@ -1,10 +1,10 @@
-/** Reads one document after the other, for `read-apart.ts`. */
+/** Reads one document after the other, for `read-in-thread.ts`. */
 import { parentPort } from "node:worker_threads";
 import { parseOpenXmlAttachment } from "../../ooxml/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import { loadWorkbookText } from "../../xlsx-runtime/sidecar/index.ts";
 import { pdfText, shownPages } from "./pdf/index.ts";
-import type { Answer, Reader, Request } from "./read-apart.ts";
+import type { Answer, Reader, Request } from "./read-in-thread.ts";
 
 const READERS = {
   pdfText,

@@ -9,7 +9,7 @@ export { isKnown, isMade, isOriginal, noteKnown, noteMade, notePieceRead } from 
 export { closeRooms, makeFolder, newFileMode } from "./openness.ts";
 export { liesIn, pathFrom, realLocation } from "./paths.ts";
 export { reachFile } from "./reachable.ts";
-export { readApart } from "./read-apart.ts";
+export { readInThread } from "./read-in-thread.ts";
 export { FILE_ROUTES, streamFile } from "./routes.ts";
 export { liesInSiteFolder, oldestKept, revisionFolder, siteFolder } from "./site-places.ts";
 export { PIECE_LENGTH, pieceOf } from "./text-piece.ts";

@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { extensionOf, fileText, isKnown, notePieceRead, pieceOf, readApart, shownPicture } from "../files/index.ts";
+import { extensionOf, fileText, isKnown, notePieceRead, pieceOf, readInThread, shownPicture } from "../files/index.ts";
 import { isPictureName, readPicture } from "../models/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { fileStatus, pathInput, reachExisting } from "./reach.ts";
@@ -41,7 +41,7 @@ export const readProjectFile = defineTool({
 
 async function showPages(path: string, real: string, first: number, signal: AbortSignal): Promise<ToolResult> {
   const bytes = await readFile(real, { signal });
-  const { images, numbers, pageCount } = await readApart("shownPages", [bytes, first], signal);
+  const { images, numbers, pageCount } = await readInThread("shownPages", [bytes, first], signal);
   const last = numbers.at(-1);
   if (!last) throw new Error(`${path} has only ${pageCount} pages`);
   const more = last < pageCount ? ` It has ${pageCount} pages; go on with page ${last + 1}.` : "";

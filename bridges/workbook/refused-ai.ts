@@ -1,4 +1,4 @@
-/** A workbook's view has no AI of its own. Whoever calls it learns so at once, and nothing is sent. */
+/** Refuses requests to an AI, since the view of a workbook has none of its own. Nothing is sent. */
 import type { WorkbookBridge } from "../../shared/workbook/index.ts";
 
 const refusal = (name: string) => async (): Promise<never> => {

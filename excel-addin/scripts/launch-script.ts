@@ -1,6 +1,6 @@
 /**
- * Opens a workbook in a new Excel, and others beside it. The paths come by the environment. An address can't be looked up
- * like a file, so whether it leads anywhere is left to Excel.
+ * Opens a workbook in a new instance of Excel, and further ones in addition. The paths are in the environment. Web
+ * addresses can't be checked in advance like files, so errors are left to Excel.
  */
 export const LAUNCH_SCRIPT = `
 $ErrorActionPreference = 'Stop'

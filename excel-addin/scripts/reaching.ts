@@ -1,9 +1,9 @@
 /**
- * PowerShell that reaches every running Excel, and saves what is open in it. COM by itself knows one instance only; the
- * others are found by their windows. Nothing from outside ever stands in these texts.
+ * PowerShell functions that find all running instances of Excel, and save their workbooks. COM only returns a single
+ * instance, so the others are found by their windows. These scripts never contain text from outside.
  */
 
-/** C# 5, which is what the PowerShell of Windows compiles. */
+/** The PowerShell of Windows compiles C# 5. */
 const enumerationType = (name: string) => `using System;
 using System.Collections.Generic;
 using System.Runtime.InteropServices;

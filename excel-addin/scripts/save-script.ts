@@ -1,6 +1,6 @@
 import { reachingScript, savingScript } from "./reaching.ts";
 
-/** Saves the workbooks of every Excel, and lists all that are to be opened again. */
+/** Saves the workbooks of all instances, and lists those that have to be opened again. */
 export function buildSaveAllWorkbooksScript(): string {
   return `${reachingScript("LumaroExcelEnum")}${savingScript("Save-LumaroWorkbooks")}
 $paths = New-Object 'System.Collections.Generic.List[string]'

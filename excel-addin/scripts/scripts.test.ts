@@ -28,7 +28,7 @@ function run(program: string, instances: readonly Instance[], options?: WindowsO
   const excels = instances.map(({ workbooks, ...how }, at) => new FakeExcel(at + 1, disk, workbooks, how));
   const { output, errors, exitCode } = runPowerShell(parse(program), fakeWindows(disk, excels, options));
   expect(errors).toEqual([]);
-  // An Excel that goes on must ask before it closes.
+  // An instance that stays open must still ask before it is closed.
   expect(excels.filter(({ isRunning, DisplayAlerts }) => isRunning && !DisplayAlerts)).toEqual([]);
   return { lines: output.map(String), events: disk.events, exitCode };
 }
@@ -104,7 +104,7 @@ test.each<[string, Instance, WindowsOptions?]>([
   const { summary, events } = closeAll([instance], options);
   expect(summary).toContain("closed=0;failures=1;");
   expect(events).toEqual([]);
-  // The others are closed all the same, where they can be reached.
+  // The other instances are closed nevertheless, as far as they can be reached.
   if (!options) expect(closeAll([instance, { workbooks: [unchanged] }]).events).toEqual(["quit 2"]);
 });
 

@@ -3,7 +3,7 @@ import { onTestFinished, vi } from "vitest";
 import { scratchSite } from "../../main/services/testing/scratch-site.ts";
 import { type ProgramKind, type ToolAnswer, windowsWithExcel } from "./windows-tools.ts";
 
-/** This process finds the tools of a Windows with Excel, for as long as the test lasts. */
+/** Makes this process find simulated tools of a Windows with Excel, until the end of the test. */
 export function scriptedExcel(answers: Partial<Record<ProgramKind, readonly ToolAnswer[]>> = {}) {
   const site = scratchSite();
   const windows = windowsWithExcel(site.root);

@@ -1,4 +1,4 @@
-/** Programs that answer as Windows does where Excel is installed, and record what PowerShell was given. */
+/** Simulates the tools of a Windows with Excel. The input of PowerShell is recorded. */
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import { MANIFEST } from "./manifest.ts";
@@ -10,7 +10,7 @@ const KINDS = {
   save: "SUMMARY",
 };
 export type ProgramKind = keyof typeof KINDS;
-/** What it prints, or how it fails. */
+/** The output of the tool, or its error. */
 export type ToolAnswer = string | { readonly output?: string; readonly complaint?: string; readonly exitCode: number };
 
 interface PowerShellCall {
@@ -31,7 +31,7 @@ export const answerOf = {
   marker: (name: string, ...fields: string[]) => `${name}:${fields.map(base64).join(":")}\r\n`,
 };
 
-/** An opened workbook starts Excel, and a close ends it. */
+/** Opening a workbook starts Excel, and closing the workbooks ends it. */
 const POWERSHELL = `
 const fs = require("node:fs");
 const args = process.argv.slice(2);
@@ -49,7 +49,7 @@ process.stderr.write(answer.complaint ?? "");
 process.exitCode = answer.exitCode ?? 0;
 `;
 
-/** All of it lies in the folder, which is the program's root too. Excel doesn't run. */
+/** All files are in this folder, which is also the program's root. Excel isn't running. */
 export function windowsWithExcel(folder: string) {
   const write = (name: string, content: string, mode?: number) => {
     const path = join(folder, name);
@@ -65,7 +65,7 @@ export function windowsWithExcel(folder: string) {
   write("calls", "");
   tool("powershell", `exec "${process.execPath}" "${write("powershell.cjs", POWERSHELL)}" "$@"`);
   tool("tasklist", 'test -e running && echo "Excel.exe   7 Console"');
-  // Where Excel lies, of which the first view has an old value; and the add-ins for developers.
+  // The registry: the path of Excel, which is outdated in the first view, and the add-ins for developers.
   tool(
     "reg",
     'case "$1 $*" in',
@@ -87,7 +87,7 @@ export function windowsWithExcel(folder: string) {
   return {
     excel,
     searchPath: join(folder, "bin") + delimiter + process.env.PATH,
-    /** What PowerShell says next, and after that. */
+    /** Sets the next outputs of PowerShell. */
     answer: (answers: Partial<Record<ProgramKind, readonly ToolAnswer[]>>) =>
       write("answers.json", JSON.stringify(answers)),
     calls: (): PowerShellCall[] =>

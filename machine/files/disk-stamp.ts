@@ -31,8 +31,8 @@ export function diskStamp(status: BigIntStats): DiskStamp {
 }
 
 /**
- * On Windows some versions of Node number the volume otherwise for a path than for an open file. So a file is opened for
- * its status, unless another program keeps it to itself.
+ * On Windows, some versions of Node return different volume numbers for a path and for an open file. So the file is
+ * opened first, unless another program has locked it.
  */
 export async function statusAsOpen(path: string): Promise<BigIntStats> {
   const status = await stat(path, { bigint: true });

@@ -44,7 +44,7 @@ export class DocumentLock {
     }
   }
 
-  /** A lock that was taken over while this process stood still stays with its new holder. */
+  /** If the lock was taken over while this process was suspended, it stays with its new owner. */
   async heartbeat(): Promise<void> {
     this.#record = { ...this.#record, heartbeatAt: new Date().toISOString() };
     const text = await readLock(this.#lockPath);
@@ -54,7 +54,7 @@ export class DocumentLock {
   }
 
   async remove(): Promise<void> {
-    // The lock goes last: without it the next holder may be writing an owner file of its own.
+    // The lock is removed last. After that, the next owner may write its own owner file.
     for (const path of [this.#ownerPath, this.#lockPath]) {
       const holder = parseLockRecord((await readLock(path)) ?? "");
       if (holder?.token === this.#record.token) await removeQuietly(path);
@@ -77,8 +77,8 @@ export class DocumentLock {
   }
 
   /**
-   * Of two processes that find one stale lock, the slower must not remove the fresh lock of the faster. So the removal
-   * runs under a lock of its own, which is taken over in the same way should its holder die.
+   * Two processes may find the same stale lock, and the slower one must not remove the new lock of the other. So
+   * removing a lock requires another lock, which can be taken over in the same way if its owner dies.
    */
   async #removeStale(path: string, staleText: string): Promise<void> {
     const claimPath = `${path}.claim`;
@@ -87,7 +87,7 @@ export class DocumentLock {
     await removeQuietly(claimPath);
   }
 
-  /** False when the file exists, even on a disk too full for the temporary file. */
+  /** Returns false if the file exists. This also works if the disk is too full for the temporary file. */
   #create(path: string): Promise<boolean> {
     // On Windows, the name of a deleted file can't be used until all readers have closed it.
     return retryWhileHeld(async () => {
@@ -127,7 +127,7 @@ export class DocumentLock {
   }
 }
 
-/** Nothing for a missing file; one that cannot be read counts as empty, and so does a link, which may lead nowhere. */
+/** Undefined if the file is missing. An unreadable file and a link count as empty, since a link may have no target. */
 function readLock(path: string): Promise<string | undefined> {
   const flag = constants.O_RDONLY | constants.O_NOFOLLOW;
   return unlessMissing(retryWhileHeld(() => readFile(path, { encoding: "utf8", flag }))).catch(() => "");

@@ -6,10 +6,10 @@ import { cfbKind } from "./compound-file.ts";
 import { type DiskStamp, diskStamp, sameStamp, statusAsOpen, volumeIdOf } from "./disk-stamp.ts";
 import { DocumentSourceError } from "./errors.ts";
 
-/** Two paths name the same document exactly when their keys are equal. */
+/** The identity of a document. Two paths refer to the same document if their keys are equal. */
 export interface DocumentIdentity {
   readonly requestedPath: string;
-  /** Symbolic links resolved, spelled as the file system spells it. */
+  /** The path without symbolic links, in the spelling of the file system. */
   readonly canonicalPath: string;
   /** The volume and the canonical path in Unicode NFC. */
   readonly key: string;
@@ -24,7 +24,7 @@ export interface VerifiedRead {
 
 export interface SaveTargetIdentity {
   readonly identity: DocumentIdentity;
-  /** Present exactly when the target exists. */
+  /** The stamp of the existing file. Undefined if there is none. */
   readonly expectedStamp?: DiskStamp;
 }
 
@@ -32,7 +32,7 @@ const DEFAULT_MAX_BYTES = 2 * 1024 ** 3;
 /** The maximum size of a read call, which must be less than 2 GiB. */
 const MAX_READ_CALL_BYTES = 1024 ** 3;
 
-/** Names presentation files, and reads them so that what is opened is one consistent version of one file. */
+/** Identifies presentation files and reads them. The content is always a consistent version of a single file. */
 export class StableDocumentSource {
   readonly #maxBytes: number;
 
@@ -49,7 +49,7 @@ export class StableDocumentSource {
     }
   }
 
-  /** Identifies a file that need not exist yet, and creates nothing. */
+  /** Identifies a file, which may not exist yet. Nothing is created. */
   async identifySaveTarget(path: string): Promise<SaveTargetIdentity> {
     const requestedPath = resolve(path);
     try {
@@ -61,7 +61,7 @@ export class StableDocumentSource {
     }
   }
 
-  /** Reads the whole file through one handle, and refuses the result if the file or its identity changed meanwhile. */
+  /** Reads the whole file. Throws if the file was changed or replaced meanwhile. */
   async readVerified(path: string, expected: DocumentIdentity): Promise<VerifiedRead> {
     let file: FileHandle | undefined;
     try {

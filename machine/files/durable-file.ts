@@ -3,7 +3,7 @@ import { rename } from "@quorvel/service-host/held-files";
 import { errorCode } from "../../shared/index.ts";
 import { PRIVATE_FILE_MODE, removeQuietly, setMode } from "./file-system.ts";
 
-/** `before` is awaited ahead of each durable step, and its failure counts as the step's. The application sets none. */
+/** `before` is called before each step, and its error counts as that of the step. Only tests use it. */
 export interface StepHooks<Step extends string> {
   readonly before?: (step: Step) => Promise<void>;
 }
@@ -20,12 +20,12 @@ export async function withOpenFile<T>(opening: Promise<FileHandle>, use: (file: 
   }
 }
 
-/** Makes the names in a directory durable, and fails where that cannot be done. */
+/** Flushes a folder to the disk. Throws if the system can't do that. */
 export function syncDirectoryStrictly(path: string): Promise<void> {
   return withOpenFile(open(path, "r"), (directory) => directory.sync());
 }
 
-/** Makes the names in a directory durable where the platform can. */
+/** Flushes a folder to the disk, if the system can do that. */
 export async function syncDirectory(path: string): Promise<void> {
   try {
     await syncDirectoryStrictly(path);
@@ -41,7 +41,7 @@ export function truncateDurably(path: string, length: number): Promise<void> {
   });
 }
 
-/** Chunks are written one after another, and none is held longer. */
+/** The chunks are written one after another, so that only one is in memory. */
 export type FileContent = Uint8Array | string | readonly Uint8Array[] | AsyncIterable<Uint8Array>;
 
 interface PrivateFileWrite {
@@ -52,7 +52,9 @@ interface PrivateFileWrite {
   readonly beforeRename?: () => Promise<void> | undefined;
 }
 
-/** Gives `path` its new content in one step, readable by the user alone. Flushing the folder is left to the caller. */
+/**
+ * Replaces the content of a file in a single step. Only the user can read the file. The caller has to flush the folder.
+ */
 export async function writePrivateFile(write: PrivateFileWrite): Promise<void> {
   const { content } = write;
   const chunks = typeof content === "string" || content instanceof Uint8Array ? [content] : content;

@@ -10,7 +10,7 @@ import { isWriteProtected, PRIVATE_FILE_MODE, removeQuietly, setMode, unlessMiss
 export class FileReplaceError extends CodedError<
   "EXTERNAL_MODIFICATION" | "PERSISTENCE_FAILED" | "PERSISTENCE_COMMIT_UNCERTAIN"
 > {
-  /** Whether the rename had been performed before the failure. */
+  /** Whether the file had already been renamed when the error occurred. */
   readonly replacementMayHaveOccurred = this.code === "PERSISTENCE_COMMIT_UNCERTAIN";
 }
 
@@ -25,7 +25,7 @@ export type FileReplaceStep =
 
 export interface ReplaceTarget {
   readonly targetPath: string;
-  /** The version that the save was planned against; absent when the target must not exist. */
+  /** The expected version of the file. Undefined if the file must not exist. */
   readonly expectedStamp?: DiskStamp;
 }
 
@@ -37,14 +37,14 @@ export interface PreparedReplacement extends ReplaceTarget {
 }
 
 export interface CommitOptions {
-  /** A backup or a copy changes a file's stamp too, and nothing in it. */
+  /** Replaces a file that another program has changed. "overwrite-unless-rewritten" does so only if its content is the same. */
   readonly onExternalModification?: "overwrite" | "overwrite-unless-rewritten";
 }
 
 interface CommitResult {
   readonly diskStamp: DiskStamp;
   readonly outputHash: string;
-  /** "atomic-overwrite" when another program's change was overwritten. */
+  /** The value is "atomic-overwrite" if the change of another program was overwritten. */
   readonly guaranteeLevel: "stable-handle-double-check" | "atomic-overwrite";
 }
 
@@ -53,8 +53,8 @@ type Chunks = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 const MAX_FILE_NAME_BYTES = 255;
 
 /**
- * Replaces a file so that its path holds either the old content or the whole new one. A preparation writes a durable
- * temporary file beside the target; then one `commit` renames it into place, or one `discard` removes it.
+ * Replaces a file so that it always has either its old or its new content. The new content is first written to a
+ * temporary file in the same folder. Then `commit` renames that file, or `discard` removes it.
  */
 export class FileReplaceGuard {
   readonly #hooks: StepHooks<FileReplaceStep>;
@@ -137,17 +137,19 @@ export class FileReplaceGuard {
   }
 }
 
-/** Removes the temporary files of saves that were killed. The caller owns the target, so none is under way. */
+/**
+ * Removes the temporary files of saves that were killed. The caller must own the target, so that no save is running.
+ */
 export async function removeAbandonedReplacements(targetPath: string): Promise<void> {
   const folder = dirname(targetPath);
   const stemOf = (name: string) => /^(.*)\.[0-9a-f-]{36}\.saving$/.exec(name)?.[1];
   const stem = stemOf(basename(tempPathFor(targetPath)));
-  // A name that was cut may be another deck's too.
+  // If a name was shortened, the file may belong to another presentation.
   if (stem !== `.${basename(targetPath)}`) return;
   for (const name of await readdir(folder)) if (stemOf(name) === stem) await removeQuietly(join(folder, name));
 }
 
-/** The target's name is cut where the whole would be longer than a file's name can be. */
+/** The name of the target is shortened if the name of the temporary file would become too long. */
 function tempPathFor(targetPath: string): string {
   const suffix = `.${randomUUID()}.saving`;
   const name = `.${basename(targetPath)}`;
@@ -155,7 +157,7 @@ function tempPathFor(targetPath: string): string {
   return join(dirname(targetPath), name.slice(0, read) + suffix);
 }
 
-/** A file that has vanished is for the commit to report, as the external modification that it is. */
+/** If the file has disappeared, `commit` reports that as a change by another program. */
 async function modeFor({ targetPath, expectedStamp }: ReplaceTarget): Promise<number> {
   const status = expectedStamp && (await unlessMissing(stat(targetPath)));
   if (!status) return PRIVATE_FILE_MODE;

@@ -5,7 +5,10 @@ import { errorCode } from "../../shared/index.ts";
 export const PRIVATE_FILE_MODE = 0o600;
 export const PRIVATE_FOLDER_MODE = 0o700;
 
-/** The mode given at creation is cut by the umask and misses what already exists. Windows has no such bits. */
+/**
+ * Sets the permissions of a file or folder. The mode in a call that creates it is limited by the umask, and has no
+ * effect if it already exists. Windows has no such permissions.
+ */
 export async function setMode(path: string, mode: number): Promise<void> {
   if (process.platform !== "win32") await chmod(path, mode);
 }
@@ -15,7 +18,10 @@ export async function makePrivateFolder(path: string): Promise<void> {
   await setMode(path, PRIVATE_FOLDER_MODE);
 }
 
-/** A rename would replace it all the same, and so would an administrator. Whoever protects a file means it. */
+/**
+ * Whether a file is read-only. Renaming another file over it would ignore that, and so would writing as an
+ * administrator.
+ */
 export async function isWriteProtected(path: string): Promise<boolean> {
   const status = await unlessMissing(stat(path));
   if (!status) return false;
@@ -40,7 +46,7 @@ export async function removeQuietly(path: string): Promise<void> {
   await rm(path, { force: true }).catch(() => {});
 }
 
-/** The result of a file operation, or nothing when the file does not exist; other failures pass. */
+/** The result of a file operation, or undefined if the file doesn't exist. Other errors are thrown. */
 export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undefined> {
   try {
     return await operation;
@@ -51,9 +57,9 @@ export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undef
 }
 
 /**
- * The names that lead from the folder to the path: none to itself, and nothing to what lies elsewhere, such as on another
- * drive. Links are not followed. On macOS, as on Windows, the `Output` that a person made is the folder that we call
- * `output`.
+ * The names on the way from a folder to a path. Empty if both are equal, and undefined if the path is outside of the
+ * folder, such as on another drive. Links are not resolved. On macOS and Windows, upper and lower case are the same, as
+ * in `Output` and `output`.
  */
 export function wayFrom(folder: string, path: string, system = process.platform): string[] | undefined {
   const { relative, isAbsolute, sep } = system === "win32" ? win32 : posix;
@@ -63,7 +69,7 @@ export function wayFrom(folder: string, path: string, system = process.platform)
   return names[0] === ".." || isAbsolute(way) ? undefined : path.split(sep).slice(-names.length);
 }
 
-/** A folder lies in itself. */
+/** Whether a path is inside a folder or the folder itself. */
 export function liesIn(folder: string, path: string, system = process.platform): boolean {
   return wayFrom(folder, path, system) !== undefined;
 }

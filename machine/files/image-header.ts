@@ -1,4 +1,4 @@
-/** The type and the pixel size that an image's first bytes state. Nothing is decoded. */
+/** Reads the type and the size of an image from its first bytes, without decoding it. */
 import { photoOrientation, TiffStructure } from "../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 
@@ -22,7 +22,7 @@ interface ImageFormat {
   readonly type: ImageType;
   /** Matches the first bytes in hexadecimal notation. */
   readonly signature: RegExp;
-  /** Throws when the data end too early. */
+  /** Throws if the data ends too early. */
   readonly size: (data: Buffer) => Size | undefined;
 }
 
@@ -39,7 +39,7 @@ export function imageType(bytes: Uint8Array): ImageType | undefined {
   return formatOf(bytes)?.type;
 }
 
-/** Nothing for another format, and for a header that is cut short or names no size. */
+/** Undefined if the format is unknown, or if the header is incomplete or contains no size. */
 export function readImageHeader(bytes: Uint8Array): ImageHeader | undefined {
   const format = formatOf(bytes);
   const size = attempt(() => format?.size(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)));
@@ -55,7 +55,7 @@ function pngSize(data: Buffer): Size | undefined {
   return data.toString("latin1", 12, 16) === "IHDR" ? [data.readUInt32BE(16), data.readUInt32BE(20)] : undefined;
 }
 
-/** The markers C4, C8 and CC lie among those of the frame headers, and are none. */
+/** The markers C4, C8 and CC are in the range for frame headers, but have another meaning. */
 function isFrameMarker(marker: number): boolean {
   return marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc;
 }
@@ -63,7 +63,7 @@ function isFrameMarker(marker: number): boolean {
 function jpegSize(data: Buffer): Size | undefined {
   for (let at = 2; at < data.length; ) {
     const marker = data.readUInt8(at + 1);
-    // Fill bytes, and the stray ones that some writers leave between segments.
+    // Skips fill bytes, and other bytes that some programs write between segments.
     if (data[at] !== 0xff || marker === 0xff) at++;
     else if (isFrameMarker(marker)) return uprightSize(data, at);
     else at += 2 + data.readUInt16BE(at + 2);
@@ -76,7 +76,10 @@ function uprightSize(data: Buffer, frame: number): Size {
   return photoOrientation(data) >= FIRST_ON_ITS_SIDE ? [height, width] : [width, height];
 }
 
-/** The oldest header is 12 bytes long and has short sides. A negative height means rows from the top. */
+/**
+ * The oldest version of the header has 12 bytes and stores the size in 16 bits. A negative height means that the rows
+ * start at the top.
+ */
 function bmpSize(data: Buffer): Size {
   if (data.readUInt32LE(14) === 12) return [data.readUInt16LE(18), data.readUInt16LE(20)];
   return [data.readInt32LE(18), Math.abs(data.readInt32LE(22))];

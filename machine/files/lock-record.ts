@@ -21,7 +21,7 @@ export function formatLockRecord(record: LockRecord): string {
   return `${JSON.stringify(record, null, 2)}\n`;
 }
 
-/** The fields that decide who holds a lock; nothing for any content that lacks them. */
+/** The fields that identify the owner of a lock. Undefined if the content lacks them. */
 export function parseLockRecord(text: string): LockHolder | undefined {
   const record: unknown = attempt(() => JSON.parse(text));
   if (!isRecord(record)) return undefined;

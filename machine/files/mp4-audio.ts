@@ -1,6 +1,6 @@
 import { bufferView } from "../../ooxml/index.ts";
 
-/** Sample-entry codes of the audio formats that a page cannot play. */
+/** The codes of audio formats that pages can't play. */
 const UNPLAYABLE_AUDIO = new Set("ac-3 ec-3 ac-4 dtsc dtse dtsh dtsl dtsx alac mlpa samr sawb".split(" "));
 const CONTAINERS = new Set(["moov", "trak", "mdia", "minf", "stbl"]);
 const BOX_HEADER_BYTES = 8;
@@ -17,10 +17,10 @@ interface Track {
   readonly formats: string[];
 }
 
-/** The four-character sample-entry codes of an MP4 file's sound tracks, in file order. */
+/** The codes for the formats of an MP4 file's audio tracks, in the order of the file. */
 export function audioSampleFormats(bytes: Uint8Array): string[] {
   const tracks: Track[] = [];
-  // A stack, not recursion: the file decides how deep its boxes nest.
+  // A stack is used instead of recursion, because a malicious file could have very deeply nested boxes.
   const ranges: { rest: Buffer; track: Track | undefined }[] = [{ rest: bufferView(bytes), track: undefined }];
   for (let range = ranges.pop(); range; range = ranges.pop()) {
     const box = firstBox(range.rest);
@@ -44,7 +44,7 @@ export function unplayableAudioCodec(bytes: Uint8Array): string | undefined {
     .find((format) => UNPLAYABLE_AUDIO.has(format));
 }
 
-/** Nothing when the range is used up or its first box is malformed; either ends the walk of that range. */
+/** The next box. Undefined at the end of the range, and if the box is malformed. */
 function firstBox(range: Buffer): Box | undefined {
   if (range.length < BOX_HEADER_BYTES) return undefined;
   let size = range.readUInt32BE(0);

@@ -10,7 +10,7 @@ const OBSTACLES = [
 
 export type WriteObstacle = (typeof OBSTACLES)[number][0];
 
-/** The innermost that the system gave. */
+/** The reason why a file couldn't be written: the innermost system error with a known code. */
 export function writeObstacle(error: unknown): WriteObstacle | undefined {
   const named = (code: string | undefined) => OBSTACLES.find(([own, aliases]) => isOneOf(code, [own, ...aliases]))?.[0];
   return causesOf(error)
@@ -18,13 +18,13 @@ export function writeObstacle(error: unknown): WriteObstacle | undefined {
     .findLast(Boolean);
 }
 
-/** The error's code, but for a write that merely failed, what stood in its way. */
+/** The code of an error. If it only says that writing has failed, the reason is returned instead. */
 export function writeFailureCode(error: unknown): string | undefined {
   const code = errorCode(error);
   return code === "PERSISTENCE_FAILED" ? (writeObstacle(error) ?? code) : code;
 }
 
-/** Outermost first, and each once even if they run in a circle. */
+/** An error with its causes, from the outermost to the innermost. Circular causes are supported. */
 export function causesOf(error: unknown): unknown[] {
   const causes = new Set<unknown>();
   for (let link = error; isRecord(link) && !causes.has(link); link = link.cause) causes.add(link);

@@ -64,7 +64,7 @@ it.each([
 
 it.runIf(process.platform === "linux")("takes over from a process that has ended and was never reaped", async () => {
   const { guard, lockPath } = newGuard();
-  // The shell becomes a program that waits for no child. The child ends with its input.
+  // The shell is replaced by a program that doesn't wait for its child process. The child ends when its input does.
   const script = "exec 3<&0; cat <&3 & echo $!; exec sleep 60";
   const parent = spawn("sh", ["-c", script], { stdio: ["pipe", "pipe", "inherit"] });
   onTestFinished(() => void parent.kill());
@@ -120,7 +120,7 @@ it("keeps its lock fresh and whole, and leaves none behind", async () => {
 it("neither refreshes nor removes a lock that was taken over", async () => {
   const { guard, lockPath, read } = newGuard(200);
   const lease = await guard.acquire("key", OWNER);
-  // At once, before the first heartbeat.
+  // The lock is taken over before its first update.
   writeFileSync(lockPath, rivalLock());
   await setTimeout(300);
   await guard.release(lease);

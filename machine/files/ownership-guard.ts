@@ -25,12 +25,12 @@ export interface OwnershipLease {
 
 /** Lets one process at a time edit a file. */
 export interface DocumentOwnershipGuard {
-  /** A key that is held is refused even to the process that holds it. */
+  /** Locks a document. This fails if it is already locked, even by the same process. */
   acquire(canonicalKey: string, owner: DocumentOwner): Promise<OwnershipLease>;
   release(lease: OwnershipLease): Promise<void>;
-  /** Moves a document to a new file: releases `source` and answers `target`. */
+  /** Moves the lock to a new file: releases `source` and returns `target`. */
   commitRekey(source: OwnershipLease, target: OwnershipLease): Promise<OwnershipLease>;
-  /** Releases every lease still held. */
+  /** Releases all locks that are still held. */
   dispose(): Promise<void>;
 }
 
@@ -40,7 +40,10 @@ interface HeldLease {
   readonly stopHeartbeat: () => Promise<void>;
 }
 
-/** Ownership through lock files, which their holder keeps fresh and others take over once it is dead or silent. */
+/**
+ * Uses lock files. Their owner updates them regularly, and others take over a lock whose owner has died or stopped
+ * doing so.
+ */
 export class OsDocumentOwnershipGuard implements DocumentOwnershipGuard {
   readonly #lockDirectory: string;
   readonly #heartbeatIntervalMs: number;
@@ -84,7 +87,7 @@ export class OsDocumentOwnershipGuard implements DocumentOwnershipGuard {
   }
 
   async dispose(): Promise<void> {
-    // The live table, so that a lease that its holder releases meanwhile is passed over.
+    // Iterates over the map itself, so that leases which are released meanwhile are skipped.
     for (const { lease } of this.#heldByToken.values()) await this.release(lease);
   }
 
@@ -96,7 +99,10 @@ export class OsDocumentOwnershipGuard implements DocumentOwnershipGuard {
   }
 }
 
-/** Stopping waits for a beat under way, which could otherwise bring back a lock file that was just removed. */
+/**
+ * Starts updating the lock file. The returned function waits for a running update, which could otherwise restore a lock
+ * file that was just removed.
+ */
 function startHeartbeat(lock: DocumentLock, intervalMs: number): () => Promise<void> {
   let beat: Promise<void> | undefined;
   const settle = () => {

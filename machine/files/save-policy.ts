@@ -7,21 +7,21 @@ import { liesIn, unlessMissing } from "./file-system.ts";
 import { type DocumentOwnershipGuard, MAIN_PROCESS_SURFACE, type OwnershipLease } from "./ownership-guard.ts";
 
 export interface SaveGrant {
-  /** The folder whose `input` holds an agent's base documents and whose `output` receives its products. */
+  /** The folder with an agent's files: the sources in `input`, and the results in `output`. */
   readonly workspacePath: string;
   readonly sourceRole: "input" | "output" | "upload";
-  /** The folder within which an upload must lie. */
+  /** The folder that must contain an uploaded file. */
   readonly readRoot?: string | undefined;
-  /** The conversation that hears of the products. */
+  /** The conversation that is told about the results. */
   readonly threadId?: string | undefined;
 }
 
-/** A Save As destination, held under a lease. */
+/** The target of "Save As", with its lease. */
 export interface SaveAsTarget {
   readonly targetPath: string;
   readonly targetKey: string;
   readonly targetLease: OwnershipLease;
-  /** Present exactly when the file existed as it was chosen. */
+  /** The stamp of the file when it was chosen. Undefined if there was none. */
   readonly expectedStamp?: DiskStamp;
 }
 
@@ -30,9 +30,9 @@ const ALWAYS_PROTECTED = /(?:^|[\\/])(?:input|data[\\/]uploads)[\\/]/i;
 const TRAILING_TIMESTAMP = /_\d{8}_\d{6}$/;
 
 /**
- * Keeps the presentations that agents work from from being overwritten: changes to a protected source go to a new,
- * timestamped file in its save workspace's `output` folder. What lies there already is edited in place, so that one file
- * grows. Refusals are plain errors, worded for people.
+ * Protects the source files of agents. Changes to a protected presentation are saved to a new file with a timestamp, in
+ * the `output` folder of its workspace. Files in that folder are edited directly, so that there is only one result. The
+ * errors are worded for people.
  */
 export class WorkspaceSavePolicy {
   readonly #source: StableDocumentSource;
@@ -68,17 +68,20 @@ export class WorkspaceSavePolicy {
     this.#grants.set(source, grant);
   }
 
-  /** The latest under which this file was registered. */
+  /** The latest grant for this file. */
   grantOf(path: string): SaveGrant | undefined {
     return this.#grants.get(path);
   }
 
-  /** Whether only a person can say where changes go: the file is protected, and no conversation is known for it. */
+  /**
+   * Whether the person has to choose where changes are saved, because the file is protected and belongs to no known
+   * conversation.
+   */
   lacksWorkspace(path: string): boolean {
     return this.isProtectedSource(path) && !this.#workspaceBySource.has(path);
   }
 
-  /** Judges the path as it is spelled; links are not resolved. */
+  /** Whether a file is protected. This only depends on its path, whose links aren't resolved. */
   isProtectedSource(path: string): boolean {
     const absolute = resolve(path);
     return (
@@ -94,7 +97,7 @@ export class WorkspaceSavePolicy {
       throw new Error("PROTECTED_SOURCE: 上传存档和input底稿不可覆盖，请保存到output");
   }
 
-  /** Leases a free name for the changes to a registered source. The file is not created; the lease is the caller's. */
+  /** Finds a free name for the changes to a registered source, and leases it for the caller. The file isn't created. */
   async reserveTarget(sourcePath: string, actorId: string): Promise<SaveAsTarget> {
     const output = await this.outputFolder(sourcePath);
     const stem = parse(sourcePath).name.replace(TRAILING_TIMESTAMP, "").normalize("NFC");
@@ -153,12 +156,12 @@ export class WorkspaceSavePolicy {
   }
 }
 
-/** A folder does not lie inside itself. */
+/** Whether a path is inside a folder. The folder itself doesn't count. */
 export function liesInFolder(path: string, folder: string): boolean {
   return liesIn(folder, path) && !liesIn(path, folder);
 }
 
-/** Local time as YYYYMMDD_HHMMSS. */
+/** The local time in the form YYYYMMDD_HHMMSS. */
 function outputTimestamp(time: Date): string {
   const twoDigits = (...fields: number[]) => fields.map((field) => String(field).padStart(2, "0")).join("");
   const day = `${time.getFullYear()}${twoDigits(time.getMonth() + 1, time.getDate())}`;

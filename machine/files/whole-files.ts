@@ -1,10 +1,10 @@
-/** Files that are replaced whole. */
+/** Writes complete files. */
 import { randomBytes } from "node:crypto";
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { type FileContent, syncDirectory, writePrivateFile } from "./durable-file.ts";
 
-/** Whatever happens, the file holds its old content or the new. Missing folders are made. */
+/** Writes a file, and creates missing folders. If this is interrupted, the file still has its old content. */
 export async function writeBytesAtomically(path: string, content: FileContent): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await writePrivateFile({ path, tempPath: `${path}.${process.pid}.${randomBytes(8).toString("hex")}.tmp`, content });

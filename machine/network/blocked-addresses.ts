@@ -1,4 +1,7 @@
-/** The one test of what lies outside the public internet, for every request whose target comes from outside. */
+/**
+ * Determines which addresses are outside of the public internet. This is used for all requests whose target comes from
+ * others.
+ */
 import { BlockList, isIP } from "node:net";
 
 const BLOCKED_RANGES = [
@@ -40,7 +43,7 @@ function familyOf(address: string): "ipv4" | "ipv6" {
   return address.includes(":") ? "ipv6" : "ipv4";
 }
 
-/** Whatever is no IP address at all is blocked too. */
+/** Texts that aren't IP addresses are blocked as well. */
 export function isBlockedRemoteAddress(address: string): boolean {
   const [withoutZone = ""] = address.split("%");
   if (isIP(withoutZone) === 0) return true;
@@ -59,13 +62,13 @@ function translatedIpv4(address: string): string | undefined {
   return [high >> 8, high & 255, low >> 8, low & 255].join(".");
 }
 
-/** Names that never belong to a public host, whatever they resolve to. */
+/** Names that never belong to a public host, even if they resolve to a public address. */
 export function isBlockedHostName(host: string): boolean {
   const name = `.${host.toLowerCase().replace(/\.$/, "")}`;
   return name === "." || BLOCKED_SUFFIXES.some((suffix) => name.endsWith(suffix));
 }
 
-/** An IPv6 literal comes without its brackets. */
+/** The host name of a URL. An IPv6 address has no brackets. */
 export function hostOf(url: URL): string {
   return url.hostname.replace(/^\[|\]$/g, "");
 }

@@ -1,4 +1,4 @@
-/** What the program's own loopback servers ask of a request. */
+/** Checks requests to the program's own servers on this computer. */
 import { timingSafeEqual } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 
@@ -11,12 +11,12 @@ const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];
  */
 export const LOCAL_SERVER = { keepAliveTimeout: 0 };
 
-/** A repeated header counts with its first value. */
+/** The value of a header. If it occurs several times, this is the first one. */
 export function headerOf(request: IncomingMessage, name: string): string | undefined {
   return request.headersDistinct[name]?.[0];
 }
 
-/** Keeps out web pages, also one whose name has been made to resolve to this machine. */
+/** Refuses requests from web pages, including those whose host name resolves to this computer. */
 export function isLocalRequest({ headers: { host, origin }, socket }: IncomingMessage): boolean {
   const hosts = LOOPBACK_NAMES.map((name) => `${name}:${socket.localPort}`);
   const isOwnOrigin = origin === undefined || hosts.some((own) => origin === `http://${own}`);
@@ -29,7 +29,10 @@ export function tokenMatches(presented: string | undefined, expected: string): b
   return given.length === wanted.length && timingSafeEqual(given, wanted);
 }
 
-/** Nothing for a body that is larger. That is read to its end all the same, or the client may never hear the refusal. */
+/**
+ * Reads the body of a request. Undefined if it is too large. In that case it is still read to the end, because the
+ * client might not receive the answer otherwise.
+ */
 export async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buffer | undefined> {
   const chunks: Buffer[] = [];
   let size = 0;

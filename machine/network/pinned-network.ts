@@ -1,4 +1,7 @@
-/** A name is resolved once, and the request goes to the address that was vetted, so no second answer can lead it astray. */
+/**
+ * Sends requests to an address that was checked before. The host name isn't resolved again, since it might then have
+ * another address.
+ */
 import { lookup } from "node:dns/promises";
 import { request as httpRequest, type IncomingMessage, type OutgoingHttpHeaders } from "node:http";
 import { request as httpsRequest } from "node:https";
@@ -9,14 +12,14 @@ export interface PinnedRequestInit {
   readonly method?: string;
   readonly headers?: OutgoingHttpHeaders;
   readonly body?: string | Uint8Array;
-  /** Ends the request at any time, also while its body is being read. */
+  /** Aborts the request, even while its body is being read. */
   readonly signal?: AbortSignal;
 }
 
 export interface PinnedNetwork {
-  /** Every address of a host name. */
+  /** Returns all addresses of a host name. */
   resolve(host: string): Promise<string[]>;
-  /** One request, sent to `address`. The `Host` header and the certificate's check go by the name in `url`. */
+  /** Sends a request to `address`. The `Host` header and the check of the certificate use the name in `url`. */
   request(url: URL, address: string, init: PinnedRequestInit): Promise<IncomingMessage>;
 }
 
@@ -29,7 +32,7 @@ export const SYSTEM_NETWORK: PinnedNetwork = {
       all ? answer(null, [{ address, family }]) : answer(null, address, family);
     const send = url.protocol === "https:" ? httpsRequest : httpRequest;
     return new Promise((resolve, reject) => {
-      // A pooled connection could be one to another address of the same name.
+      // A reused connection might lead to another address of the same name.
       send(url, { ...init, lookup: pinned, agent: false }, resolve)
         .on("error", reject)
         .end(body);
@@ -37,7 +40,10 @@ export const SYSTEM_NETWORK: PinnedNetwork = {
   },
 };
 
-/** The address to connect to, or nothing unless every address of the host is public. A failed look-up throws. */
+/**
+ * The address for a request. Undefined unless all addresses of the host are public. Throws if the name can't be
+ * resolved.
+ */
 export async function publicAddressOf(url: URL, network = SYSTEM_NETWORK): Promise<string | undefined> {
   const host = hostOf(url);
   if (isBlockedHostName(host)) return undefined;

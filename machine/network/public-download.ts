@@ -1,4 +1,7 @@
-/** A bounded GET of an address that somebody else named. Every hop is vetted before it is requested. */
+/**
+ * Downloads a file from an address that comes from others. Its size is limited, and each redirect is checked before it
+ * is followed.
+ */
 import type { IncomingMessage, OutgoingHttpHeaders } from "node:http";
 import { CodedError, errorMessage } from "../../shared/index.ts";
 import { type PinnedNetwork, publicAddressOf, SYSTEM_NETWORK } from "./pinned-network.ts";
@@ -13,7 +16,7 @@ export type DownloadErrorCode =
   | "TYPE_REFUSED"
   | "TOO_LARGE";
 
-/** A refusal. A connection that fails or runs out of time throws its own error. */
+/** The error for a refused download. Failed connections and timeouts have their own errors. */
 export class DownloadError extends CodedError<DownloadErrorCode> {}
 
 export interface DownloadRules {
@@ -21,18 +24,18 @@ export interface DownloadRules {
   readonly maxRedirects: number;
   /** The time limit for each request with its body. */
   readonly timeoutMs: number;
-  /** The time limit starts anew with every piece that arrives, so that a slow line may deliver a large body. */
+  /** The time limit is for each piece of the body, so that a slow connection can load a large file. */
   readonly isIdleLimit?: boolean;
-  /** Asked before the body is read. */
+  /** Called before the body is read. */
   readonly acceptsType?: (mediaType: string) => boolean;
   readonly httpsOnly?: boolean;
-  /** Asked for every hop. */
+  /** The headers for each request, including those after redirects. */
   readonly headers?: (url: URL) => OutgoingHttpHeaders;
   readonly network?: PinnedNetwork;
 }
 
 export interface Download {
-  /** May be empty. */
+  /** The body, which may be empty. */
   readonly bytes: Buffer;
   /** The type in lower case and without parameters. Empty if the server didn't send one. */
   readonly mediaType: string;

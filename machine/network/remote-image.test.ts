@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { fetchRemoteImageBytes } from "../index.ts";
 import { pretendInternet } from "./testing/pretend-internet.ts";
 
-/** By path: the status, the headers and the body. */
+/** The status, the headers and the body for each path. */
 const ANSWERS: Record<string, [number, Record<string, string>, string]> = {
   "/photo": [200, { "Content-Type": "Image/JPEG; name=a" }, "bytes"],
   "/drawing": [200, { "Content-Type": "image/svg+xml" }, "<svg/>"],

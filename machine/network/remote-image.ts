@@ -29,12 +29,12 @@ const RULES = {
 };
 
 interface RemoteImageOptions {
-  /** The outside AI service, whose hosts serve pictures only to requests that name it as their referrer. */
+  /** The external AI service. Its hosts only send pictures if the request has the service as its referrer. */
   readonly serviceOrigin?: string | undefined;
   readonly network?: PinnedNetwork;
 }
 
-/** The bytes are not looked at. Null when the address or the type that it serves is refused. */
+/** Downloads a picture without checking its bytes. Null if the address or the media type is refused. */
 export async function fetchRemoteImageBytes(address: string, { serviceOrigin, network }: RemoteImageOptions = {}) {
   if (!URL.canParse(address)) return null;
   const headers = (url: URL) => headersFor(url, serviceOrigin);

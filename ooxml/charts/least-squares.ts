@@ -6,15 +6,15 @@ export interface Sample {
 }
 
 interface Polynomial {
-  /** The coefficients by the powers of x. */
+  /** The coefficients in the order of the powers of x. */
   coefficients: number[];
   valueAt(x: number): number;
 }
 
 /**
- * The polynomial that lies closest to the points by least squares, and through `start` at 0 where that is given; absent
- * where the points leave it open. It is solved about the middle of the points, and in units of their reach: powers of
- * years would drown each other.
+ * Fits a polynomial to the points by least squares. With `start`, its value at 0 is fixed. Undefined if the points
+ * don't determine it. For the computation, the points are centred and scaled: the powers of years would otherwise be
+ * too large for exact results.
  */
 export function fitPolynomial(points: readonly Sample[], degree: number, start?: number): Polynomial | undefined {
   const xs = points.map(({ x }) => x);
@@ -36,7 +36,7 @@ export function fitPolynomial(points: readonly Sample[], degree: number, start?:
   if (!solved?.every(Number.isFinite)) return undefined;
   const scaled = start === undefined ? solved : [start, ...solved];
   const valueAt = (x: number) => scaled.reduceRight((sum, factor) => (sum * (x - center)) / reach + factor);
-  // Multiplied out from the highest power down.
+  // Converts the polynomial back to the original scale, beginning with the highest power.
   let coefficients: number[] = [];
   for (const factor of scaled.toReversed()) {
     const [constant = 0, ...rest] = [0, ...coefficients].map(
@@ -50,10 +50,16 @@ export function fitPolynomial(points: readonly Sample[], degree: number, start?:
   return { coefficients: coefficients.map((value, power) => (counts(value, power) ? value : 0)), valueAt };
 }
 
-/** Rounding leaves less of equations that say the same, and cubes of years hardly more of different ones. */
+/**
+ * The smallest pivot. Dependent equations leave smaller values as rounding errors, and independent ones with cubes of
+ * years barely larger ones.
+ */
 const MIN_PIVOT = 1e-13;
 
-/** Gaussian elimination of equations whose last entry is the right side; nothing where they don't settle it. */
+/**
+ * Solves linear equations by Gaussian elimination. The last entry of each is its right side. Undefined if there is no
+ * unique solution.
+ */
 function solve(equations: number[][]): number[] | undefined {
   const size = equations.length;
   for (let column = 0; column < size; column++) {

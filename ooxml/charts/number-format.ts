@@ -1,11 +1,14 @@
-/** Numbers as tick and data labels show them. */
+/** Formats the numbers of tick labels and data labels. */
 import { format, formatColor } from "numfmt";
 import { FORMAT_COLORS, roundTo, withCommonDigits } from "../../shared/index.ts";
 
-/** The most that a cell's format can have. */
+/** The maximum number of decimals in a cell's format. */
 const MAX_CODE_LENGTH = 255;
 
-/** Takes off the noise of binary fractions. A number too large to have twelve decimals would only gain some. */
+/**
+ * Removes the rounding errors of binary fractions. Numbers that are too large for twelve decimals are returned
+ * unchanged.
+ */
 export function round12(value: number): number {
   return Math.abs(value) * 1e12 > Number.MAX_SAFE_INTEGER ? value : roundTo(value, 12);
 }
@@ -15,13 +18,13 @@ export function fmtNum(value: number): string {
   return Number.isInteger(value) ? BigInt(value).toString() : String(value);
 }
 
-/** A code that can't be read counts as none. The padding by which a format lines up cells is left out. */
+/** Formats a number. An invalid code is ignored, and so is the padding for aligning cells. */
 export function fmtDataLabel(value: number, code?: string): string {
   const isUsable = code && code !== "General";
   return (isUsable ? read(code, (plain) => format(plain, value).trim()) : undefined) ?? fmtNum(round12(value));
 }
 
-/** The colour that the code gives to a number, whatever colour its label has. */
+/** The colour in the number format, which has priority over that of the label. */
 export function numberColor(value: number, code?: string): string | undefined {
   const color = code?.includes("[") ? read(code, (plain) => formatColor(plain, value)) : undefined;
   return typeof color === "string" ? (FORMAT_COLORS[color] ?? color) : undefined;

@@ -1,4 +1,4 @@
-/** The content-types part: looked up, added to and pruned as text. A package that lacks the part is left without. */
+/** Reads and changes the content-types part as text. If a package has no such part, none is created. */
 import {
   appendChild,
   findElement,
@@ -22,7 +22,7 @@ interface ContentTypes {
 }
 
 function readContentTypes(xml: string): ContentTypes {
-  // Reversed, so that of two entries for one name the first holds.
+  // The list is reversed, so that the first of two entries for the same name is used.
   const entries = (name: string, key: string) =>
     findElements(xml, name)
       .map(
@@ -40,23 +40,25 @@ function contentTypes(archive: PartStore): ContentTypes | undefined {
   return archive.derive(CONTENT_TYPES_PATH, readContentTypes);
 }
 
-/** The content type that the package registers for this very part. */
+/** The content type that is registered for this part itself. */
 export function overrideContentType(archive: PartStore, partPath: string): string | undefined {
   return contentTypes(archive)?.overrides.get(`/${partPath.toLowerCase()}`) || undefined;
 }
 
-/** The content type that the package registers for an extension, in any letter case. */
+/** The content type that is registered for an extension, ignoring upper and lower case. */
 export function defaultContentType(archive: PartStore, extension: string): string | undefined {
   return contentTypes(archive)?.defaults.get(extension.toLowerCase()) || undefined;
 }
 
-/** Registers a part, unless it is registered already, be it as another type. */
+/** Registers a part, unless it already has a content type. */
 export function addContentTypeOverride(archive: PartStore, partPath: string, contentType: string): void {
   if (contentTypes(archive)?.overrides.has(`/${partPath.toLowerCase()}`)) return;
   addEntry(archive, xmlTag("Override", { PartName: `/${partPath}`, ContentType: contentType }), "last");
 }
 
-/** Registers an extension, unless it is registered already: a second `Default` for it makes the package invalid. */
+/**
+ * Registers an extension, unless it is already registered. A second `Default` for it would make the package invalid.
+ */
 export function ensureDefaultContentType(
   archive: PartStore,
   extension: string,
@@ -86,7 +88,7 @@ export function removeContentTypeOverrides(archive: PartStore, removedParts: Rea
   if (pruned !== xml) archive.writeText(CONTENT_TYPES_PATH, pruned);
 }
 
-/** The root element of a new package's content types: the defaults that every package needs, and these parts. */
+/** The root element for a new package, with the defaults that every package needs and these parts. */
 export function contentTypesXml(overrides: readonly (readonly [partPath: string, contentType: string])[]): string {
   const entries = [
     xmlTag("Default", { Extension: "rels", ContentType: RELATIONSHIPS_CONTENT_TYPE }),

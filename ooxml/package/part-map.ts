@@ -1,16 +1,16 @@
 const PARTS_PER_PAGE = 32;
 
 type Part = readonly [path: string, bytes: Uint8Array];
-/** A removed part leaves a gap. */
+/** Removed parts leave an empty entry. */
 type Page = readonly (Part | undefined)[];
 
 /**
- * Part paths to bytes, in insertion order like a `Map`. Every step of undo history holds a clone, so the parts stand
- * on pages that are never written into: clones share them, and a change copies the one page that it is on.
+ * A map from part paths to bytes, in the order of insertion. Each step of the undo history has a clone. So the entries
+ * are stored in pages that are never changed: clones share them, and a change only copies its own page.
  */
 export class PartMap implements Iterable<Part> {
   #pages: readonly Page[] = [];
-  /** Every position at which this map or one of its clones has had a path. The pages say which of them holds here. */
+  /** The positions of all paths in this map and its clones. The pages say which of them are used in this map. */
   #positions = new Map<string, number[]>();
   #size = 0;
 
@@ -31,7 +31,7 @@ export class PartMap implements Iterable<Part> {
     return position === undefined ? undefined : this.#at(position)?.[1];
   }
 
-  /** A replaced part keeps its place; a new one goes to the end. */
+  /** A replaced part keeps its position, and a new one is added at the end. */
   set(path: string, bytes: Uint8Array): void {
     this.#put(this.#positionOf(path) ?? this.#newPosition(path), [path, bytes]);
   }
@@ -52,7 +52,7 @@ export class PartMap implements Iterable<Part> {
     for (const [, bytes] of this) yield bytes;
   }
 
-  /** Changes that are made on the way are not seen. */
+  /** Changes during the iteration have no effect on it. */
   *[Symbol.iterator](): IterableIterator<Part> {
     for (const page of this.#pages) for (const part of page) if (part) yield part;
   }
@@ -63,14 +63,14 @@ export class PartMap implements Iterable<Part> {
     return copy;
   }
 
-  /** Becomes a clone of `source`, for everyone who holds this map. */
+  /** Turns this map into a clone of `source`, without changing its identity. */
   resetTo(source: PartMap): void {
     this.#pages = source.#pages;
     this.#positions = source.#positions;
     this.#size = source.#size;
   }
 
-  /** The paths added, removed or bound to other bytes since `earlier`. What the two share is not looked into. */
+  /** The paths that were added, removed or changed since `earlier`. Shared pages are skipped. */
   changedSince(earlier: PartMap): string[] {
     const paths = new Set([...this.#pathsNotSharedWith(earlier), ...earlier.#pathsNotSharedWith(this)]);
     return [...paths].filter((path) => this.get(path) !== earlier.get(path));

@@ -1,7 +1,7 @@
-/** Names for new parts. To other readers, names that differ only in letter case are one name. */
+/** Finds names for new parts. Upper and lower case don't distinguish names, since other programs ignore them. */
 import type { PartStore } from "./part-store.ts";
 
-/** One past the highest number that `pattern`, in its first group, finds among the package's paths. */
+/** The next number after the highest one in the package. `pattern` finds the numbers by its first group. */
 export function nextPartNumber(archive: PartStore, pattern: RegExp): number {
   const inAnyCase = new RegExp(pattern, "i");
   let highest = 0;
@@ -9,7 +9,7 @@ export function nextPartNumber(archive: PartStore, pattern: RegExp): number {
   return highest + 1;
 }
 
-/** The lowest-numbered path like `sourcePath` that is not in the package. */
+/** A free path for a copy of a part, with the lowest possible number. */
 export function freePath(archive: PartStore, sourcePath: string): string {
   const dot = sourcePath.lastIndexOf(".");
   const stemEnd = dot > sourcePath.lastIndexOf("/") ? dot : sourcePath.length;

@@ -2,13 +2,13 @@
 
 export const CONTENT_TYPES_PATH = "[Content_Types].xml";
 
-/** The relationships part of a part; the empty path names the package's own. */
+/** The path of the relationships of a part. An empty path stands for the package itself. */
 export function relsPathFor(partPath: string): string {
   const nameStart = partPath.lastIndexOf("/") + 1;
   return `${partPath.slice(0, nameStart)}_rels/${partPath.slice(nameStart)}.rels`;
 }
 
-/** The package path that a relationship target of `basePart` names. The target is not percent-decoded. */
+/** Resolves the target of a relationship of `basePart`. Percent encoding isn't decoded. */
 export function resolveTarget(basePart: string, target: string): string {
   if (target.startsWith("/")) return target.slice(1);
   const pieces = foldersOf(basePart);
@@ -19,20 +19,20 @@ export function resolveTarget(basePart: string, target: string): string {
   return pieces.join("/");
 }
 
-/** The lower-cased text after a path's last full stop; empty when it has none. */
+/** The extension of a path in lower case. Empty if it has none. */
 export function extensionOf(path: string): string {
   const dot = path.lastIndexOf(".");
   return dot < 0 ? "" : path.slice(dot + 1).toLowerCase();
 }
 
-/** The part that a relationships part belongs to; the inverse of `relsPathFor` for the package and parts in folders. */
+/** The part to which a relationships part belongs. This is the inverse of `relsPathFor`. */
 export function sourcePartForRels(relsPath: string): string | undefined {
   if (relsPath === relsPathFor("")) return "";
   const match = /^(.*)\/_rels\/(.*)\.rels$/.exec(relsPath);
   return match ? `${match[1]}/${match[2]}` : undefined;
 }
 
-/** The relationship target by which `basePart` names `targetPart`; the inverse of `resolveTarget`. */
+/** The target for a relationship from `basePart` to `targetPart`. This is the inverse of `resolveTarget`. */
 export function relativeTarget(basePart: string, targetPart: string): string {
   const folders = foldersOf(basePart);
   const pieces = targetPart.split("/").filter(Boolean);

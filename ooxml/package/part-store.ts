@@ -5,7 +5,7 @@ import { relsPathFor, resolveTarget } from "./part-paths.ts";
 
 export interface PackageRelationship {
   readonly id: string;
-  /** The full type URI; kinds are recognised by its end. */
+  /** The complete URI of the type. Types are identified by its end. */
   readonly type: string;
   /** The target as it is written, without being resolved or percent-decoded. */
   readonly target: string;
@@ -16,7 +16,7 @@ const utf8 = new TextDecoder("utf-8", { ignoreBOM: true });
 
 const NO_RELATIONSHIPS: ReadonlyMap<string, PackageRelationship> = new Map();
 
-/** Part bytes never change in place, so what was read from them holds for as long as anyone keeps the bytes. */
+/** The arrays of parts are never changed, so results that were computed from them stay valid. */
 const readings = new WeakMap<Uint8Array, Map<unknown, unknown>>();
 
 /** A package's parts in memory. A part changes only by storing a new array, so packages can share byte arrays. */
@@ -36,7 +36,7 @@ export class PartStore {
     return this.entries.get(path);
   }
 
-  /** A byte-order mark stays in the text, so that writing the text back keeps it. */
+  /** A byte order mark is kept, so that it is still there when the text is written. */
   readText(path: string): string | undefined {
     const bytes = this.entries.get(path);
     return bytes && utf8.decode(bytes);
@@ -47,8 +47,9 @@ export class PartStore {
   }
 
   /**
-   * What `read` makes of a part's text, computed once for each version of the part and shared by all clones; absent
-   * for a missing or empty part. `read` is the cache key, so pass a module-level function, and never change its result.
+   * Computes a result from the text of a part. It is cached for each version of the part and shared by all clones.
+   * Undefined if the part is missing or empty. `read` is the key of the cache, so it must be a function of a module,
+   * and its result must not be changed.
    */
   derive<T>(path: string, read: (text: string) => T): T | undefined {
     const bytes = this.entries.get(path);
@@ -59,7 +60,9 @@ export class PartStore {
     return known.get(read);
   }
 
-  /** For an archive that is only kept to go back to: frees what was derived from the parts that `successor` replaced. */
+  /**
+   * Frees the cached results for parts that `successor` has replaced. This is for archives that are only kept for undo.
+   */
   forgetReadings(successor: PartStore): void {
     for (const path of this.entries.changedSince(successor.entries)) {
       const bytes = this.entries.get(path);
@@ -67,12 +70,12 @@ export class PartStore {
     }
   }
 
-  /** The text of a part that many others consult, decoded once for them and for `derive`; absent when it is empty. */
+  /** The cached text of a part that many others refer to. Undefined if it is empty. */
   sharedText(path: string | undefined): string | undefined {
     return path === undefined ? undefined : this.derive(path, wholeText);
   }
 
-  /** The parsed top level of a part that many others consult, with trimmed attribute values. */
+  /** The cached top level of a part that many others refer to, with trimmed attributes. */
   readXml(path: string): XmlElement | undefined {
     return this.derive(path, parseTrimmed);
   }
@@ -81,7 +84,7 @@ export class PartStore {
     return this.derive(relsPathFor(partPath), parseRelationships) ?? NO_RELATIONSHIPS;
   }
 
-  /** The target of a part's first relationship whose type ends with `typeEnd` ("/slideLayout"). */
+  /** The target of the first relationship whose type ends with `typeEnd`, such as "/slideLayout". */
   relatedPath(partPath: string, typeEnd: string): string | undefined {
     for (const { type, target } of this.readRels(partPath).values()) {
       if (type.endsWith(typeEnd)) return resolveTarget(partPath, target);
@@ -98,7 +101,7 @@ function parseTrimmed(text: string): XmlElement {
   return parseXml(text, { trimAttributes: true });
 }
 
-/** The relationships in the text of a relationships part, by id; of two with one id the later holds. */
+/** Parses a relationships part. If an id occurs twice, the last entry is used. */
 export function parseRelationships(text: string): ReadonlyMap<string, PackageRelationship> {
   const rels = new Map<string, PackageRelationship>();
   for (const rel of parseTrimmed(text).child("Relationships")?.all("Relationship") ?? []) {

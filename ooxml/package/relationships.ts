@@ -1,4 +1,4 @@
-/** Adding and removing the entries of relationships parts, as text: every other character stays. */
+/** Adds and removes relationships in the text of their part. All other text stays unchanged. */
 import {
   appendChild,
   findElement,
@@ -14,11 +14,11 @@ import { relsPathFor, resolveTarget } from "./part-paths.ts";
 import type { PackageRelationship, PartStore } from "./part-store.ts";
 
 export interface NewRelationship {
-  /** Left out, a free one is given. */
+  /** The id. By default, a free one is used. */
   readonly id?: string;
   /** The full type URI; see `relationshipType`. */
   readonly type: string;
-  /** Unescaped; for a part, as `relativeTarget` gives it. */
+  /** The unescaped target. For parts, this is the result of `relativeTarget`. */
   readonly target: string;
   readonly external?: boolean;
 }
@@ -32,7 +32,7 @@ function relationshipXml(id: string, { type, target, external }: NewRelationship
   return xmlTag("Relationship", { Id: id, Type: type, Target: target, TargetMode: external ? "External" : undefined });
 }
 
-/** A whole new relationships part. Entries that bring no id are numbered by their position, from "rId1". */
+/** Creates a relationships part. Entries without an id are numbered by their position, beginning with "rId1". */
 export function relationshipsXml(rels: readonly NewRelationship[] = []): string {
   const entries = rels.map((rel, index) => relationshipXml(rel.id ?? `rId${index + 1}`, rel)).join("");
   return `${XML_DECLARATION}<Relationships xmlns="${PACKAGE_RELATIONSHIPS_NS}">${entries}</Relationships>`;
@@ -40,14 +40,17 @@ export function relationshipsXml(rels: readonly NewRelationship[] = []): string 
 
 const NUMBERED_ID = /\bId\s*=\s*["']rId(\d+)["']/g;
 
-/** One past the highest "rId" number of a relationships part; ids of other forms don't count. */
+/** The next number after the highest "rId" in a relationships part. Ids with another form are ignored. */
 function nextRelationshipId(relsXml: string): string {
   let highest = 0;
   for (const [, digits] of relsXml.matchAll(NUMBERED_ID)) highest = Math.max(highest, Number(digits));
   return `rId${highest + 1}`;
 }
 
-/** The text of a relationships part (a new one, when there is none) with one more entry, and that entry's id. */
+/**
+ * Adds a relationship to the text of a relationships part, and returns both the text and the id. Without a text, a new
+ * part is created.
+ */
 export function appendRelationship(relsXml: string | undefined, rel: NewRelationship): { rid: string; xml: string } {
   const xml = relsXml || relationshipsXml();
   const rid = rel.id ?? nextRelationshipId(xml);
@@ -55,14 +58,17 @@ export function appendRelationship(relsXml: string | undefined, rel: NewRelation
   return { rid, xml: root ? appendChild(xml, root, relationshipXml(rid, rel)) : xml };
 }
 
-/** Gives a part one more relationship, even when it has an equal one, and returns the id. */
+/** Adds a relationship to a part and returns its id. An equal one isn't reused. */
 export function appendRel(archive: PartStore, partPath: string, rel: NewRelationship): string {
   const { rid, xml } = appendRelationship(archive.readText(relsPathFor(partPath)), rel);
   writeRels(archive, partPath, xml);
   return rid;
 }
 
-/** Stores the relationships of a part. Some producers register such parts one by one, and leave a new one no type. */
+/**
+ * Stores the relationships of a part. Some packages register each of these parts separately, so a new one needs its own
+ * content type.
+ */
 export function writeRels(archive: PartStore, partPath: string, content: string | Uint8Array): void {
   const relsPath = relsPathFor(partPath);
   if (!archive.has(relsPath) && !overrideContentType(archive, relsPath))
@@ -71,7 +77,7 @@ export function writeRels(archive: PartStore, partPath: string, content: string 
   else archive.entries.set(relsPath, content);
 }
 
-/** The text of a relationships part without the entries of these ids. */
+/** Removes the relationships with these ids from the text of a relationships part. */
 export function stripRelationships(relsXml: string, ids: ReadonlySet<string>): string {
   return replaceElements(relsXml, "Relationship", (entry) => {
     const id = getAttr(entry, "Id");
@@ -79,19 +85,19 @@ export function stripRelationships(relsXml: string, ids: ReadonlySet<string>): s
   });
 }
 
-/** Whether a relationship leads out of the package. */
+/** Whether a relationship leads to a target outside of the package. */
 export function isExternal(rel: PackageRelationship | undefined): boolean {
   return rel?.targetMode === "External";
 }
 
-/** Unlike the id that `appendRel` gives, this one fills a gap in the numbering. */
+/** A free id, which fills a gap in the numbering, unlike that of `appendRel`. */
 export function lowestFreeRelId(rels: ReadonlyMap<string, PackageRelationship>): string {
   let number = 1;
   while (rels.has(`rId${number}`)) number++;
   return `rId${number}`;
 }
 
-/** The relationships by which one part leads to another. */
+/** The relationships from one part to another. */
 export function relsLeadingTo(archive: PartStore, from: string, to: string): PackageRelationship[] {
   return [...archive.readRels(from).values()].filter(
     (rel) => !isExternal(rel) && resolveTarget(from, rel.target) === to,

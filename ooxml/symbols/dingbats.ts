@@ -1,7 +1,7 @@
-/** Where a dingbat face is missing, its usual bullets and arrows are shown as their likenesses in Unicode. */
+/** Replaces the characters of dingbat fonts that aren't installed by similar Unicode characters. */
 import { SYMBOL_AREA_START } from "./symbol-font.ts";
 
-/** For each face, stretches of its encoding: the first code, and the characters from there on. */
+/** For each font, ranges of its encoding: the first code, and the characters from there on. */
 // biome-ignore format: a face a line
 const LIKENESSES: ReadonlyMap<string, readonly (readonly [number, string])[]> = new Map([
   ["wingdings", [[0x21, "✎✂✁"], [0x28, "☎✆✉"], [0x3f, "✍"], [0x45, "☜☞☝☟"], [0x4a, "☺"], [0x4c, "☹"], [0x51, "✈☼"], [0x6c, "●❍■□◻❑❒⬧⧫◆❖⬥"], [0x80, "⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"], [0x9e, "·•▪○"], [0xa4, "◉◎○▪◻"], [0xaa, "✦★✶"], [0xd7, "◄➢▲▼"], [0xdf, "←→↑↓↖↗↙↘⬅➔⬆⬇"], [0xef, "⇦⇨⇧⇩⬄⇳"], [0xfb, "✗✓☒☑"]]],
@@ -11,7 +11,10 @@ const LIKENESSES: ReadonlyMap<string, readonly (readonly [number, string])[]> = 
 ]);
 const OTHER_MARK = "•";
 
-/** The likeness of a character of a dingbat face, at its code or in the private-use area; nothing for other faces. */
+/**
+ * The Unicode character that is similar to one of a dingbat font, given by its code or its place in the private-use
+ * area. Undefined for other fonts.
+ */
 export function dingbatLikeness(family: string, char: string): string | undefined {
   const stretches = LIKENESSES.get(family.toLowerCase());
   if (!stretches) return undefined;

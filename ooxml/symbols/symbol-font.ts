@@ -1,9 +1,9 @@
-/** The Symbol font has an encoding of its own; its text is turned into the Unicode characters that it shows. */
+/** Converts text in the font Symbol, which has its own encoding, to the displayed Unicode characters. */
 
-/** Symbol fonts are also addressed in the private-use area, at this code point plus the font's code. */
+/** The beginning of the private-use area in which characters of symbol fonts are also stored. */
 export const SYMBOL_AREA_START = 0xf000;
 
-/** Stretches of the encoding: the first code, and the characters from there on. */
+/** Ranges of the encoding: the first code, and the characters from there on. */
 const SYMBOL_STRETCHES: readonly (readonly [number, string])[] = [
   [0x22, "∀"],
   [0x24, "∃"],

@@ -15,7 +15,7 @@ export function inRow(
 ): string {
   return elements.reduce((row, element, at) => {
     const text = textOf(element);
-    // Whoever reads 3/2x takes the factor for a part of the denominator.
+    // A multiplication sign is necessary: in 3/2x, x would seem to be a part of the denominator.
     if (elements[at - 1]?.name === "m:f" && /^[\p{L}(√]/u.test(text)) return `${row}·${text}`;
     const isBeside = [element, elements[at - 1]].some((one) => one?.name === nameOfFractions);
     return row + (isBeside ? apartFrom(row, text) : text);

@@ -38,7 +38,7 @@ function distance(position: XmlElement | undefined): Distance {
 
 const RELATIVE_TO_TEXT = { across: "column", down: "paragraph" };
 
-/** Of a shape in the older form, whose place is in its style. */
+/** The position of a shape in the older VML format, which stores it in the style. */
 export function floatingShapePlace(shape: XmlElement): Floating | undefined {
   const style = new Map(
     (shape.attr("style") ?? "").split(";").map((rule) => {

@@ -1,6 +1,6 @@
 /**
- * Rewriting the direct children of one element, given as its own text. What lies deeper is never mistaken for a
- * child, and a text that is no complete element comes back unchanged.
+ * Rewrites the direct children of an element, which is given as text. Nested elements are never mistaken for children.
+ * If the text isn't a complete element, it is returned unchanged.
  */
 import {
   childSpans,
@@ -66,8 +66,8 @@ export function removeChildren(element: string, names: readonly string[]): strin
 }
 
 /**
- * Puts new children in the places of those that have one of the names, so that what stands between them stays there.
- * The last place takes all that are left over; without any place they go before the first of the `later` children.
+ * Replaces the children with certain names, so that everything between them keeps its position. The last position gets
+ * all remaining ones. If there is no such child, the new ones are inserted before the first of the `later` children.
  */
 export function replaceChildren(
   element: string,

@@ -46,7 +46,7 @@ export class XmlElement {
     return attributes.flatMap<[string, string]>((name, i) => (i % 2 === 0 ? [[name, attributes[i + 1] ?? ""]] : []));
   }
 
-  /** The first child of a name, be it empty. */
+  /** The first child with this name, even if it is empty. */
   child(name: string): XmlElement | undefined {
     for (const child of this.children) {
       if (child.name === name) return child;
@@ -72,7 +72,7 @@ export class XmlElement {
     return element;
   }
 
-  /** Has an attribute, a child or text: `<a:noFill/>` is present but not given. */
+  /** Whether the element has an attribute, a child or text. It is false for `<a:noFill/>`. */
   get isGiven(): boolean {
     return this.attributes.length > 0 || this.children.length > 0 || this.text !== "";
   }

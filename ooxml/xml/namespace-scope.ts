@@ -1,14 +1,14 @@
-/** An element that is moved keeps the meaning of its prefixes only if it takes their declarations along. */
+/** Adds the namespace declarations that an element needs when it is moved to another part. */
 import { appendAttr, getAttr } from "./attributes.ts";
 import { nextTag } from "./tag-scan.ts";
 
-/** Every slide declares these. */
+/** The prefixes that every slide declares. */
 const SLIDE_PREFIXES = ["a", "p", "r"];
 const PREFIXED_NAME = /[<\s]([\w.-]+):[\w.-]+(?=[\s/>=])/g;
-/** Markup compatibility names prefixes in attribute values too. */
+/** The attributes for markup compatibility, whose values contain prefixes. */
 const PREFIX_LIST = /\s(?:Requires|mc:Ignorable)\s*=\s*["']([^"']*)/g;
 
-/** The element, declaring itself those of its prefixes that it had from the first tag of `ancestorXml`. */
+/** Adds the declarations of the used prefixes, which are taken from the first tag of `ancestorXml`. */
 export function withInheritedNamespaces(element: string, ancestorXml: string): string {
   const ancestor = nextTag(ancestorXml, 0);
   if (!ancestor) return element;

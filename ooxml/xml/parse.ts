@@ -9,7 +9,7 @@ interface ParseOptions {
   readonly localNames?: boolean;
 }
 
-/** Readers walk the tree by recursion; real parts stay far below this. */
+/** The maximum depth, since many functions visit the tree recursively. Real parts are far below it. */
 const MAX_DEPTH = 512;
 /** The maximum number of elements. Each needs a hundred bytes of memory, but may have only four bytes of text. */
 const MAX_ELEMENTS = 4_000_000;
@@ -51,7 +51,10 @@ export function tryParseXml(xml: string, options?: ParseOptions): XmlElement | u
 
 class Parser {
   private at = 0;
-  /** Scratch space: trees are large, and an array grown by `push` takes several times the room of one cut to size. */
+  /**
+   * Buffers for elements that are still being read. Their contents are copied to arrays of the exact length, since
+   * arrays that grow by `push` need several times the memory.
+   */
   private readonly pendingChildren: XmlElement[] = [];
   private pendingCount = 0;
   private elementCount = 0;
@@ -114,7 +117,7 @@ class Parser {
     return count === 0 ? NONE : this.pendingAttributes.slice(0, count);
   }
 
-  /** Decodes the text that stands between `from` and `to`, without searching every short value for references. */
+  /** Decodes the text between `from` and `to`. Short values aren't searched for references separately. */
   private decoded(text: string, from: number, to: number): string {
     if (this.ampersand < from) {
       const next = this.xml.indexOf("&", from);

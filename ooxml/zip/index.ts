@@ -1,4 +1,4 @@
-/** The ZIP container, read within bounds and written without surprises. */
+/** Reads and writes ZIP archives. Reading has limits for malicious files. */
 export { bufferView, chunksOf, sha256InTurns } from "./bytes.ts";
 export { PackageError } from "./errors.ts";
 export { listZip } from "./zip-directory.ts";

@@ -1,4 +1,4 @@
-/** Where the entries of an archive lie, within bounds. Nothing is inflated here, so pages can load it too. */
+/** Lists the entries of an archive within limits. Nothing is decompressed here, so pages can use this too. */
 import { MIB, sumOf } from "../../shared/index.ts";
 import { PackageError } from "./errors.ts";
 import {
@@ -15,7 +15,10 @@ import {
 } from "./zip-format.ts";
 
 const MAX_TOTAL_SIZE = 2048 * MIB;
-/** Large decks are large for their media, which barely compress: only a hostile file expands both far and manyfold. */
+/**
+ * Limits for compressed data. Large presentations consist of media, which hardly compress. Only malicious files have a
+ * high ratio as well as a large size.
+ */
 const MAX_EXPANSION = { freeSize: 256 * MIB, ratio: 50 };
 const MAX_REPEATS = 256;
 
@@ -23,12 +26,12 @@ const names = new TextDecoder("utf-8", { ignoreBOM: true });
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
 
-/** The same by name, for a reader that inflates only what it needs. */
+/** The same by name, for callers that only decompress single entries. */
 export function listZip(file: Uint8Array): Map<string, ListedEntry> {
   return new Map(listEntries(file).map((entry) => [entry.path, entry]));
 }
 
-/** Every file of a ZIP archive, still compressed, in the archive's order. They keep `file` alive. */
+/** All entries of a ZIP archive in their order, without decompressing them. They keep `file` in memory. */
 export function listEntries(file: Uint8Array): ListedEntry[] {
   let entries: ListedEntry[];
   try {
@@ -70,7 +73,7 @@ function readDirectory(file: Uint8Array): ListedEntry[] {
 }
 
 function locateDirectory(file: DataView): { count: number; offset: number } {
-  // The closing record is followed by a comment of at most 64 KiB.
+  // The end record can be followed by a comment of up to 64 KiB.
   const last = file.byteLength - DIRECTORY_END.size;
   for (let end = last; end >= Math.max(0, last - 0xffff); end--) {
     if (file.getUint32(end, true) !== DIRECTORY_END.signature) continue;
@@ -84,7 +87,9 @@ function locateDirectory(file: DataView): { count: number; offset: number } {
   throw new PackageError("PPTX_NOT_AN_ARCHIVE", "zip: the file is not a ZIP archive");
 }
 
-/** Fields that are all ones stand in the ZIP64 extra field instead, in the order: size, packed size, offset. */
+/**
+ * If a field only has ones, its value is in the ZIP64 extra field. The order there is size, compressed size and offset.
+ */
 function zip64Reader(extra: DataView): (field: number) => number {
   let at: number | undefined;
   return (field) => {
@@ -107,7 +112,8 @@ function refuseHostileSizes(entries: readonly ListedEntry[], fileSize: number): 
   if (total > Math.min(MAX_TOTAL_SIZE, Math.max(MAX_EXPANSION.freeSize, fileSize * MAX_EXPANSION.ratio))) {
     throw unsafe(`it expands to ${Math.round(total / MIB)} MiB`);
   }
-  // Entries that share their data would have the same megabytes inflated thousands of times, be it to nothing.
+  // Entries must not share their data. A malicious file could otherwise have the same megabytes decompressed thousands
+  // of times.
   if (sumOf(entries.map(({ data }) => data.length)) > fileSize) throw unsafe("its entries overlap");
 }
 
@@ -119,7 +125,8 @@ function refuseHostileNames(entries: readonly ListedEntry[]): void {
     const { path } = entry;
     if (path.split(/[/\\]/).includes("..") || /^([/\\]|[a-z]:)/i.test(path))
       throw unsafe(`${path} lies outside the package`);
-    // Some producers write a part twice, which is harmless; of two different contents a save would lose one.
+    // Some programs write a part twice, which is harmless if both have the same content. Otherwise, saving would lose
+    // one.
     if ((seen.get(path) ?? entry).crc !== entry.crc) throw unsafe(`it holds two different entries named ${path}`);
     seen.set(path, entry);
   }

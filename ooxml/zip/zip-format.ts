@@ -1,6 +1,6 @@
 /**
- * The fixed records of a ZIP file. The container is read and written here and only the compression is left to zlib:
- * JavaScript ZIP libraries inflate real decks six times slower, and can't be stopped when an entry outgrows its size.
+ * The records of ZIP files. The container is read and written here, and only the compression is done by zlib: ZIP
+ * libraries in JavaScript are six times slower, and can't stop when an entry exceeds its size.
  */
 
 export const LOCAL_HEADER = { signature: 0x04034b50, size: 30 } as const;
@@ -15,15 +15,15 @@ export const DEFLATED = 8;
 export const FLAG_ENCRYPTED = 0x0001;
 export const FLAG_UTF8_NAME = 0x0800;
 
-/** The most that a file without the ZIP64 records can count. */
+/** The highest numbers of files without ZIP64 records. */
 export const MAX_ENTRIES = 0xffff;
 
-/** An entry as it lies in its archive. */
+/** An entry as it is stored in its archive. */
 export interface ListedEntry {
   readonly path: string;
   readonly deflated: boolean;
   readonly data: Uint8Array;
-  /** Size and checksum are those of the content, not of `data`. */
+  /** The size and the checksum of the uncompressed content. */
   readonly size: number;
   readonly crc: number;
 }

@@ -7,14 +7,17 @@ import { rememberForm } from "./packed-forms.ts";
 import { damaged, listEntries } from "./zip-directory.ts";
 import type { ListedEntry } from "./zip-format.ts";
 
-/** Smaller entries inflate faster than a round trip to the thread pool takes. */
+/** Smaller entries are decompressed directly, which is faster than using the thread pool. */
 const INLINE_SIZE = 256 * 1024;
 /** The number of entries that are read at the same time, which is that of the thread pool. */
 const READERS = 4;
 
 const inflateRawAsync = promisify(inflateRaw);
 
-/** Every file of a ZIP archive by name, in the archive's order. Written to an archive again, none is compressed anew. */
+/**
+ * Reads all files of a ZIP archive by name, in their order. Writing them to another archive doesn't compress them
+ * again.
+ */
 export async function readZip(file: Uint8Array): Promise<Map<string, Uint8Array>> {
   const entries = listEntries(file);
   const contents = new Map<string, Uint8Array>(entries.map(({ path }) => [path, new Uint8Array()]));
@@ -36,7 +39,10 @@ export function readZipSync(file: Uint8Array): Map<string, Uint8Array> {
   return new Map(listEntries(file).map((entry) => [entry.path, contentOfSync(entry)]));
 }
 
-/** A large entry inflates off the calling thread, or is a window on its archive where it is stored. */
+/**
+ * Reads a large entry. It is decompressed in the thread pool, or shares the memory of the archive if it is
+ * uncompressed.
+ */
 export async function contentOf(entry: ListedEntry, takeTurns = turnTaker()): Promise<Uint8Array> {
   if (entry.size <= INLINE_SIZE) return contentOfSync(entry);
   const content = entry.deflated ? await inflated(entry) : entry.data.subarray(0, entry.size);
@@ -59,7 +65,7 @@ async function inflated(entry: ListedEntry): Promise<Uint8Array> {
 export function contentOfSync(entry: ListedEntry): Uint8Array {
   let content: Uint8Array;
   try {
-    // A stored entry is copied, so that one part does not keep the whole file alive.
+    // An uncompressed entry is copied, so that a single part doesn't keep the whole file in memory.
     content =
       entry.deflated && entry.size > 0
         ? inflateRawSync(entry.data, inflateOptions(entry))
@@ -70,7 +76,7 @@ export function contentOfSync(entry: ListedEntry): Uint8Array {
   return verified(entry, content, crc32(content));
 }
 
-/** One chunk of the stated size, and no byte more: the stated sizes are what the limits were checked against. */
+/** Decompresses data to exactly the stated size, on which the limits are based. */
 function inflateOptions({ size }: ListedEntry) {
   return { maxOutputLength: size, chunkSize: Math.max(64, size + 1) };
 }

@@ -1,8 +1,8 @@
-/** Inflating where there is no zlib, by the stream that browsers have. */
+/** Decompresses data without zlib, with the stream that browsers provide. */
 import { unsafe } from "./zip-directory.ts";
 import type { ListedEntry } from "./zip-format.ts";
 
-/** To the stated size, and no byte more: the stated sizes are what the limits were checked against. */
+/** Decompresses data to exactly the stated size, on which the limits are based. */
 export async function inflateEntry({ path, data, deflated, size }: ListedEntry): Promise<Uint8Array<ArrayBuffer>> {
   if (!deflated) return new Uint8Array(data.subarray(0, size));
   const content = new Uint8Array(size);

@@ -17,11 +17,11 @@ import {
 
 export interface ZipEntry {
   readonly path: string;
-  /** The content must not be changed afterwards, since its compressed form is reused for other archives. */
+  /** The content. It must not be changed afterwards, since its compressed form is reused for other archives. */
   readonly bytes: Uint8Array;
-  /** Written as it is, for content that is compressed already. */
+  /** Whether the content is stored uncompressed, because it is already compressed itself. */
   readonly stored?: boolean;
-  /** The entry is dated the first of January of this year. */
+  /** The year of the entry. Its date is 1 January. */
   readonly year?: number;
 }
 
@@ -29,19 +29,25 @@ type PackedEntry = ListedEntry & Pick<ZipEntry, "year">;
 
 const DEFLATE = { level: 6 };
 const VERSION_NEEDED = 20;
-/** The first year that a ZIP file can state. Entries are never dated by the clock: equal parts give equal files. */
+/**
+ * The first year that ZIP files support. The current date is never used, so that the same parts always result in the
+ * same file.
+ */
 const FIRST_YEAR = 1980;
 const FIRST_OF_JANUARY = 0x0021;
-/** Enough to keep the thread pool busy; each compressor holds a quarter of a megabyte. */
+/**
+ * The number of entries that are compressed at the same time. It is enough for the thread pool, and each compressor
+ * needs a quarter of a megabyte.
+ */
 const COMPRESSORS = 8;
 const SLICE = 4 * MIB;
-/** Shorter pieces of a file are joined before they are written out. */
+/** Smaller pieces are joined before they are written to the disk. */
 const SHORT = MIB / 16;
 const MAX_JOINED = 256;
 
 const deflateRawAsync = promisify(deflateRaw);
 
-/** A large entry is compressed in slices side by side. All but the last end open, so that they join into one stream. */
+/** A large entry is compressed in parallel slices. Only the last one ends the stream, so that they can be joined. */
 async function deflated(bytes: Uint8Array): Promise<Uint8Array> {
   if (bytes.length <= SLICE) return deflateRawAsync(bytes, DEFLATE);
   const size = Math.max(SLICE, Math.ceil(bytes.length / COMPRESSORS));
@@ -54,14 +60,14 @@ async function deflated(bytes: Uint8Array): Promise<Uint8Array> {
 }
 
 /**
- * A ZIP file of the entries in their order, compressed off the calling thread. Listed entries are copied as they are,
- * and so is whatever was read from an archive, or written to one, before.
+ * Creates a ZIP file with the entries in their order. They are compressed in the thread pool. Entries that come from
+ * another archive are copied without compressing them again.
  */
 export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array> {
   return Buffer.concat(await piecesOf(entries));
 }
 
-/** The same in chunks of at most a megabyte, for whoever writes it out. Large entries are not copied. */
+/** The same in chunks of up to a megabyte, for writing them to the disk. Large entries aren't copied. */
 export async function writeZipInChunks(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array[]> {
   return inChunks(await piecesOf(entries));
 }
@@ -152,7 +158,7 @@ function localHeader(entry: PackedEntry, nameLength: number): Buffer {
   return header;
 }
 
-/** Repeats the fields of the entry's local header, and says where that stands. */
+/** The directory record of an entry. It repeats the fields of its local header, and contains the offset of that. */
 function directoryHeader(local: Buffer, offset: number): Buffer {
   const header = blankRecord(DIRECTORY_HEADER);
   header.writeUInt16LE(VERSION_NEEDED, 4);

@@ -13,12 +13,12 @@ const ENTRIES: ZipEntry[] = [
   { path: "large.bin", bytes: text("0123456789".repeat(30_000)) },
 ];
 
-/** Texts compare far faster than arrays of bytes. */
+/** Comparing texts is much faster than comparing arrays of bytes. */
 function inHex(parts: Iterable<[string, Uint8Array]>): [string, string][] {
   return Array.from(parts, ([path, bytes]) => [path, Buffer.from(bytes).toString("hex")]);
 }
 
-/** A file with a 32-bit field of its first directory header overwritten. */
+/** Replaces a 32-bit field in the first directory header of a file. */
 function withDirectoryField(file: Uint8Array, offset: number, value: number): Uint8Array {
   const copy = Buffer.from(file);
   copy.writeUInt32LE(value, copy.indexOf("PK\x01\x02") + offset);
@@ -44,7 +44,7 @@ test("what comes out of one archive goes into the next as it lay there", async (
   const rows = Array.from({ length: 40_000 }, (_, row) => `<row r="${row}" v="${(row * row) % 977}"/>`).join("");
   const short = Array.from({ length: 600 }, (_, at) => [`${at}.xml`, text(`<a n="${at}">${at}</a>`)] as const);
   const video = new Uint8Array(randomBytes(2_500_000));
-  // At a level that this writer doesn't use.
+  // This compression level isn't used by our own writer.
   const file = zipSync(
     { "sheet.xml": text(rows), "a.mp4": [video, { level: 0 }], ...Object.fromEntries(short) },
     { level: 1 },

@@ -1,6 +1,6 @@
 /**
- * How agents see a page, and how it is judged: element records and dumps, the layout audit, free room and style. All of
- * it is pure computation over the render tree, in canvas pixels; the editor's page loads it too.
+ * Describes pages for agents, and evaluates them: elements, the layout audit, free space and style. Everything is
+ * computed from the render tree, in pixels of the canvas. The editor's page uses this as well.
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";

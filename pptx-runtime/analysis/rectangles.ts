@@ -1,4 +1,4 @@
-/** Measures of upright rectangles. */
+/** Computes with rectangles. */
 import { maxOf, minOf } from "../../shared/index.ts";
 import type { PxRect, RenderSlide } from "../render/index.ts";
 
@@ -44,13 +44,13 @@ export function intersectionArea(a: PxRect, b: PxRect): number {
   return common ? areaOf(common) : 0;
 }
 
-/** The intersection, when it is more than a graze. */
+/** The intersection, if it is large enough to be relevant. */
 export function deepIntersection(a: PxRect, b: PxRect, minDepth: number, minArea: number): PxRect | undefined {
   const common = intersectionRect(a, b);
   return common && Math.min(common.w, common.h) >= minDepth && areaOf(common) >= minArea ? common : undefined;
 }
 
-/** The clear distance along the axis on which they lie further apart; 0 when they touch. */
+/** The distance between two rectangles, on the axis on which it is larger. 0 if they touch. */
 export function rectGap(a: PxRect, b: PxRect): number {
   return Math.max(0, a.x - rightOf(b), b.x - rightOf(a), a.y - bottomOf(b), b.y - bottomOf(a));
 }
@@ -68,7 +68,7 @@ export function unionRect(rects: readonly PxRect[]): PxRect | undefined {
   return { x, y, w: maxOf(rects.map(rightOf), -Infinity) - x, h: maxOf(rects.map(bottomOf), -Infinity) - y };
 }
 
-/** How far `inner` reaches past each edge of `outer`; negative where it stays inside. */
+/** The distance by which `inner` is outside of each edge of `outer`. Negative values are inside. */
 export function overshoots(inner: PxRect, outer: PxRect): Record<Edge, number> {
   return {
     left: outer.x - inner.x,

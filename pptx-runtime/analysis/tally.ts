@@ -30,7 +30,7 @@ export function median(values: readonly number[]): number | undefined {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 }
 
-/** All pairs of items, each with the earlier one first. */
+/** All pairs of items. The earlier item is the first one. */
 export function* pairsOf<Item>(items: readonly Item[]): Generator<[Item, Item]> {
   for (const [index, first] of items.entries()) {
     for (const second of items.slice(index + 1)) yield [first, second];

@@ -1,4 +1,4 @@
-/** The small turns of phrase that all texts for agents share. */
+/** Phrases that are used in many texts for agents. */
 import type { PxRect } from "../render/index.ts";
 
 export function pageRef(index: number): string {
@@ -17,7 +17,7 @@ export function clip(text: string, limit: number): string {
   return text.length > limit ? `${text.slice(0, limit)}…` : text;
 }
 
-/** Joins the parts that apply; one that doesn't is false, absent or empty. */
+/** Joins all parts that are neither false, undefined nor empty. */
 export function joinPresent(separator: string, parts: readonly (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(separator);
 }

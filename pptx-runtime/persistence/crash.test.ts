@@ -13,7 +13,7 @@ import {
   deckVersion,
   guardIn,
   OWNER,
-  placesIn,
+  pathsIn,
   RECOVERY_ID,
   recoverIn,
   versionOnDisk,
@@ -57,7 +57,7 @@ describe("a killed process", () => {
 
     const checks = report.map(async ({ kind, steps, folder }) => {
       const where = `${kind} at step ${steps.length}, ${steps.at(-1)}`;
-      const { deck, copy } = placesIn(folder);
+      const { deck, copy } = pathsIn(folder);
       const renamed = steps.includes("after-rename-before-directory-fsync");
       const oldCopy = kind === "save-as-over" ? OTHER_VERSION : undefined;
       expect(await reopen(folder, deck), where).toBe(renamed && kind === "save" ? 2 : 0);
@@ -77,7 +77,7 @@ describe("a killed process", () => {
   it("leaves whole files wherever between the steps it is struck", async () => {
     const { report } = await runAndKill<string[]>("keep-saving", 150);
     for (const folder of report) {
-      const onDisk = (await reopen(folder, placesIn(folder).deck))!;
+      const onDisk = (await reopen(folder, pathsIn(folder).deck))!;
       const { version, revision } = await recovered(folder);
       expect(onDisk % 2).toBe(0);
       expect(version).toBe(revision);
@@ -88,7 +88,7 @@ describe("a killed process", () => {
 
 describe("a disk that refuses", () => {
   async function expectNothingLost(folder: string, version: number) {
-    const { deck, documents, recovery } = placesIn(folder);
+    const { deck, documents, recovery } = pathsIn(folder);
     expect(await versionOnDisk(deck)).toBe(0);
     expect((await readdir(documents)).filter((name) => name.endsWith(".saving"))).toEqual([]);
     expect((await inspectRecoveryGeneration(recovery, RECOVERY_ID)).tailDamage).toBeUndefined();
@@ -138,7 +138,7 @@ it("recovers what the whole frames say from a journal cut short anywhere", async
   const cuts = frameEnds.flatMap((end, records) =>
     [0, 1, 51, 52, 100].map(async (extra) => {
       const folder = scratchFolder();
-      const places = placesIn(folder);
+      const places = pathsIn(folder);
       await cp(everyBlob, places.recovery, { recursive: true });
       await writeFile(places.journal, journal.subarray(0, end + extra));
       const outcome = await recovered(folder).then(

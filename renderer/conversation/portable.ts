@@ -1,2 +1,2 @@
 /** The cards on which an agent waits for the person. They are for pages outside the conversation. */
-export { AnswerRoad, AuthorizationCard, CardFrame, QuestionCard } from "./interactions/portable.ts";
+export { AuthorizationCard, CardFrame, QuestionCard, SubmitActionContext } from "./interactions/portable.ts";

@@ -1,2 +1,2 @@
-/** What whoever is signed in sees first. */
+/** The first screen after signing in. */
 export { HomeScreen, SignedIn } from "../conversation/index.ts";

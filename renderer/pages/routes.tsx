@@ -91,7 +91,7 @@ export const PAGE_ROUTES: RouteObject[] = [
             path: PATHS.connectorCallback,
             Component: laterScreen("ConnectorCallbackScreen"),
           },
-          // The guard shows the login; whoever is past it has no business here.
+          // The login itself is shown by the guard above. Anybody who is already signed in is sent to the home screen.
           { id: "login", path: PATHS.login, element: <Navigate to={PATHS.home} replace /> },
         ],
       },

@@ -17,7 +17,7 @@ export { withHeaderAsCode } from "./markdown/document-header.ts";
 export { isDrawable, READ_AT_ONCE } from "./markdown/effort.ts";
 export { ELEMENTS as MARKDOWN_ELEMENTS } from "./markdown/elements.tsx";
 export { MarkdownTree } from "./markdown/markdown-tree.tsx";
-export { parseApart } from "./markdown/parse-apart.ts";
+export { parseInWorker } from "./markdown/parse-in-worker.ts";
 export { MarkdownContent, type MarkdownContentProps } from "./markdown-content.tsx";
 export { useMedia } from "./media.ts";
 export { askPage, ScriptFrame } from "./script-frame.tsx";

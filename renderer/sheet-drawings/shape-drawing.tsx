@@ -1,4 +1,4 @@
-/** A shape of the sheet: its outline as SVG, and its text over it. */
+/** Draws a shape of a sheet: its outline as SVG, and its text above it. */
 import type { CSSProperties, ReactNode } from "react";
 import {
   connectorBezier,
@@ -22,9 +22,9 @@ interface Props {
   readonly shape: VisualObject;
   readonly width: number;
   readonly height: number;
-  /** Of the workbook's theme; new lines take it. */
+  /** The accent colour of the workbook's theme, which new lines have. */
   readonly accent: string;
-  /** Stands in the place of the text while people type it. */
+  /** Replaces the text while it is being edited. */
   readonly field?: ((look: TextLook) => ReactNode) | undefined;
 }
 
@@ -100,7 +100,7 @@ const DASHES: Readonly<Record<string, readonly number[]>> = {
   lgDashDotDot: [8, 3, 1, 3, 1, 3],
 };
 
-/** An added shape says nothing of its line, and gets the one that its style will give it in the file. */
+/** A new shape has no line properties yet. It is drawn with the line of its default style. */
 function strokeOf({ lineColor, lineWidth, lineDash, lineCap }: VisualObject, fallback: string | undefined): Stroke {
   const width = (lineWidth ?? 1) * PX_PER_PT;
   const dash = lineDash === undefined ? undefined : DASHES[lineDash];
@@ -159,7 +159,7 @@ function LineDrawing({ shape, width, height, stroke }: LineProps) {
   ];
   return (
     <>
-      {/* A line is thin, so it answers to presses beside it too. */}
+      {/* An invisible wider line, so that clicks beside the thin one also select it. */}
       <path d={route} fill="none" stroke="transparent" strokeWidth={12} pointerEvents="stroke" />
       <path d={route} fill="none" {...stroke} />
       {heads.length > 0 && <path d={heads.join(" ")} fill="none" {...stroke} strokeDasharray="none" />}

@@ -33,7 +33,7 @@ function roundedRectPath(w: number, h: number, r: number): string {
   );
 }
 
-/** An open head at the end of a segment. */
+/** An open arrowhead at the end of a line segment. */
 export function arrowHeadPath(x1: number, y1: number, x2: number, y2: number, size: number): string {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [ux, uy] = [(x2 - x1) / length, (y2 - y1) / length];
@@ -41,7 +41,7 @@ export function arrowHeadPath(x1: number, y1: number, x2: number, y2: number, si
   return pathOf("M", x - uy * half, y + ux * half, "L", x2, y2, "L", x + uy * half, y - ux * half);
 }
 
-/** In a box from 0, 0. Null for a kind that has none. */
+/** The outline within a box that begins at 0, 0. Null if this kind of shape has none. */
 export function shapeOutlinePath(kind: string, w: number, h: number): string | null {
   const head = HEAD * Math.min(w, h);
   const line = pathOf("M", 0, h, "L", w, 0);

@@ -1,9 +1,9 @@
-/** A row of numbers drawn into one cell. */
+/** Draws numbers as a small chart in a cell. */
 import { maxOf, minOf } from "../../shared/index.ts";
 import type { SparklineGroup } from "../../shared/workbook/index.ts";
 
 interface SparklineDrawing {
-  /** Null for a gap. */
+  /** The values. Null stands for a gap. */
   readonly values: readonly (number | null)[];
   readonly type: SparklineGroup["type"];
   readonly color?: string | undefined;
@@ -12,7 +12,7 @@ interface SparklineDrawing {
 
 const MIDDLE = 13;
 
-/** The points of each unbroken stretch. */
+/** Divides the points at the gaps. */
 export function sparklineStretches(values: readonly (number | null)[]): string[] {
   const known = values.filter((value) => value !== null);
   if (known.length === 0) return [];
@@ -60,7 +60,7 @@ export function Sparkline({ values, type, color = "#376092", negativeColor = "#d
         ? sparklineStretches(values).map((points) => (
             <polyline
               key={points}
-              // A lone point is drawn as a dot.
+              // A single point between two gaps is drawn as a dot.
               points={points.includes(" ") ? points : `${points} ${points}`}
               fill="none"
               stroke={color}

@@ -1,6 +1,9 @@
 import { type MouseEvent, useRef } from "react";
 
-/** The ribbon, the status bar and pop-ups only borrow focus from the document. They carry `data-ui-chrome`. */
+/**
+ * The elements that only take the focus temporarily: the ribbon, the status bar and pop-ups. They have the attribute
+ * `data-ui-chrome`.
+ */
 const BORROWER = "[data-ui-chrome], [data-base-ui-focus-guard]";
 
 let lender: (() => void) | undefined;
@@ -9,7 +12,7 @@ function isWithin(target: EventTarget | null, selector: string): boolean {
   return target instanceof Element && target.closest(selector) !== null;
 }
 
-/** Whether focus that went there will come back: the ribbon, the status bar, a pop-up or a dialog. */
+/** Whether an element only takes the focus temporarily. This includes dialogs. */
 export function isChrome(target: EventTarget | null): boolean {
   return isWithin(target, `${BORROWER}, [data-ui-dialog]`);
 }
@@ -53,14 +56,14 @@ function captureFocus(element: EventTarget | null): () => void {
 
 const waysBack = new WeakMap<Element, () => void>();
 
-/** The way back from a dialog that is open. */
+/** Stores the function that restores the focus after an open dialog is closed. */
 export function noteWayBack(dialog: Element, restoreFocus: () => void): void {
   waysBack.set(dialog, restoreFocus);
 }
 
 /**
- * The way back from a dialog that opens now. A pop-up that has focus will be gone by then, so it leads past that, and
- * past a dialog whose place this one takes.
+ * Returns a function that restores the focus after a new dialog is closed. If a pop-up has the focus now, it will be
+ * gone by then, and so may be the dialog before. In these cases, the element before them gets the focus.
  */
 export function captureOrigin(): () => void {
   const active = document.activeElement;
@@ -80,17 +83,17 @@ export function watchFocus(): () => void {
   return () => document.removeEventListener("blur", onBlur, true);
 }
 
-/** If the ribbon or a pop-up has borrowed focus, gives it back. */
+/** Returns the focus to the document, if the ribbon or a pop-up has it. */
 export function returnFocus(): void {
   const active = document.activeElement;
   if (active === document.body || isWithin(active, BORROWER)) lender?.();
 }
 
-/** A mouse-down handler under which clicks leave focus where it is. */
+/** A handler for mouse-down events that prevents clicks from moving the focus. */
 export function keepFocus(event: MouseEvent): void {
   if (isTextField(event.target)) return;
   event.preventDefault();
-  // A page that lies within another one, whose text box was being typed in, would stay without the keys.
+  // If this page is inside another one that has the focus, it would not receive any keys.
   if (!document.hasFocus()) window.focus();
 }
 

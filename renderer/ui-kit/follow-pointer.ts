@@ -10,7 +10,7 @@ export function followPointer(
   const listening = new AbortController();
   element.setPointerCapture(press.pointerId);
   element.addEventListener("pointermove", onMove, { signal: listening.signal });
-  // An element that goes away meanwhile gets no more events; its document does.
+  // The listeners are on the document, because the element may be removed meanwhile.
   document.addEventListener(
     "lostpointercapture",
     () => {

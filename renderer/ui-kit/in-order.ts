@@ -1,6 +1,6 @@
 import { createElement, Fragment, type ReactNode } from "react";
 
-/** Draws a fixed layout, whose entries have no identity but their place. */
+/** Renders a fixed list, whose entries are only identified by their positions. */
 export function inOrder(nodes: readonly ReactNode[]): ReactNode {
   return createElement(Fragment, null, ...nodes);
 }

@@ -1,4 +1,4 @@
-/** All that pages are made and styled with; README.md shows how. */
+/** The components, styles and commands for all pages. See README.md. */
 export { classNames } from "./class-names.ts";
 export { ColorButton, ColorPicker } from "./colors/color-picker.tsx";
 export type { ColorChoice, ThemeColor } from "./colors/palette.ts";

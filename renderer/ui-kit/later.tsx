@@ -1,8 +1,8 @@
 import { type ComponentType, useLayoutEffect, useState } from "react";
 
 /**
- * A component whose code comes when it is first shown, or is on its way already. Not React's `lazy`: that keeps the
- * placeholder for 0.3 seconds, however soon there is something to show. A failed load reaches the error boundary.
+ * Creates a component whose code is loaded when it is first shown, or is already being loaded. React's `lazy` would
+ * show the placeholder for at least 0.3 seconds. If loading fails, the error boundary gets the error.
  */
 export function later<Props extends object>(
   source: Promise<ComponentType<Props>> | (() => Promise<ComponentType<Props>>),
@@ -25,7 +25,7 @@ export function later<Props extends object>(
       load().then(
         () => show(() => arrived),
         (error) => {
-          // The next one to be shown tries again.
+          // The code is loaded again when the component is shown the next time.
           loading = undefined;
           show(() => {
             throw error;

@@ -1,6 +1,6 @@
 import { type UiLanguage, uiLanguageOf } from "../../shared/index.ts";
 
-/** A text for people. The function form is read when it is shown, so it follows the language. */
+/** A text for people. A function is called each time the text is shown, so that it has the current language. */
 export type Text = string | (() => string);
 
 type Placeholders<Template> = Template extends `${string}{${infer Name}}${infer Rest}`

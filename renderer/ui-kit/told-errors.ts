@@ -7,7 +7,7 @@ const t = defineMessages({
   ],
 });
 
-/** Why something can't be done, in words for people. What any other error says is for the log, or for agents. */
+/** An error whose message is for people. The messages of all other errors are for the log or for agents. */
 export class ToldError extends Error {
   override readonly name: string = "ToldError";
   constructor(
@@ -18,7 +18,7 @@ export class ToldError extends Error {
   }
 }
 
-/** What people are told of a failure. `otherwise` stands for all that has no words for them, and goes to the log. */
+/** The message for people. An error without one is logged, and `otherwise` is returned. */
 export function wordsFor(error: unknown, otherwise: string = t.notDone()): string {
   if (error instanceof ToldError) return textOf(error.words);
   console.warn("Something that was asked for has failed:", error);

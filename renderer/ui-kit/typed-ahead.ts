@@ -1,7 +1,7 @@
 /**
- * Whoever presses a button to write somewhere begins at once, and the box may still be on its way. Those keys would go to
- * the document, and replace what is selected there. So they get a field of their own, which nobody sees (an input method
- * only works in one), and whichever text field takes the focus from it gets the text.
+ * Collects text that people type before the text field for it has opened. They begin right after pressing the button,
+ * and their text would otherwise replace the selection in the document. It goes into an invisible text field, since
+ * input methods only work in one. The next text field that gets the focus receives the text.
  */
 import { isComposing } from "./commands/keys.ts";
 import { isTextField, returnFocus } from "./focus.ts";
@@ -14,25 +14,26 @@ const OPENS_WITHIN_MS = 1000;
 let field: HTMLTextAreaElement | undefined;
 let wordEnds: Promise<void> | undefined;
 
-/** From now on, the keys are for what is about to open. */
+/** Begins to collect the typed text. */
 export function holdKeys(): void {
   if (field && field === document.activeElement) return;
   end();
   const opened = document.createElement("textarea");
   opened.ariaLabel = t.opening();
   opened.className = styles.field ?? "";
-  // It only borrows the focus, and a dialog's way back leads past it.
+  // These attributes mark the field as a pop-up, so that closing the dialog returns the focus to the element before it.
   for (const [name, value] of Object.entries(POPUP_MARKS)) opened.setAttribute(name, value);
   opened.addEventListener("keydown", keepFromPage);
   opened.addEventListener("compositionstart", () => {
     wordEnds = new Promise((resolve) =>
-      // The browser still places the caret after that event, and would do so in whatever has the focus by then.
+      // After this event, the browser still sets the caret, in the element that has the focus at that time.
       opened.addEventListener("compositionend", () => setTimeout(resolve), { once: true }),
     );
     void wordEnds.then(() => (wordEnds = undefined));
   });
   opened.addEventListener("blur", ({ relatedTarget }) => {
-    // Without one, another view may be taking the keys, which `releaseKeys` then has the text for.
+    // If no other element gets the focus, it may have moved to another view. The text is then returned by
+    // `releaseKeys`.
     if (relatedTarget) queueMicrotask(() => handOver(relatedTarget));
   });
   document.body.append(opened);
@@ -40,7 +41,9 @@ export function holdKeys(): void {
   opened.focus({ preventScroll: true });
 }
 
-/** Nothing sends or leaves what isn't there yet. */
+/**
+ * Keeps keys from the page. Enter and Tab have no effect, because the field that they are meant for isn't there yet.
+ */
 function keepFromPage(event: KeyboardEvent): void {
   event.stopPropagation();
   if (!isComposing(event) && ["Enter", "Tab"].includes(event.key)) event.preventDefault();
@@ -55,24 +58,26 @@ function end(): string {
 
 function handOver(next: EventTarget | null): void {
   const typed = end();
-  // As if it were typed there, so that the field's own history and its listeners know of it.
+  // This command also notifies the listeners of the field, and adds a step to its undo history.
   if (typed && isTextField(next) && next === document.activeElement) document.execCommand("insertText", false, typed);
 }
 
-/** Nothing will open here after all. The keys go back to where they were; answers what was typed. */
+/**
+ * Stops collecting text, because no field will open. The focus returns to the element before. Returns the typed text.
+ */
 export function releaseKeys(): string {
   if (field && field === document.activeElement) returnFocus();
   return end();
 }
 
-/** Holds the keys for a dialog whose code or content is on its way. It opens once an input method has finished its word. */
+/** Collects typed text until a dialog has loaded. The dialog opens after the input method has finished its word. */
 export async function keysAwaiting<Opened>(opening: Promise<Opened>): Promise<Opened> {
   holdKeys();
   const holder = field;
   try {
     const opened = await opening;
     while (wordEnds) await wordEnds;
-    // Whoever asked may think better of it.
+    // Stops after a while if no dialog has opened.
     setTimeout(() => holder === field && !document.querySelector("[data-ui-dialog]") && releaseKeys(), OPENS_WITHIN_MS);
     return opened;
   } catch (error) {
@@ -82,8 +87,7 @@ export async function keysAwaiting<Opened>(opening: Promise<Opened>): Promise<Op
 }
 
 /**
- * The same for a wait of seconds, which people may think better of: Escape gives it up, and so does a press on something else.
- * Undefined then.
+ * The same for a loading time of several seconds, which can be cancelled by Escape or a click. Undefined in this case.
  */
 export async function keysUntil<Opened>(opening: Promise<Opened>, onGiveUp: () => void): Promise<Opened | undefined> {
   const awaited = keysAwaiting(opening);
@@ -91,7 +95,7 @@ export async function keysUntil<Opened>(opening: Promise<Opened>, onGiveUp: () =
   let giveUp = (_: Event) => {};
   const givenUp = new Promise<undefined>((resolve) => {
     giveUp = (event) => {
-      // What has opened by then, such as a question, has the keys.
+      // Another dialog, such as a question, has already received the text.
       if (holder !== field) return;
       if (event instanceof KeyboardEvent) {
         if (event.key !== "Escape" || isComposing(event)) return;

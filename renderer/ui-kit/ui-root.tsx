@@ -11,7 +11,9 @@ interface UiRootProps {
   readonly children: ReactNode;
 }
 
-/** Stands around a page. A change of language draws everything in it anew, so no text needs a subscription. */
+/**
+ * The root of a page. It renders everything again when the language changes, so that texts don't need a subscription.
+ */
 export function UiRoot({ toastPlace = "bottom", children }: UiRootProps) {
   const language = useSyncExternalStore(onLanguageChange, currentLanguage);
   useEffect(watchFocus, []);

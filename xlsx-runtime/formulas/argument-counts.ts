@@ -1,6 +1,6 @@
 /**
- * How many arguments functions take: "2-3" for two or three, "2+" for two or more. Spreadsheet programs refuse a file in
- * which one has fewer or more. A function that isn't here may have any.
+ * The numbers of arguments that functions take: "2-3" for two or three, "2+" for two or more. Spreadsheet programs
+ * refuse a file in which a function has fewer or more. Functions that aren't listed can have any number.
  */
 const FUNCTIONS_BY_COUNT: Readonly<Record<string, string>> = {
   "0": "FALSE NA NOW PI RAND TODAY TRUE",

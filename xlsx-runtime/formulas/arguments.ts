@@ -1,4 +1,4 @@
-/** The texts of the arguments of a call whose bracket isn't closed yet. */
+/** The texts of the arguments of a call. The text begins after its opening bracket. */
 export function argumentsIn(rest: string): string[] {
   const found = [""];
   let depth = 0;

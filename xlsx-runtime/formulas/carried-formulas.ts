@@ -28,7 +28,7 @@ export function withinItsSheet(formula: string, sheetName: string): string | und
   return isWithin && !text.includes(BROKEN_REFERENCE) ? text : undefined;
 }
 
-/** A formula of one sheet, and the cells that were copied with it. */
+/** A formula of one sheet, with the area that was copied together with it. */
 export interface CarriedFormula {
   readonly text: string;
   readonly row: number;
@@ -37,8 +37,8 @@ export interface CarriedFormula {
 }
 
 /**
- * The formula in a workbook that has only the copied cells. It goes on reading those, wherever they lie now, and else the
- * cells that stand beside it there. Undefined where it reads a fixed cell that was left behind.
+ * The formula for another workbook, which only has the copied cells. References to these are adjusted, and other
+ * relative references keep their distance. Undefined if the formula reads a fixed cell that wasn't copied.
  */
 export function formulaElsewhere(
   { text, row, column, copied }: CarriedFormula,

@@ -1,6 +1,6 @@
 /**
- * Lookups that name a row or column by its number within a range, as in VLOOKUP(A2,Data!A:E,4,0). No reference follows
- * when lines come and go there, so the number then means another one.
+ * Finds rows and columns that formulas name by their number within a range, as in VLOOKUP(A2,Data!A:E,4,0). If rows or
+ * columns are inserted there, the number isn't adjusted, and refers to another one.
  */
 import { parseArea } from "../../shared/workbook/index.ts";
 import { argumentsIn } from "./arguments.ts";
@@ -8,7 +8,7 @@ import type { Axis } from "./shifts.ts";
 import { qualifierOf } from "./tokens.ts";
 
 export interface CountedLine {
-  /** The sheet that the range names. */
+  /** The sheet of the range. */
   readonly qualifier: string | undefined;
   readonly axis: Axis;
   readonly index: number;
@@ -19,7 +19,10 @@ const REFERENCE = /^\s*((?:'(?:[^']|'')*'|[^'!()]+)!)?([$A-Z\d:]+)\s*$/i;
 
 export const countsLines = (formula: string): boolean => formula.search(CALL) >= 0;
 
-/** The rows and columns that a formula names by number. Names and tables have to be spelled out. */
+/**
+ * The rows and columns that a formula names by number. Defined names and tables have to be replaced by their cells
+ * before.
+ */
 export function countedLines(formula: string): CountedLine[] {
   return [...formula.matchAll(CALL)].flatMap(({ 0: call, 1: name = "", index: at }) => {
     const given = argumentsIn(formula.slice(at + call.length));

@@ -1,13 +1,13 @@
 /** Converts dates between the 1900 and the 1904 date system. */
 import { getFormatInfo } from "numfmt";
 
-/** The day on which the count from 1904 begins, in the count from 1900. */
+/** The date on which the 1904 system begins, as a number of the 1900 system. */
 export const DAYS_FROM_1900 = 1462;
 
-/** The last day that a date can have, in the year 9999. */
+/** The last valid date, which is in the year 9999. */
 export const LAST_DAY = 2_958_465;
 
-/** False for a mere time, such as that of [h]:mm, which is as long in either count. */
+/** Whether a format shows a date. Times and durations are the same in both systems. */
 export function showsDays(pattern: string): boolean {
   return /^date/.test(getFormatInfo(pattern).type);
 }

@@ -4,7 +4,10 @@ import { cornersOf, cornersText } from "./tokens.ts";
 const CELL = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}`;
 const SEVERAL = new RegExp(String.raw`(?<![\p{L}\p{N}_.$:])${CELL}(?::${CELL}){2,}(?![\p{L}\p{N}_.(!:\[])`, "giu");
 
-/** A2:A5:A9 means the smallest range with all three cells in it. Engines know only two ends. */
+/**
+ * Replaces references with more than two cells, such as A2:A5:A9, by the smallest range that contains all of them.
+ * Engines only support two.
+ */
 export function encloseCells(formula: string): string {
   return rewriteCode(formula, (code) =>
     code.replace(SEVERAL, (cells) => {

@@ -1,6 +1,6 @@
 /**
- * Whether a text can be a formula at all. Spreadsheet programs refuse a whole file over one that can't. What functions
- * and names it speaks of doesn't matter here.
+ * Checks the syntax of formulas. Spreadsheet programs refuse a file with a single invalid one. Unknown functions and
+ * names are allowed here.
  */
 import { ARGUMENT_COUNTS } from "./argument-counts.ts";
 import { rewriteCode, splitFormulaText } from "./segments.ts";
@@ -29,7 +29,7 @@ export interface FormulaFault {
 const FOREIGN = String.raw`×÷−≤≥≠\u3000-\u3002\uFF01-\uFF0F\uFF1A-\uFF20\uFF3B-\uFF40\uFF5B-\uFF5E“”‘’`;
 const ERROR = String.raw`#(?:N\/A|DIV\/0!|GETTING_DATA|[A-Z]+[!?])`;
 const NUMBER = String.raw`(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?(?![\p{L}\p{N}_.!])`;
-/** Names, references and their sheets, with the workbook where they name one. */
+/** Matches names, references and sheet names, with the workbook if there is one. */
 const WORD = String.raw`(?:'(?:[^']|'')*'|\[[^\]]*\]|${ERROR}|[^\s"'()[\]{},;:%@#+\-*/^&=<>${FOREIGN}])+`;
 const TOKEN = new RegExp(
   String.raw`(?<space>\s+)|(?<number>${NUMBER})|(?<word>${WORD})|(?<infix><[>=]|>=|[*/^&=<>:])|[^]`,
@@ -46,7 +46,7 @@ interface Group {
   commas: number;
 }
 
-/** An operand that is no reference can't be joined to another by a space or a comma. */
+/** The kind of the last token. Only references can be joined by a space or a comma. */
 type Last = "reference" | "constant" | "operator" | "comma" | "opening";
 
 /** Caches valid formulas. A column usually has the same one in every row, apart from the row numbers. */
@@ -85,7 +85,7 @@ function findFault(formula: string): FormulaFault | undefined {
     if (kinds.number !== undefined) return operand("constant", token);
     const [, workbook] = NAMED_WORKBOOK.exec(token) ?? [];
     if (workbook !== undefined) return fault("other workbook", workbook);
-    // A sheet may be called 2024, but nothing else begins with a digit.
+    // Only the name of a sheet can begin with a digit, such as 2024.
     if (kinds.word !== undefined)
       return /^[\d.]+[^\d.!]/.test(token) && !token.includes("!")
         ? fault("no operator", token)
@@ -147,7 +147,7 @@ function findFault(formula: string): FormulaFault | undefined {
 
   for (const [at, segment] of splitFormulaText(formula.replace(/^=/, "")).entries()) {
     if (at % 2 === 1) {
-      // A structured reference follows its table's name, or stands alone.
+      // A structured reference follows the name of its table, or is used alone.
       const found = segment.startsWith("[")
         ? last === "reference" && !isApart
           ? undefined
@@ -202,7 +202,7 @@ export function mendFormula(text: string): string {
   return fault && !fault.kind.endsWith("arguments") ? mended : closed;
 }
 
-/** The formula that a text means, if it means one. */
+/** Corrects a formula. Undefined if it is still invalid. */
 export function soundFormula(text: string): string | undefined {
   const mended = mendFormula(text);
   return formulaFault(mended) ? undefined : mended;

@@ -1,10 +1,10 @@
-/** Many formulas at once, after rows and columns have moved. */
+/** Adjusts many formulas after rows and columns have moved. */
 import { getOrCreate } from "../../shared/index.ts";
 import { type ShiftsOf, shiftBody, shiftFormula } from "./rewrite.ts";
 import { type Interval, LAST_INDEX, type Shift, shiftInterval } from "./shifts.ts";
 import { cornersOf, qualifierOf, rewriteReferences } from "./tokens.ts";
 
-/** A formula but for the numbers of the rows that it refers to. */
+/** The parts of a formula without the numbers of the rows that it refers to. */
 interface Pattern {
   readonly references: readonly {
     /** The texts before the number of each row in the formula. */
@@ -14,15 +14,15 @@ interface Pattern {
   readonly end: string;
 }
 
-/** Digits that may be the row of a cell; that much the text before them tells. */
+/** Matches the text before a row number, which ends with a column. */
 const AFTER_COLUMN = /(?:^|[^\p{L}\p{N}_.])\$?[A-Z]{1,3}\$?$/u;
 const ROW_NUMBER = /^[1-9]\d{0,5}$/;
-/** Rows that no formula names. */
+/** Row numbers that serve as placeholders. No real formula uses them. */
 const FIRST_MARK = 987_001;
 const MARK = /987\d{3}/;
 const HOLE = "\0";
 
-/** Undefined where other digits look like rows, as in LOG10(A1). */
+/** Undefined if other digits look like row numbers, as in LOG10(A1). */
 function patternOf(parts: readonly string[], rows: readonly number[], shiftsOf: ShiftsOf): Pattern | undefined {
   const marked = [...parts];
   for (const [at, part] of rows.entries()) marked[part] = String(FIRST_MARK + at);

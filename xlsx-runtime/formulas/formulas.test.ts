@@ -152,7 +152,7 @@ test("younger functions go to the file with their prefix, and come back without"
   const stored = storedFormula('=IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(stored).toBe('_xlfn.IFS(_xlfn._xlws.SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(shownFormula(stored)).toBe('IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
-  // Files know it only as what DOLLAR gives in China.
+  // Files don't have this function. DOLLAR has the same result in China.
   expect(storedFormula("=rmb(A1)")).toBe("DOLLAR(A1)");
 });
 
@@ -267,7 +267,7 @@ test.each([
   ["+1200-300-50.5", "=+1200-300-50.5"],
   ["+86-138", "=+86-138"],
   ["-3*2^-1", "=-3*2^-1"],
-  // People are told of these.
+  // People see these errors.
   ["+D1+", "=+D1+"],
   ["+SUM(D1))", "=+SUM(D1))"],
 ])("%s is a formula", (text, formula) => {

@@ -1,4 +1,4 @@
-/** Parses and rewrites the text of formulas. Pages load this too, so it uses nothing of Node. */
+/** Parses and rewrites formulas. This is also used by pages, so it doesn't depend on Node.js. */
 export { argumentsIn } from "./arguments.ts";
 export { byteLength, sliceBytes } from "./byte-lengths.ts";
 export { type CarriedFormula, formulaElsewhere, withinItsSheet } from "./carried-formulas.ts";

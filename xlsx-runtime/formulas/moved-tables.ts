@@ -1,13 +1,13 @@
-/** A table's area and its columns' names after rows and columns were inserted, removed or moved. */
+/** Updates the area and the column names of a table after rows and columns were inserted, removed or moved. */
 import { areaHolds, type CellArea, grownArea, readsAsCell, type TableGrowthSize } from "../../shared/workbook/index.ts";
 import { type Shift, shiftArea, shiftIndex } from "./shifts.ts";
 
-/** Takes the wanted name, or the first free one with a number after it. */
+/** Returns the wanted name, or the first free one with a number. */
 export function claimName(wanted: string, taken: Set<string>): string {
   return wanted === "" ? claimNumbered("Column", taken) : claimNumbered(wanted, taken, wanted);
 }
 
-/** The same for a table, beside which a number could make a cell's address of a short name. */
+/** The same for a table. If a number would turn a short name into a cell address, an underscore is added before it. */
 export function claimTableName(wanted: string, taken: Set<string>): string {
   return claimNumbered(readsAsCell(`${wanted}2`) ? `${wanted}_` : wanted, taken, wanted);
 }
@@ -19,7 +19,9 @@ function claimNumbered(word: string, taken: Set<string>, first = `${word}1`): st
   return name;
 }
 
-/** `moved` tells where a column of the sheet is now, if it still is. */
+/**
+ * The names of the columns in the new area. `moved` returns the new index of a column, or undefined if it was removed.
+ */
 function columnsAfter(
   names: readonly string[],
   before: CellArea,
@@ -28,7 +30,7 @@ function columnsAfter(
 ): string[] {
   const placed = new Map(names.map((name, at) => [moved(before.startColumn + at), name]));
   const taken = new Set(names.map((name) => name.toLowerCase()));
-  // A new column is called as its neighbours' users would.
+  // The names of new columns are in the language of the others.
   const word = names.some((name) => /\p{Script=Han}/u.test(name)) ? "列" : "Column";
   return Array.from(
     { length: after.endColumn - after.startColumn + 1 },
@@ -43,7 +45,7 @@ export interface TableShape {
   readonly columns: readonly string[];
 }
 
-/** The table's area with the rows and columns that were added at its end. */
+/** The table after rows and columns were added at its end. */
 export function grownTable<Table extends Pick<TableShape, "area" | "columns">>(
   table: Table,
   size: TableGrowthSize,
@@ -52,7 +54,10 @@ export function grownTable<Table extends Pick<TableShape, "area" | "columns">>(
   return { ...table, area, columns: columnsAfter(table.columns, table.area, area, (column) => column) };
 }
 
-/** Records that are moved above the header, or below the totals, leave the table, unless they are all that it has. */
+/**
+ * The rows of a table after rows were moved. Records above the header or below the totals no longer belong to it,
+ * unless the table has no others.
+ */
 function rowsAfter({ area, headerRows, totalsRows }: TableShape, after: CellArea, shift: Shift) {
   const stays = (row: number) => "before" in shift && (row < shift.index || row >= shift.index + shift.count);
   const edge = (row: number, count: number) => (count > 0 && stays(row) ? shiftIndex(row, shift) : undefined);
@@ -61,7 +66,7 @@ function rowsAfter({ area, headerRows, totalsRows }: TableShape, after: CellArea
   return endRow - startRow >= headerRows + totalsRows ? { startRow, endRow } : after;
 }
 
-/** Undefined for a table of which nothing is left. */
+/** The table after a shift. Undefined if nothing is left of it. */
 export function shiftTable<Table extends TableShape>(table: Table, shift: Shift): Table | undefined {
   const { area, columns } = table;
   const after = shiftArea(area, shift);
@@ -69,7 +74,8 @@ export function shiftTable<Table extends TableShape>(table: Table, shift: Shift)
   if (shift.axis === "column")
     return { ...table, area: after, columns: columnsAfter(columns, area, after, (at) => shiftIndex(at, shift)) };
   const { startRow, endRow: lastRow } = rowsAfter(table, after, shift);
-  // Otherwise the first record would count as the header, and be overwritten with the columns' names.
+  // If the header was removed, the table no longer has one. Otherwise, the first record would be overwritten with the
+  // names of the columns.
   const headerRows = shiftIndex(area.startRow, shift) === startRow ? table.headerRows : 0;
   const totalsRows = shiftIndex(area.endRow, shift) === lastRow ? table.totalsRows : 0;
   // A table has at least one row of data.

@@ -1,4 +1,7 @@
-/** Defined names in formulas. Some belong to one sheet, and others are reached through any: "Rate", "Data!Rate". */
+/**
+ * Finds and replaces defined names in formulas. A name belongs to the workbook or to one sheet, as in "Rate" and
+ * "Data!Rate".
+ */
 import { getOrCreate } from "../../shared/index.ts";
 import type { CellPosition } from "../../shared/workbook/index.ts";
 import { seenFrom } from "./rewrite.ts";
@@ -7,7 +10,7 @@ import { qualifierOf, sheetPrefix } from "./tokens.ts";
 
 const LETTER = String.raw`\p{L}\p{N}_.\\`;
 const SHEET = String.raw`'(?:[^']|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!`;
-// A sheet in quotes that stands before anything else is passed over as a whole.
+// The quoted name of a sheet is skipped completely, unless it belongs to a defined name.
 const NAMED = new RegExp(
   String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}?!'\[])|'(?:[^']|'')+'!)`,
   "gu",
@@ -31,7 +34,10 @@ function replaceNames(
 
 const LAMBDA = /^=?LAMBDA\(/i;
 
-/** A name before a bracket is a function of people's own, or else it has nothing to do with RATE(...). */
+/**
+ * Whether a name is replaced. Before a bracket, it has to be a custom function: a name "Rate" has nothing to do with
+ * the function RATE(...).
+ */
 const isMeant = (meaning: string | undefined, isCalled: boolean): meaning is string =>
   meaning !== undefined && (!isCalled || LAMBDA.test(meaning));
 
@@ -43,8 +49,8 @@ export interface SheetOwnName {
 }
 
 /**
- * Puts the sheet before its own names, so that whoever reads the formula elsewhere knows which are meant. `meaningOf`
- * gives the formula of each.
+ * Adds the sheet to the names that belong to it, so that the formula is also valid on other sheets. `meaningOf` returns
+ * the formula of a name.
  */
 export function qualifyNames(
   formula: string,
@@ -59,7 +65,10 @@ export function qualifyNames(
 }
 
 const MAX_NESTING = 8;
-/** Puts a name's formula in brackets, but not a mere reference: some functions take none in brackets. */
+/**
+ * Adds brackets around the formula of a name, except for a single reference, since some functions don't support one in
+ * brackets.
+ */
 const inPlaceOfName = (formula: string) =>
   !LAMBDA.test(formula) && /[-+*/^&=<> ]/.test(formula.replace(/'[^']*'/g, "")) ? `(${formula})` : formula;
 

@@ -8,7 +8,7 @@ export interface SheetArea {
 }
 
 interface Surroundings<Cell> {
-  /** The formulas in an area, each the same record whenever it is asked for. */
+  /** The formulas in an area. The same record is returned each time. */
   formulasIn(area: SheetArea): readonly Cell[];
   /** The areas to which a formula refers. Empty for one that isn't recalculated. */
   areasOf(cell: Cell): readonly SheetArea[] | undefined;
@@ -16,8 +16,8 @@ interface Surroundings<Cell> {
   /** Whether a formula is always recalculated. */
   isNew(cell: Cell): boolean;
   /**
-   * The areas that a formula finds only while it is computed, as with OFFSET. They are asked for one after the other,
-   * each once the formulas in those before it have come. Undefined after the last.
+   * Areas that are only known while the formula is computed, as with OFFSET. They are requested one after the other,
+   * after the formulas in the earlier ones have been computed. Undefined after the last one.
    */
   areasFoundBy?(cell: Cell, index: number): readonly SheetArea[] | undefined;
 }
@@ -25,31 +25,29 @@ interface Surroundings<Cell> {
 interface Node<Cell> {
   readonly cell?: Cell;
   readonly area?: SheetArea;
-  /** The formulas on which this one depends, once it has been visited. */
+  /** The formulas that this one depends on. Undefined until it has been visited. */
   parts?: Node<Cell>[];
   next: number;
-  /** How often the formula was asked for areas that it finds itself. */
+  /** The number of requested areas that are only known while the formula is computed. */
   searches: number;
   readsItself: boolean;
   isTouched: boolean;
-  /** The formula's number in the order of visits. */
+  /** The position of the formula in the order of visits. */
   index: number;
-  /** The lowest number of a formula to which this one leads back. */
+  /** The lowest position of an unfinished formula that this one depends on. */
   first: number;
   isDone: boolean;
 }
 
 interface OrderedFormulas<Cell> {
-  /** The formulas of one step: more than one only where they refer to each other. */
+  /** The formulas that are computed together. There is only more than one if they depend on each other. */
   readonly cells: readonly Cell[];
   readonly isTouched: boolean;
-  /** True for a circular reference: the formulas read their own results, or each other's. */
+  /** Whether the formulas depend on their own results. */
   readonly isCircle: boolean;
 }
 
-/**
- * Yields the formulas that the given areas show or need. An area is looked at once, however many formulas refer to it.
- */
+/** Yields the formulas in some areas, and all those that they depend on. Each area is only processed once. */
 export function* formulasInOrder<Cell extends object>(
   shown: readonly SheetArea[],
   surroundings: Surroundings<Cell>,
@@ -66,7 +64,10 @@ export function* formulasInOrder<Cell extends object>(
       isTouched: hasChanged(area),
     }));
   };
-  /** Most formulas of a long list refer to single cells, of which few hold formulas. */
+  /**
+   * Single cells are processed directly. They are the most frequent references in a long list, and only a few of them
+   * have formulas.
+   */
   const nodesIn = (areas: readonly SheetArea[], user: Node<Cell>): Node<Cell>[] =>
     areas.flatMap((area) => {
       if (area.area.startRow !== area.area.endRow || area.area.startColumn !== area.area.endColumn)
@@ -81,7 +82,7 @@ export function* formulasInOrder<Cell extends object>(
 
   let count = 0;
   const path: Node<Cell>[] = [];
-  /** Visited formulas that may still turn out to be in a circle with later ones. */
+  /** Visited formulas that may still be a part of a circular reference. */
   const open: Node<Cell>[] = [];
   function enter(node: Node<Cell>): void {
     node.index = node.first = ++count;

@@ -1,10 +1,10 @@
-/** Files mark the names that LET and LAMBDA declare, wherever they stand. Without the mark a file does not open. */
+/** Marks the names that LET and LAMBDA declare. Other programs can't open a file without these marks. */
 import { rewriteCode } from "./segments.ts";
 
 const MARK = "_xlpm.";
 const OPTIONAL_MARK = "_xlop.";
 const NAME = String.raw`[\p{L}_\\][\p{L}\p{N}_.]*`;
-// First what only looks like a name: sheets, whole columns, errors, numbers and fixed cells.
+// The first alternatives match tokens that look like names: sheets, whole columns, errors, numbers and absolute cells.
 const TOKEN = new RegExp(
   String.raw`'(?:[^']|'')*'|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![\p{L}\p{N}_.(])|[!#$\d][\p{L}\p{N}_.$/]*?(?![\p{L}\p{N}_.$])|\[(${NAME})\]|(${NAME})(?![\p{L}\p{N}_.!$])(\()?|[(){},]`,
   "giu",
@@ -16,7 +16,7 @@ interface Scope {
   readonly callee: string;
   readonly names: string[];
   argument: number;
-  /** A name of LET holds only after its value. */
+  /** The name that LET is declaring. It is only valid after its value. */
   pending?: string;
 }
 
@@ -24,7 +24,8 @@ export function markParameters(formula: string): string {
   if (!DECLARES.test(formula)) return formula;
   const scopes: Scope[] = [];
   const open = (callee = "") => scopes.push({ callee: callee.toUpperCase(), names: [], argument: 0 });
-  // A call must be spelled as the name is: a value named "text" does not hide the function TEXT.
+  // A function call only refers to a declared name if the spelling is identical: a value named "text" doesn't replace
+  // the function TEXT.
   const isDeclared = (name: string, isCall: boolean) =>
     scopes.some(({ names }) => names.some((own) => (isCall ? own === name : own.toLowerCase() === name.toLowerCase())));
   return rewriteCode(formula, (code) =>

@@ -1,6 +1,6 @@
-/** Which arguments of functions are ranges, and which are computed for all cells of one at once. */
+/** Lists the arguments of functions that are ranges, and those that are computed for all cells of a range at once. */
 
-/** Whether the argument at this index, counted from 0, belongs to the set. */
+/** Whether the argument with this index belongs to the set. */
 type Place = (place: number) => boolean;
 
 export const from =
@@ -36,7 +36,7 @@ const TAKING_RANGES: PlacesOfFunctions = [
     "ARRAYTOTEXT COLUMN COLUMNS ROW ROWS FILTER FLATTEN HSTACK SORT SORTBY TOCOL TOROW TRANSPOSE UNIQUE VSTACK",
   ],
   [from(0), "ANCHORARRAY AREAS CELL CUBE FORMULATEXT INTERSECTION ISFORMULA ISREF SHEET SINGLE TYPE"],
-  // The engine shows the percentage of a number as one, but a cell's %% is a ten thousandth.
+  // For the engine, the percent sign only changes the format of a number, but 5%% in a cell is 0.0005.
   [from(0), "DIVIDED"],
   [from(0), "BYCOL BYROW LAMBDA LET MAKEARRAY MAP REDUCE SCAN"],
   [

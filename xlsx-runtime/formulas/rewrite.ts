@@ -1,4 +1,7 @@
-/** Rewrites formulas after a copy, after rows and columns have moved, and after sheets were renamed or removed. */
+/**
+ * Rewrites formulas after they were copied, after rows and columns were moved, and after sheets were renamed or
+ * removed.
+ */
 import {
   areaContains,
   type CellArea,
@@ -32,7 +35,7 @@ function moveReferences(formula: string, rows: number, columns: number, isMoved:
   });
 }
 
-/** The formula as a copy of it reads that many rows and columns away. */
+/** The formula after it was copied by this number of rows and columns. */
 export function offsetFormula(formula: string, rows: number, columns: number): string {
   return moveReferences(formula, rows, columns, () => true);
 }
@@ -67,7 +70,7 @@ export function followedName(meaning: string, follow: (formula: string) => strin
     reference(prefix, body) {
       const corners = cornersOf(body);
       let newPrefix = prefix;
-      // Whole rows and columns tell where those that it names have gone.
+      // The new position of a fixed row or column is determined by a reference to all of it.
       for (const corner of corners)
         for (const [line, isFixed] of [
           ["row", corner.fixedRow],
@@ -96,8 +99,8 @@ interface MovedCells {
 }
 
 /**
- * The formula after its cell was cut and put elsewhere: it reads the cells that came along where they are now, and all
- * others where they were.
+ * The formula after its cell was cut and pasted. References to cells that were cut as well are adjusted, and all others
+ * stay the same.
  */
 export function movedFormula(
   formula: string,
@@ -122,14 +125,17 @@ export function movedFormula(
 }
 
 /**
- * The formula after its row was sorted to another place. It goes on with the cells beside it, which came along, and
- * with the very same cells of a sheet that it names, where nothing moved.
+ * The formula after its row was moved by sorting. References to cells in the row are adjusted, but not those with a
+ * sheet name, since these cells weren't sorted.
  */
 export function sortedFormula(formula: string, rows: number): string {
   return moveReferences(formula, rows, 0, (prefix) => prefix === "");
 }
 
-/** Says what a copy reads so many rows below. To rewrite each one by itself takes seconds for a long list. */
+/**
+ * Returns a function for the formula's copies in the rows below. Rewriting each of them separately would take seconds
+ * for a long list.
+ */
 export function copiesBelow(text: string): (rows: number) => string {
   const isNumber = (at: number) => at % 2 === 1;
   const split = (rows: number) => offsetFormula(text, rows, 0).split(/(\d+)/);
@@ -181,13 +187,15 @@ export function shiftFormula(formula: string, shiftsOf: ShiftsOf): string {
   });
 }
 
-/** A sheet's name before and after; a removed sheet has none after. */
+/** The old and the new name of a sheet. A removed sheet has no new name. */
 export interface SheetRenaming {
   readonly from: string;
   readonly to: string | undefined;
 }
 
-/** The sheets that a qualifier names, one or a span, of a list in the workbook's order. Empty for unknown ones. */
+/**
+ * The sheets for a sheet name or a span of sheets. `sheets` has the order of the workbook. Empty if they don't exist.
+ */
 export function sheetsNamed<Sheet extends { readonly from: string }>(
   qualifier: string,
   sheets: readonly Sheet[],
@@ -196,7 +204,9 @@ export function sheetsNamed<Sheet extends { readonly from: string }>(
   return ends.includes(-1) ? [] : sheets.slice(Math.min(...ends), Math.max(...ends) + 1);
 }
 
-/** All sheets are renamed at once, so two may swap names. A span shrinks to the sheets that are left of it. */
+/**
+ * Renames all sheets at once, so that two of them can exchange their names. A span is reduced to the remaining sheets.
+ */
 export function renameSheets(formula: string, sheets: readonly SheetRenaming[]): string {
   if (!formula.includes("!")) return formula;
   const renamed = (prefix: string) => {
@@ -212,6 +222,6 @@ export function renameSheets(formula: string, sheets: readonly SheetRenaming[]):
     },
     lonePrefix: (prefix) => renamed(prefix) ?? BROKEN_REFERENCE,
   });
-  // A reference that was broken before has now lost its sheet too.
+  // An invalid reference to a removed sheet also loses the name of the sheet.
   return rewritten.replaceAll(BROKEN_REFERENCE + BROKEN_REFERENCE, BROKEN_REFERENCE);
 }

@@ -1,7 +1,10 @@
 const SPECIAL = /'(?:[^']|'')*'|"(?:[^"]|"")*"(?!")|\[/g;
 const ENDS_A_NAME = /[\p{L}\p{N}_.]/u;
 
-/** Code at the even positions; at the odd ones texts in quotes and structured references, which are never rewritten. */
+/**
+ * The segments of a formula. Those with an even index are code, and the others are quoted texts and structured
+ * references, which are never changed.
+ */
 export function splitFormulaText(formula: string): string[] {
   const segments: string[] = [];
   let from = 0;
@@ -22,7 +25,7 @@ function structuredEnd(formula: string, start: number): number | undefined {
   const opens =
     ENDS_A_NAME.test(formula[start - 1] ?? "") || formula.startsWith("[@", start) || formula.startsWith("[[#", start);
   for (let at = start, depth = 0; opens && at < formula.length; at++) {
-    // Within the brackets an apostrophe escapes the character after it.
+    // Within the brackets, an apostrophe escapes the next character.
     if (formula[at] === "'") at++;
     else if (formula[at] === "[") depth++;
     else if (formula[at] === "]" && --depth === 0) return at + 1;
@@ -39,7 +42,7 @@ export function rewriteCode(formula: string, rewrite: (code: string) => string):
 
 const OTHER_WORKBOOK = /(?<![\p{L}\p{N}_.\]])\[\d+\][^\]]*!/u;
 
-/** Whether a formula reads another workbook, as in "[1]Data!A1", "'[1]My Data'!A1" and "[1]!Rate". */
+/** Whether a formula refers to another workbook, as in "[1]Data!A1", "'[1]My Data'!A1" and "[1]!Rate". */
 export function readsOtherWorkbooks(formula: string): boolean {
   return (
     formula.includes("[") && splitFormulaText(formula).some((code, at) => at % 2 === 0 && OTHER_WORKBOOK.test(code))

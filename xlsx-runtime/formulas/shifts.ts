@@ -1,4 +1,4 @@
-/** Maps rows and columns to their new places after some were inserted, removed or moved. */
+/** Computes the new positions of rows and columns after some were inserted, removed or moved. */
 import {
   type CellArea,
   FORMULA_MAX_COLUMN,
@@ -9,26 +9,28 @@ import {
 export type Axis = "row" | "column";
 export type Interval = readonly [first: number, last: number];
 
-/** Lines of several that go at once, with how many of them come before these. */
+/**
+ * Adjacent rows or columns of a change that affects several places. `before` is the number of changed ones before them.
+ */
 interface Piece {
   readonly first: number;
   readonly last: number;
   readonly before: number;
 }
 
-/** An insertion of rows or columns, or with a negative `delta` a removal. */
+/** An insertion of rows or columns. With a negative `delta`, it is a removal. */
 export interface Splice {
   readonly axis: Axis;
   readonly start: number;
   readonly delta: number;
   /**
-   * The parts of a change that affects several places, in ascending order and numbered as if all lines existed. `start`
-   * is the first one.
+   * The parts of a change that affects several places, in ascending order. Their positions include all removed or
+   * inserted rows. `start` is the first one.
    */
   readonly pieces?: readonly Piece[];
 }
 
-/** A move of adjacent lines to before another one. All numbers are those from before the move. */
+/** A move of adjacent rows or columns to the position before another one. All positions are those before the move. */
 export interface BlockMove {
   readonly axis: Axis;
   readonly index: number;
@@ -42,7 +44,7 @@ export const LAST_INDEX: Readonly<Record<Axis, number>> = { row: FORMULA_MAX_ROW
 
 type WithoutSheet<Op> = Op extends unknown ? Omit<Op, "sheetId"> : never;
 
-/** The shift that an operation makes. Absent for those that move nothing. */
+/** The shift that results from an operation. Undefined if it moves nothing. */
 export function shiftOfOp(op: WithoutSheet<WorkbookStructuralOp>): Shift | undefined {
   if (!("index" in op)) return undefined;
   const axis = op.kind.endsWith("rows") ? "row" : "column";
@@ -54,7 +56,9 @@ export function shiftOfOp(op: WithoutSheet<WorkbookStructuralOp>): Shift | undef
   };
 }
 
-/** Lines that go from several places at once, or come back there. The intervals are in order, and lie apart. */
+/**
+ * A removal or insertion of rows or columns in several places. The intervals are in ascending order and not adjacent.
+ */
 export function spliceOf(axis: Axis, intervals: readonly Interval[], kind: "insert" | "remove"): Splice {
   let count = 0;
   const pieces = intervals.map(([first, last]): Piece => {
@@ -67,8 +71,8 @@ export function spliceOf(axis: Axis, intervals: readonly Interval[], kind: "inse
 }
 
 /**
- * A list that was filtered and cleaned up has thousands of removals, each above the one before, and to take them back
- * are as many inserts, each below. Those are one shift.
+ * Joins successive removals, each above the previous one, to a single shift, and also the insertions that undo them.
+ * Cleaning up a filtered list can result in thousands of these.
  */
 export function joinShifts(shifts: readonly Shift[]): Shift[] {
   const joined: Shift[] = [];
@@ -87,7 +91,7 @@ export function joinShifts(shifts: readonly Shift[]): Shift[] {
     const kind = delta < 0 ? "remove" : "insert";
     const [first, last] = [start, start + Math.abs(delta) - 1];
     const before = run?.axis === axis && run.kind === kind ? run.intervals.at(-1) : undefined;
-    // From this condition on, lines are numbered as if all of them existed.
+    // Here, the positions change to those that include all removed or inserted rows.
     if (!before || (kind === "remove" ? last >= before[0] : first <= before[1])) {
       endRun();
       run = { axis, kind, intervals: [] };
@@ -98,7 +102,7 @@ export function joinShifts(shifts: readonly Shift[]): Shift[] {
   return joined;
 }
 
-/** The same lines one piece after the other, so that each finds the others as they are numbered. */
+/** Splits a shift into one for each place. They are in an order in which the positions of all are valid. */
 export function onePieceEach(shift: Shift): Shift[] {
   if ("before" in shift || !shift.pieces) return [shift];
   const { axis, delta } = shift;
@@ -109,7 +113,7 @@ export function onePieceEach(shift: Shift): Shift[] {
   return delta < 0 ? each.reverse() : each;
 }
 
-/** The last piece that begins at or before the line. */
+/** The last piece that begins at or before this index. */
 function pieceAt(pieces: readonly Piece[], index: number, startOf: (piece: Piece) => number): Piece | undefined {
   let [low, high] = [0, pieces.length];
   while (low < high) {
@@ -132,7 +136,9 @@ export function gapAfter(index: number, { start, delta, pieces }: Splice): numbe
   return piece ? Math.max(onceGone(piece), index - countUpTo(piece)) : index;
 }
 
-/** A move is two neighbouring blocks that trade places: one from `top`, one from `middle` to before `end`. */
+/**
+ * The two adjacent blocks that are exchanged by a move: from `top` to before `middle`, and from there to before `end`.
+ */
 function blocksOf({ index, count, before }: BlockMove) {
   return before < index
     ? { top: before, middle: index, end: index + count }
@@ -145,7 +151,7 @@ function movedIndex(index: number, move: BlockMove): number {
   return index < middle ? index + end - middle : index - (middle - top);
 }
 
-/** The new index of a line. Absent when it is removed, or pushed off the grid. */
+/** The new index of a row or column. Undefined if it is removed, or moved beyond the end of the sheet. */
 export function shiftIndex(index: number, shift: Shift): number | undefined {
   if ("before" in shift) return movedIndex(index, shift);
   if (index < shift.start) return index;
@@ -166,14 +172,14 @@ export function invertShift(shift: Shift): Shift {
   return { axis: shift.axis, index: top, count: end - middle, before: end };
 }
 
-/** An index through every shift of its axis, in order. */
+/** The index after all shifts of an axis. */
 export function indexAfter(shifts: readonly Shift[], axis: Axis, index: number): number | undefined {
   let current: number | undefined = index;
   for (const shift of shifts) if (current !== undefined && shift.axis === axis) current = shiftIndex(current, shift);
   return current;
 }
 
-/** An interval loses what is removed or moved out of it, and gains what is inserted or moved into it. */
+/** The interval after a shift. It shrinks if parts of it are removed, and grows if something is inserted into it. */
 export function shiftInterval([first, last]: Interval, shift: Shift): Interval | undefined {
   const edge = LAST_INDEX[shift.axis];
   if (first === 0 && last === edge) return [first, last];
@@ -190,7 +196,7 @@ export function shiftInterval([first, last]: Interval, shift: Shift): Interval |
   return from <= to ? [from, to] : undefined;
 }
 
-/** The pieces into which a move tears an interval, in their former order. */
+/** The parts of an interval after a move, which can divide it. They are in their former order. */
 export function remapIntervalThroughMove([first, last]: Interval, move: BlockMove): Interval[] {
   const { top, middle, end } = blocksOf(move);
   const stretches: Interval[] = [

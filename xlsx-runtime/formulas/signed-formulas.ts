@@ -1,18 +1,21 @@
-/** Formulas that people begin with a sign instead of "=", which the number pad lacks. */
+/** Recognises formulas that begin with a plus or minus sign. People type these because the number pad has no "=". */
 import { type FormulaFault, formulaFault, mendFormula } from "./form.ts";
 import { splitFormulaText } from "./segments.ts";
 import { isKnownWord } from "./stored-functions.ts";
 import { rewriteReferences } from "./tokens.ts";
 
-/** Not -1:30, which is a duration, though it also names rows. */
+/** Excludes durations such as -1:30, which would also be a reference to rows. */
 const SIGNED = /^[-+＋－](?!\s*\d+[:：]\d)/;
-/** Digits that can't be an amount: with a leading zero, as in area codes, or more of them than a number can hold. */
+/** Matches numbers that aren't amounts: area codes with a leading zero, and numbers with too many digits. */
 const CODE = /(?<![\d.])0\d|\d{16}/;
-/** +86-138-0013-8000, +86-10-62345678, +852-2345-6789, +1-800-555-0199, and extensions. */
+/**
+ * Matches phone numbers such as +86-138-0013-8000, +86-10-62345678, +852-2345-6789 and +1-800-555-0199, with or without
+ * an extension.
+ */
 const PHONE = /^\+(?:[17]|[2-9]\d{1,2})(?:(?:-\d{1,4})?-\d{7,11}|-\d{1,4}-\d{3,4}-\d{4}|-\d{4}-\d{4})(?:-\d{1,5})?$/;
 const NUMBER = /(?<![\p{L}\p{N}_.])(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?(?![\p{L}\p{N}_.])/giu;
 const WORD = /([\p{L}\p{N}_.\\]+)\s*(\(?)/gu;
-/** Faults that a text about cells may have and still be meant as a formula. */
+/** The errors that a text with references can have and still be intended as a formula. */
 const SLIPS: readonly (FormulaFault["kind"] | undefined)[] = [
   undefined,
   "missing",
@@ -24,8 +27,8 @@ const SLIPS: readonly (FormulaFault["kind"] | undefined)[] = [
 ];
 
 /**
- * The formula that is meant, with its "=". It may still have a fault. Undefined for what is none, such as -待定 or the
- * number of a phone. `isName` knows what the workbook calls by a name.
+ * Returns the formula with "=". It may contain an error. Undefined for texts that aren't formulas, such as -待定 or a
+ * phone number. `isName` says whether a word is a defined name.
  */
 export function signedFormula(text: string, isName: (word: string) => boolean): string | undefined {
   const written = text.trim();
@@ -44,7 +47,8 @@ export function signedFormula(text: string, isName: (word: string) => boolean): 
     if (at % 2 === 1) continue;
     for (const [, word = "", bracket] of code.replace(NUMBER, "").matchAll(WORD)) {
       const isFunction = bracket || /^(true|false)$/i.test(word);
-      // A function takes the columns of tables. Elsewhere, brackets as in -附件[2] are most likely a remark.
+      // Columns of tables only occur in formulas with a function. Otherwise, brackets as in -附件[2] are probably a part
+      // of the text.
       const isTable = names > 0 && code.endsWith(word) && segments[at + 1]?.startsWith("[");
       if (!(isFunction ? isKnownWord(word.toUpperCase()) : isTable || isName(word))) return undefined;
       names++;

@@ -1,7 +1,7 @@
 /**
- * Where a formula takes one cell of a range: that in its own row or column. People read and write it as @A:A. Files
- * leave the sign out: there, a formula without the mark of an array does so wherever a function or an operator wants a
- * single value.
+ * Converts between the two notations for implicit intersection, in which a formula uses only the cell of a range in its
+ * own row or column. People write @A:A. In files, this is the default if a function or an operator needs a single
+ * value, unless the formula is marked as an array formula.
  */
 import { areaContains, type CellArea, type CellPosition, cellCountOf, parseArea } from "../../shared/workbook/index.ts";
 import { ARGUMENT_COUNTS } from "./argument-counts.ts";
@@ -15,7 +15,7 @@ import { cornersOf, cornersText, readFormulaReferences, replaceReferenceTokens, 
 export interface FormulaWords {
   readonly sheetName: string;
   readonly tables: readonly FormulaTable[];
-  /** What stands behind a name, with the sheet before it where one does. */
+  /** The formula of a name. For names that belong to a sheet, the name contains the sheet. */
   readonly meaningOf: (name: string) => string | undefined;
 }
 
@@ -33,7 +33,7 @@ type Operand =
 
 interface Expression {
   readonly operands: readonly Operand[];
-  /** More is done with them than to hand them on. */
+  /** Whether the operands are used for a computation, and not just returned. */
   readonly isComputed: boolean;
   readonly isCompared: boolean;
 }
@@ -78,7 +78,7 @@ function read(formula: string): Expression {
     return { kind: "call", name: token.text.toUpperCase().replace(/^(?:_XLFN\.|_XLWS\.)+/, ""), values: readList() };
   }
 
-  /** With what is joined to it, as in A1:B2. */
+  /** Reads a reference with everything that is joined to it, as in A1:B2. */
   function readReference(): Operand {
     const first = tokens[at];
     let operand = readOperand();
@@ -135,11 +135,11 @@ const MAX_NESTING = 8;
 interface Area {
   readonly sheet: string;
   readonly area: CellArea;
-  /** Its rows, or its columns, stay the same in a copy of the formula. */
+  /** Whether a copy of the formula refers to the same rows of a column, or the same columns of a row. */
   readonly isFixed: boolean;
 }
 
-/** The cells of a reference to several. "somewhere" when only computing tells which. */
+/** The cells of a reference, if there are several. "somewhere" if they are only known when the formula is computed. */
 function severalCells(
   text: string,
   words: FormulaWords,
@@ -193,12 +193,18 @@ function hasSeveralResults(expression: Expression, words: FormulaWords, place: C
   });
 }
 
-/** All of an argument that takes ranges: either each takes one cell, or the argument is computed for all of them. */
+/**
+ * The references in an argument that can be a range. Either each of them is reduced to a single cell, or the argument
+ * is computed for all cells.
+ */
 interface Argument {
-  /** Of AND and the like, which compare as IF does. */
+  /** Whether the function expects Booleans, like AND. Comparisons in its arguments refer to single cells, as in IF. */
   readonly isTruth: boolean;
   readonly single: { readonly start: number; readonly cells: Area | "somewhere" }[];
-  /** It picks records, or hands whole ranges on, as SUM((A1:A9="x")*B1:B9) and SUM(IF(A1:A9>5,B1:B9)) do. */
+  /**
+   * Whether the argument selects records or returns whole ranges, as in SUM((A1:A9="x")*B1:B9) and
+   * SUM(IF(A1:A9>5,B1:B9)).
+   */
   isForAll: boolean;
 }
 
@@ -206,18 +212,23 @@ type Taking = "one" | { readonly argument: Argument; readonly isWhole: boolean }
 
 interface Signed {
   readonly formula: string;
-  /** It is computed for whole ranges, which other programs only do for a formula with the mark of an array. */
+  /**
+   * Whether the formula is computed for whole ranges. Other programs only do so if it is marked as an array formula.
+   */
   readonly needsMark: boolean;
 }
 
-/** Formulas that take no range for a single value, by their texts with other numbers. A long list has few. */
+/**
+ * Formulas in which no range is reduced to a single cell, with all numbers replaced. In a long list, most formulas
+ * differ only in these.
+ */
 const plainShapes = new WeakMap<FormulaWords, Set<string>>();
 const MAX_SHAPES = 5000;
 
 /**
- * With the signs that a formula has without the mark of an array. What functions such as SUM are given is computed for
- * all cells if it can't be meant for one: some programs leave out the mark that =SUM((Sheet2!A1:A9="x")*Sheet2!B1:B9)
- * needs.
+ * Adds the "@" signs to a formula from a file that isn't marked as an array formula. If an argument of a function such
+ * as SUM can't refer to a single cell, it is computed for all cells: some programs omit the mark that
+ * =SUM((Sheet2!A1:A9="x")*Sheet2!B1:B9) requires.
  */
 export function withSingleSigns(formula: string, words: FormulaWords, place: CellPosition): Signed {
   const shape = formula.replace(/\d+/g, "1");
@@ -288,12 +299,16 @@ const SHEET_OR_SIGN = /'(?:[^']|'')*'|@/g;
 
 interface Unsigned {
   readonly formula: string;
-  /** Files have to mark it, or it would take one cell of some range. */
+  /**
+   * Whether the formula must be marked as an array formula in the file. Otherwise, other programs would reduce some
+   * ranges to single cells.
+   */
   readonly needsMark: boolean;
 }
 
 /**
- * The formula as files have it: without the signs that it gets back when it is read, unless it needs the mark anyway.
+ * Removes the "@" signs for a file, if they would be the same when the file is read again. Otherwise, the formula needs
+ * the mark.
  */
 export function withoutSingleSigns(formula: string, words: FormulaWords, place: CellPosition): Unsigned {
   const signed = formula.replace(/^=/, "");
@@ -305,7 +320,7 @@ export function withoutSingleSigns(formula: string, words: FormulaWords, place: 
 
 const eachOf = (taking: Taking): Taking => (typeof taking === "string" ? taking : { ...taking, isWhole: false });
 
-/** Of a column the cell in the place's row, and of a row that in its column. */
+/** The cell of a column in the formula's row, or the cell of a row in the formula's column. */
 function ownCell(area: CellArea, place: CellPosition): CellPosition | undefined {
   const row = area.startRow === area.endRow ? area.startRow : place.row;
   const column = area.startColumn === area.endColumn ? area.startColumn : place.column;
@@ -315,7 +330,7 @@ function ownCell(area: CellArea, place: CellPosition): CellPosition | undefined 
 
 const TAKEN = "\uE000";
 
-/** For those who compute: instead of each range with the sign, the cell that it means at this place. */
+/** Replaces each range with "@" by its cell for this formula. This is for engines that don't support the sign. */
 export function takeOwnCells(formula: string, place: CellPosition): string {
   if (!formula.includes("@")) return formula;
   return rewriteCode(formula, (code) =>
@@ -332,7 +347,7 @@ function ownCellText(reference: string, place: CellPosition): string {
   const cell = area && ownCell(area, place);
   const [corner] = cornersOf(body);
   if (!area || !cell || !corner) return "#VALUE!";
-  // Where it follows the formula's place, it is written as if it did so by itself.
+  // The new reference is relative if it depends on the formula's position.
   const fixedRow = area.startRow === area.endRow && corner.fixedRow;
   const fixedColumn = area.startColumn === area.endColumn && corner.fixedColumn;
   return prefix + cornersText([{ ...cell, fixedRow, fixedColumn }]);

@@ -1,4 +1,4 @@
-/** Formulas over several sheets at once, as in SUM(Jan:Mar!B2). */
+/** Replaces references to several sheets at once, as in SUM(Jan:Mar!B2). */
 import { sheetsNamed } from "./rewrite.ts";
 import { splitFormulaText } from "./segments.ts";
 import { qualifierOf, rewriteReferences, sheetPrefix } from "./tokens.ts";
@@ -15,7 +15,7 @@ const TAKES_LIST =
 const SPAN = /:[^!:]+!/;
 const QUOTED = /'(?:[^']|'')*'|"(?:[^"]|"")*"/g;
 
-/** The function whose whole argument begins where this text ends. */
+/** Matches the function if its whole argument begins after this text. */
 function functionBefore(text: string): string | undefined {
   const code = text.replace(QUOTED, "_").trimEnd();
   if (!/[(,]$/.test(code)) return undefined;
@@ -45,7 +45,8 @@ export function readsWithOthers(formula: string, sheetName: string, sheetNames: 
 }
 
 /**
- * For engines that know only single sheets. Spans stay where they are no argument of their own, which has no result.
+ * Replaces spans of sheets for engines that only support single ones. A span that isn't a complete argument has no
+ * valid result, and stays unchanged.
  */
 export function spellOutSpans(formula: string, sheetNames: readonly string[]): string {
   if (!readsSpan(formula)) return formula;

@@ -10,10 +10,13 @@ const ARRAY_CALL = new RegExp(String.raw`\b(${ARRAY_FUNCTIONS.split(/\s+/).join(
 const OPERATOR_BEFORE = /[-+*/^&<>=]\s*$/;
 const OPERATOR_AFTER = /^\s*[-+*/^&<>=%]/;
 
-/** SUMPRODUCT takes whole ranges without a mark, in old programs too. */
+/** SUMPRODUCT always uses whole ranges, even in old programs. */
 export const takesRanges = (formula: string): boolean => /\bSUMPRODUCT\(/i.test(formula);
 
-/** Whether a stored formula must be marked as an array: unmarked, it takes only one cell of each range. */
+/**
+ * Whether a formula must be marked as an array formula in the file. Otherwise, it would only use a single cell of each
+ * range.
+ */
 export function worksOnArrays(formula: string): boolean {
   let found = false;
   const isUnmarked = takesRanges(formula);
@@ -32,12 +35,12 @@ export function worksOnArrays(formula: string): boolean {
 const SHEET = String.raw`(?:'(?:[^']|'')+'!|[\p{L}\p{N}_.]+!)?`;
 const TARGET = String.raw`${SHEET}[\p{L}_$][\p{L}\p{N}_.$]*`;
 const SPILLED = new RegExp(`(${TARGET})#|'(?:[^']|'')*'`, "giu");
-/** Most signs like this are those of tables and errors, as in Sales[#All] and #REF!. */
+/** This excludes the signs of tables and errors, as in Sales[#All] and #REF!, which are more frequent. */
 const HAS_SPILLED = /[\p{L}\p{N}_]#/u;
 const ANCHOR_CALL = new RegExp(String.raw`_xlfn\.ANCHORARRAY\((${TARGET})\)`, "gu");
 const SINGLE_CALL = new RegExp(String.raw`_xlfn\.SINGLE\((${TARGET}(?::[$A-Z\d]+)?)\)`, "giu");
 
-/** Files, and the engine that computes, know A1# and @A1:A9 only as functions. */
+/** Replaces the operators in A1# and @A1:A9 by functions, for files and for the engine. */
 export function spellOutSpillOperators(formula: string): string {
   const signed = spellOutSingleSigns(formula);
   if (!HAS_SPILLED.test(signed)) return signed;

@@ -1,4 +1,4 @@
-/** Adds and removes the prefix with which files write functions that are newer than their format. */
+/** Adds and removes the prefixes that files have for functions which are newer than the file format. */
 import { ARGUMENT_COUNTS } from "./argument-counts.ts";
 import { markParameters, unmarkParameters } from "./parameters.ts";
 import { rewriteCode } from "./segments.ts";
@@ -40,12 +40,12 @@ export function inCapitals(formula: string): string {
   return rewriteReferences(words, { reference: (prefix, body) => prefix + body.toUpperCase() });
 }
 
-/** A formula as a file holds it: without "=", with the prefixes, and without the short forms. */
+/** Converts a formula to the form for files: without "=", with prefixes, and without abbreviations. */
 export function storedFormula(formula: string): string {
   const spelledOut = spellOutThisRow(spellOutSpillOperators(markParameters(formula.replace(/^=/, ""))));
   return rewriteCode(spelledOut, (code) =>
     code.replace(CALL, (name) => {
-      // Files have one function for amounts in the currency of the place where they are opened.
+      // In files, DOLLAR is the function for the currency of the system.
       if (name.toUpperCase() === "RMB") return "DOLLAR";
       const prefix = PREFIXES.get(name.toUpperCase());
       return prefix ? prefix + name.toUpperCase() : name;
@@ -53,11 +53,11 @@ export function storedFormula(formula: string): string {
   );
 }
 
-/** Adds missing prefixes: some programs leave them out, and others then don't recognise the functions. */
+/** Whether prefixes are missing. Some programs omit them, and other programs then don't recognise the functions. */
 export const lacksPrefix = (stored: string) =>
   [...stored.matchAll(CALL)].some(([name]) => PREFIXES.has(name.toUpperCase()));
 
-/** Drops only the prefixes that `storedFormula` puts back, so that an unknown function keeps its own. */
+/** Converts a formula from a file. Only known prefixes are removed, so that `storedFormula` can restore them. */
 export function shownFormula(stored: string): string {
   if (!stored.includes("_xl")) return stored;
   return rewriteCode(stored, (code) =>

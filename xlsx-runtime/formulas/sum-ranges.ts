@@ -1,4 +1,7 @@
-/** SUMIF(A1:A9,"x",B1) adds up cells of B1:B9: its last range is as large as the first. So is that of AVERAGEIF. */
+/**
+ * Extends the last range of SUMIF and AVERAGEIF, which always has the size of the first one: SUMIF(A1:A9,"x",B1) adds
+ * up cells of B1:B9.
+ */
 import { parseArea } from "../../shared/workbook/index.ts";
 import { cornersOf, cornersText } from "./tokens.ts";
 
@@ -25,14 +28,14 @@ function argumentsFrom(code: string, start: number): Span[] {
   return found;
 }
 
-/** The last range in its full size. Absent when it has that already, or when the size can't be determined. */
+/** The last range with its full size. Undefined if it already has that, or if the size can't be determined. */
 function sumRange(first: string, last: string): string | undefined {
   const [, , tested = ""] = REFERENCE.exec(first) ?? [];
   const [, sheet = "", summed = ""] = REFERENCE.exec(last) ?? [];
   const [area, own, [start]] = [parseArea(tested), parseArea(summed), cornersOf(summed)];
   const [from, to = from] = cornersOf(tested);
   if (!area || !own || !from || !to || start?.row === undefined || start.column === undefined) return undefined;
-  // It may grow with the row, as in SUMIF(A$1:A9,"x",B1).
+  // The size can depend on the row, as in SUMIF(A$1:A9,"x",B1).
   if (from.fixedRow !== to.fixedRow || from.fixedColumn !== to.fixedColumn) return undefined;
   const [rows, columns] = [area.endRow - area.startRow, area.endColumn - area.startColumn];
   const [isWholeColumn, isWholeRow] = [from.row === undefined, from.column === undefined];

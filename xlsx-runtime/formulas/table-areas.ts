@@ -12,7 +12,7 @@ export interface FormulaTable {
   readonly columns: readonly string[];
 }
 
-/** Where a formula stands, for one that people read and that is moved and filled with its cell. */
+/** The position of a formula, which structured references such as [@Net] depend on. */
 interface FormulaPlace {
   readonly sheetName?: string | undefined;
   readonly row?: number | undefined;
@@ -22,7 +22,10 @@ const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
 const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\]|\s*[(!'])/gu;
 const INNERMOST = /\[((?:'.|[^[\]'])*)\]/g;
 
-/** What is no table is left as it stands. A formula in a table may leave out its name; the column tells which it is. */
+/**
+ * Replaces structured references by the cells of their tables. Formulas within a table can omit its name, which is then
+ * determined by the column. Other brackets stay unchanged.
+ */
 export function resolveTableReferences(formula: string, tables: readonly FormulaTable[], place?: FormulaPlace): string {
   if (tables.length === 0) return formula;
   const named = (name: string) => tables.find((table) => table.name.toLowerCase() === name.toLowerCase());
@@ -55,9 +58,9 @@ interface PastedCell {
 }
 
 /**
- * A pasted formula, of which all other references are right already. Where "this row" would be another record, it reads
- * the cells that came along. Undefined if they didn't: then only its value is right. `copied` is absent for rows that a
- * filter has parted.
+ * Adjusts structured references to "this row" in a pasted formula. If they would now refer to another record, they are
+ * replaced by the cells that were copied together with the formula. Undefined if these weren't copied, in which case
+ * only the value can be pasted. `copied` is undefined if a filter hides rows of the copied area.
  */
 export function outOfTable(
   formula: string,
@@ -92,7 +95,7 @@ export function outOfTable(
       return result.slice(0, result.length - name.length) + (left === right ? left : `${left}:${right}`);
     }
     const isOwn = from.sheetName === table.sheetName && areaContains(area, from.row, from.column);
-    // Beside the table, a formula reads the record of the row that it stands in, wherever that is.
+    // A formula beside the table refers to the record in its own row.
     const staysBeside = isOnSheet && from.sheetName === to.sheetName && (from.row === to.row || !isOwn);
     isLost ||= !staysBeside || copied === undefined;
     return result + segment;
@@ -100,7 +103,10 @@ export function outOfTable(
   return isLost ? undefined : text;
 }
 
-/** "[[#Headers],[Net]:[Tax]]" names a section and two columns, and "[@Net]" a column of the formula's own row. */
+/**
+ * Parses a structured reference. "[[#Headers],[Net]:[Tax]]" has a section and two columns, and "[@Net]" a column of the
+ * formula's row.
+ */
 function partsOf(segment: string): { sections: string[]; columns: string[] } {
   const inner = segment.slice(1, -1).replace(/^@/, "").trim();
   const names = inner.startsWith("[")

@@ -1,4 +1,4 @@
-/** Structured references, such as Sales[Amount], after their table or its columns have changed. */
+/** Rewrites structured references, such as Sales[Amount], after their table or its columns have changed. */
 import { escapeRegExp } from "../../shared/index.ts";
 import { rewriteCode, splitFormulaText } from "./segments.ts";
 import { BROKEN_REFERENCE } from "./tokens.ts";
@@ -6,7 +6,7 @@ import { BROKEN_REFERENCE } from "./tokens.ts";
 const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
 const INNERMOST = /\[(@?)((?:'.|[^[\]'])+)\]/g;
 
-/** Sales[@Net] as files write it. */
+/** Converts references such as Sales[@Net] to the form for files. */
 export function spellOutThisRow(formula: string): string {
   if (!formula.includes("[@")) return formula;
   return splitFormulaText(formula)
@@ -19,10 +19,10 @@ export function spellOutThisRow(formula: string): string {
 }
 
 const THIS_ROW = /^\[\[#this row\](?:,\s*(\[.*\]))?\]$|^\[#this row\]$/isu;
-/** With other characters, a column's name has brackets of its own behind the "@". */
+/** Matches names without special characters. Other names need their own brackets after "@". */
 const LONE_PLAIN_COLUMN = /^\[([\p{L}\p{N}_]+)\]$/u;
 
-/** As people write it: Sales[@Net], and [@Net] in a formula that stands in the table `own`. */
+/** Converts references to the form for people: Sales[@Net], or [@Net] within the table `own`. */
 export function shortenThisRow(formula: string, own: string | undefined): string {
   if (!formula.includes("[")) return formula;
   return splitFormulaText(formula).reduce((result, segment) => {
@@ -36,7 +36,7 @@ export function shortenThisRow(formula: string, own: string | undefined): string
   }, "");
 }
 
-/** Puts the table's name before the references that leave it out. */
+/** Adds the table's name to references that omit it. */
 export function qualifyTableReferences(formula: string, table: string): string {
   return splitFormulaText(formula).reduce(
     (result, segment) => result + (segment.startsWith("[") && !NAME_AT_END.exec(result)?.[0] ? table : "") + segment,
@@ -44,13 +44,15 @@ export function qualifyTableReferences(formula: string, table: string): string {
   );
 }
 
-/** Neither behind a table's name nor that of another workbook, as in "[1]Data!A1". */
+/**
+ * Matches a column without the name of its table. The brackets of another workbook, as in "[1]Data!A1", are excluded.
+ */
 const LONE_COLUMN = /(?<![\p{L}\p{N}_.\]])\[((?:'.|[^[\]'])+)\](?![\p{L}\p{N}_!'])/gu;
 
-/** Some programs leave out the brackets of the column itself. */
+/** Matches a column without its own brackets, which some programs omit. */
 const BARE_COLUMN = /(?<=^\[\[#This Row\],)[^[\]]+(?=\]$)/i;
 
-/** The same where a column may stand alone, as in SUM([Net]) and [[#This Row],Net]. */
+/** The same, including references to a single column, as in SUM([Net]) and [[#This Row],Net]. */
 export function nameOwnTable(formula: string, table: string, columns: readonly string[]): string {
   const own = new Set(columns.map((column) => column.toLowerCase()));
   const isOwn = (written: string) => own.has(written.replace(/'(.)/g, "$1").toLowerCase());
@@ -66,7 +68,10 @@ const escapedColumn = (name: string) => name.replace(/['#@[\]]/g, "'$&");
 /** The reference to all records of a column. */
 export const tableColumnReference = (table: string, column: string) => `${table}[${escapedColumn(column)}]`;
 
-/** `columns` maps lower-case names to new ones, or to null for a removed column. References must name their table. */
+/**
+ * Renames columns in references. `columns` has the new names by the old ones in lower case, and null for removed
+ * columns. The references must include the name of the table.
+ */
 export function renameTableColumns(
   formula: string,
   table: string,
@@ -93,7 +98,7 @@ export function renameTableColumns(
   return result;
 }
 
-/** Without a new name the table is gone, and references to it break. */
+/** Renames a table in references. Without a new name, the references become invalid. */
 export function renameTable(formula: string, from: string, to: string | undefined): string {
   if (!formula.toLowerCase().includes(from.toLowerCase())) return formula;
   const name = new RegExp(

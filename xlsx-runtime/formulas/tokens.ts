@@ -1,4 +1,4 @@
-/** The tokenizer of references, which everything that rewrites formulas uses. */
+/** Finds references in formulas. Everything that rewrites formulas uses this tokenizer. */
 import {
   type CellArea,
   columnLabel,
@@ -17,7 +17,8 @@ const PREFIX = String.raw`(?:'(?:[^']|'')+'|(?:\[\d+\])?${NAME}(?::${NAME})?)!`;
 const COLUMN = String.raw`\$?[A-Za-z]{1,3}`;
 const ROW = String.raw`\$?\d{1,7}`;
 const BODY = String.raw`(?:(${COLUMN}${ROW}(?::${COLUMN}${ROW})?)|(${COLUMN}:${COLUMN})|(${ROW}:${ROW}))(?![\p{L}\p{N}_.(!\[])`;
-// A cell before a colon is no sheet: A1:Data!B2 is not a span of sheets. A prefix alone stands before a name.
+// A cell before a colon isn't the name of a sheet: A1:Data!B2 is no span of sheets. The last alternatives match a sheet
+// without a reference, which belongs to a defined name.
 const TOKEN = new RegExp(
   String.raw`(?<![\p{L}\p{N}_.$#\\])(?:(?!${COLUMN}${ROW}:)(${PREFIX}))?${BODY}|(?<![\p{L}\p{N}_.$#\\])(${PREFIX})|\[[^\]]*\]`,
   "gu",
@@ -25,7 +26,7 @@ const TOKEN = new RegExp(
 
 interface Rewriter {
   reference(prefix: string, body: string, kind: ReferenceKind, position: number): string;
-  /** For a sheet before anything but cells, as in Data!Total. */
+  /** Called for a sheet that isn't followed by a reference, as in Data!Total. */
   lonePrefix?(prefix: string): string;
 }
 
@@ -35,14 +36,14 @@ function scan(code: string, { reference, lonePrefix }: Rewriter): string {
     (token, prefix?: string, cell?: string, column?: string, row?: string, lone?: string, position = 0) => {
       if (lone !== undefined) return lonePrefix?.(lone) ?? token;
       const body = cell ?? column ?? row;
-      // An address beyond the grid, such as ZZZ1, is a name.
+      // An address outside of the sheet's limits, such as ZZZ1, is a defined name.
       if (body === undefined || !isOnGrid(cornersOf(body))) return token;
       return reference(prefix ?? "", body, cell ? "cell" : column ? "column" : "row", position);
     },
   );
 }
 
-/** Replaces the references of one segment of code; a token comes with its sheet. */
+/** Replaces the references in a segment of code. `token` includes the name of the sheet. */
 export function replaceReferenceTokens(
   code: string,
   replacer: (kind: ReferenceKind, token: string, position: number) => string,
@@ -54,7 +55,7 @@ export function rewriteReferences(formula: string, rewriter: Rewriter): string {
   return rewriteCode(formula, (code) => scan(code, rewriter));
 }
 
-/** One end of a reference. Whole rows have no column, and whole columns no row. */
+/** A corner of a reference. Whole rows have no column, and whole columns no row. */
 export interface Corner {
   row: number | undefined;
   column: number | undefined;
@@ -90,12 +91,12 @@ export function cornersText(corners: readonly Corner[]): string {
   return corners.map(text).join(":");
 }
 
-/** "'Q''s'!" gives Q's, and "Jan:Mar!" the span Jan:Mar. */
+/** The sheet name in a prefix. It is Q's for "'Q''s'!", and the span Jan:Mar for "Jan:Mar!". */
 export function qualifierOf(prefix: string): string {
   return prefix.startsWith("'") ? prefix.slice(1, -2).replaceAll("''", "'") : prefix.slice(0, -1);
 }
 
-/** The prefix for a sheet, or for a span of two, in quotes where it needs them. */
+/** The prefix for a sheet or a span of two, with quotes if necessary. */
 export function sheetPrefix(...names: string[]): string {
   const isPlain = (name: string) =>
     /^[\p{L}_][\p{L}\p{N}_.]*$/u.test(name) && !/^([A-Z]{1,3}\d+|(R\d*)?(C\d*)?|TRUE|FALSE)$/i.test(name);
@@ -106,7 +107,7 @@ export function sheetNameMatches(qualifier: string, sheetName: string): boolean 
   return qualifier.toLowerCase() === sheetName.toLowerCase();
 }
 
-/** Whole rows and columns reach to the edges of the grid. */
+/** The areas that a formula refers to. Whole rows and columns extend to the limits of the sheet. */
 export function readFormulaReferences(formula: string): { qualifier: string | undefined; area: CellArea }[] {
   const found: { qualifier: string | undefined; area: CellArea }[] = [];
   rewriteReferences(formula, {

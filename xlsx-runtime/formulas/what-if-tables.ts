@@ -1,15 +1,16 @@
 /**
- * What-if tables. Each cell shows what a formula would come to if the values at the head of its row and column stood in
- * the input cells. Files describe them by attributes; people see, and the view computes, TABLE(input for the heads of
- * the columns, input for those of the rows, the line above with the corner, the line beside).
+ * Converts what-if tables. Each of their cells has the result that a formula would have with other input values: those
+ * at the beginning of its row and column. Files store such a table as attributes. People and the view see TABLE(input
+ * cell for the values above, input cell for those on the left, the row above with the corner, the column on the left).
  */
 import { areaAddress, type CellPosition, cellAddress, parseArea, parseCell } from "../../shared/workbook/index.ts";
 
 export interface WhatIfTable {
-  /** The cells that the table fills. */
+  /** The area with the results. */
   readonly ref: string;
   /**
-   * Where the heads of the columns go. One of the two may be missing, and is `LOST_INPUT` once its cell was deleted.
+   * The input cell for the values in the row above. One of the two inputs can be missing. It is `LOST_INPUT` if its
+   * cell was deleted.
    */
   readonly rowInput?: string | undefined;
   readonly columnInput?: string | undefined;
@@ -21,7 +22,7 @@ const FORMULA = /^=?TABLE\(([^,]*),([^,]*),([^,]*),([^,]*)\)$/i;
 
 const fixed = (cell: string | undefined) => cell?.replace(/^\$?([A-Z]+)\$?(\d+)$/i, "$$$1$$$2") ?? "";
 
-/** Undefined where there is no room for the heads, or no input cell is named. */
+/** The formula of a what-if table. Undefined if there is no space for the values, or no input cell. */
 export function whatIfFormula({ ref, rowInput, columnInput }: WhatIfTable): string | undefined {
   const area = parseArea(ref);
   const inputs = [rowInput, columnInput];
@@ -32,7 +33,10 @@ export function whatIfFormula({ ref, rowInput, columnInput }: WhatIfTable): stri
   return `TABLE(${[...inputs.map(fixed), areaAddress(above), areaAddress(beside)].join(",")})`;
 }
 
-/** What a file says of the table whose formula stands in this cell. Undefined where its heads are somewhere else. */
+/**
+ * The attributes of the what-if table whose formula is in this cell. Undefined if its values aren't directly above and
+ * on the left.
+ */
 export function readWhatIfTable(formula: string, { row, column }: CellPosition): WhatIfTable | undefined {
   const [rowInput, columnInput, above, beside] = FORMULA.exec(formula)?.slice(1) ?? [];
   const [columns, rows] = [parseArea(above), parseArea(beside)];
@@ -47,7 +51,7 @@ export function readWhatIfTable(formula: string, { row, column }: CellPosition):
   return whatIfFormula(table)?.toLowerCase() === formula.replace(/^=/, "").toLowerCase() ? table : undefined;
 }
 
-/** How many cells the table fills, from its first on. */
+/** The size of the area with the results. */
 export function whatIfSize(formula: string) {
   const [, , , above, beside] = FORMULA.exec(formula) ?? [];
   const [columns, rows] = [parseArea(above), parseArea(beside)];

@@ -175,7 +175,7 @@ function partsOf(formula: string, reading: Reading, within: readonly string[] = 
 
   function readCall(name: string, scope: Scope): LexerNode {
     if (/^LET$/i.test(name)) return call(name, ...readDeclarations(scope, true));
-    const lambda = /^LAMBDA$/i.test(name) ? call(name, ...readDeclarations(scope, false)) : lambdaMeant(name, scope);
+    const lambda = /^LAMBDA$/i.test(name) ? call(name, ...readDeclarations(scope, false)) : namedLambda(name, scope);
     if (lambda) {
       if (!isNext("(")) return lambda;
       return node(lambda.getToken(), [node("L_1", readArguments(scope).map(argument)), ...lambda.getChildren()]);
@@ -220,7 +220,7 @@ function partsOf(formula: string, reading: Reading, within: readonly string[] = 
   }
 
   /** The function to which a name refers, defined by LET or in the workbook. */
-  function lambdaMeant(name: string, scope: Scope): LexerNode | undefined {
+  function namedLambda(name: string, scope: Scope): LexerNode | undefined {
     const lambda = scope.get(name.toLowerCase())?.lambda;
     if (!lambda) {
       const [named] = (!ALL_IMPLEMENTED_FUNCTIONS_SET.has(name.toUpperCase()) && meaningOfName(name)) || [];

@@ -98,14 +98,14 @@ const RESULTS: Readonly<Record<string, string>> = {
   "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
   'IF(B1,"y","n")': "#VALUE!",
   'IF("true",IF(A4,"y","n"))&IF("false",1,2)&CONCAT(IFERROR(IF({1,"x",0},"y","n"),"?"))': "n2y?n",
-  // A text among the conditions is none, and in a cell it is passed over.
+  // Texts other than Booleans are errors as arguments, and are ignored in cells.
   'AND(1,"TRUE")&OR(0,"true")&NOT("FALSE")&AND(1,B1)&XOR(1,{"x"})': "TRUETRUETRUETRUETRUE",
   'IFERROR(AND(1,"x,y"),"?")&IFERROR(OR(1,"1"),"?")&IFERROR(XOR(1,""),"?")&IFERROR(NOT("x"),"?")': "????",
   'ISO.CEILING(-4.3,-2)&JIS("a1")&ROUND(PERCENTOF({1,2},{1,2,5}),3)': "-4ａ１0.375",
   'REGEXTEST("Nr. 12","nr\\. \\d+")&REGEXTEST("Nr. 12","nr\\. \\d+",1)&REGEXTEST("a-1","a\\-\\d")&IFERROR(REGEXTEST("a","("),"?")':
     "FALSETRUETRUE?",
   'DISPIMG("ID_7",1)': '=DISPIMG("ID_7",1)',
-  // These would run for years.
+  // Without a limit, these would run for years.
   'REGEXTEST(REPT("a",60)&"b","^(a|aa)+$")&REGEXMATCH(REPT("a",60)&"b","(a|a)*c")&REGEXTEST(REPT("x",9000),"x*x*x*x*y")':
     "FALSEFALSEFALSE",
   'IFERROR(SEARCH("*a*a*a*a*a*a*b",REPT("a",9000)),"?")&COUNTIF(A1:A5,"*a*a*a*a*a*a*b")&IFERROR(MATCH("*a*a*a*a*a*a*b",A5:B5,0),"?")':

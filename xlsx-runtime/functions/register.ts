@@ -1,5 +1,5 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
-import type { FormulaTable } from "../formulas/index.ts";
+import { DAYS_FROM_1900, type FormulaTable } from "../formulas/index.ts";
 import { AREA_FUNCTIONS, followAllAreas, mendIndirect } from "./areas.ts";
 import { takingSingleValues } from "./arguments.ts";
 import { computeWithArrays } from "./array-constants.ts";

@@ -18,7 +18,7 @@ const ROWS = AMOUNTS.map((amount, at) => {
 }).join("");
 
 const RESULTS: Readonly<Record<string, string>> = {
-  // Totals of the same amounts, whoever adds them up.
+  // The totals of the same amounts, which are added up in different orders.
   "(SUBTOTAL(9,A1:A420)=SUM(A1:A420))&(SUBTOTAL(109,A1:A420)-SUM(A1:A420))&(AGGREGATE(9,6,A1:A420)=SUM(A1:A420))":
     "TRUE0TRUE",
   '(SUMPRODUCT(A1:A420,A1:A420^0)=SUM(A1:A420))&(SUMIFS(A1:A420,A1:A420,">=0")=SUM(A1:A420))&(SUBTOTAL(1,A1:A420)=AVERAGE(A1:A420))':

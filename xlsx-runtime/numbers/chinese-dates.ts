@@ -1,6 +1,6 @@
 /**
- * Dates and times as they are written in Chinese, months such as 2024-03, and the full-width characters of an input
- * method.
+ * Normalises dates and times for parsers: those that are written in Chinese, months such as 2024-03, and full-width
+ * characters of an input method.
  */
 const WIDE = /[！-～]/g;
 const WIDE_BY = 0xfee0;
@@ -11,8 +11,8 @@ const MONTH = /^(\d{4})[-/](\d{1,2})$/;
 const WRITTEN = new RegExp(String.raw`^(?:${DAY})?\s*(?:${TIME})?$`);
 
 /**
- * The same in the form that is read everywhere: 2024-3-15 14:30:00. A month becomes its first day. Any other text only
- * gets narrow.
+ * Returns a date or time in the form 2024-3-15 14:30:00, in which a month is its first day. In other texts, only
+ * full-width characters are replaced.
  */
 export function narrowText(text: string): string {
   const narrow = text.replace(WIDE, (wide) => String.fromCharCode(wide.charCodeAt(0) - WIDE_BY)).trim();
@@ -20,12 +20,15 @@ export function narrowText(text: string): string {
   if (written) return `${ofYear}-${monthAlone}-1`;
   const { year, month, date, half, hour, minutes = "0", seconds = "0" } = WRITTEN.exec(narrow)?.groups ?? {};
   const day = month && (year || date) ? `${year ?? new Date().getFullYear()}-${month}-${date ?? 1}` : "";
-  // "3月" alone is a name.
+  // "3月" alone isn't a date, since it may be a name.
   if (month ? !day : !hour) return narrow;
   const hours = half === "下午" && Number(hour) < 12 ? Number(hour) + 12 : hour;
   const time = hour ? [hours, minutes, seconds].map((part) => String(part).padStart(2, "0")).join(":") : "";
   return `${day} ${time}`.trim();
 }
 
-/** "2025.12.17" is a text here, as the same typed into a cell is one, and "1.2.3" may be a version. */
+/**
+ * Whether a text looks like a date with dots. "2025.12.17" isn't converted, just as when it is typed into a cell,
+ * because "1.2.3" may be a version.
+ */
 export const isDotted = (text: string): boolean => /^\s*\d{1,4}\.\d{1,2}\.\d{1,4}(?!\d)/.test(text);

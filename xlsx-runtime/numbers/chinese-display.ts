@@ -1,4 +1,4 @@
-/** Number formats of Chinese workbooks: numerals, weekdays, and the names and signs that codes have there. */
+/** Displays numbers in Chinese formats, which have their own numerals, weekdays and names of codes. */
 import { format, getFormatInfo } from "numfmt";
 import { digitByDigit, type Numerals, orElse, spokenNumber } from "../../shared/index.ts";
 
@@ -23,7 +23,7 @@ const NUMERALS: Readonly<Record<string, Numerals>> = {
   2: { digits: "零壹贰叁肆伍陆柒捌玖", units: "拾佰仟" },
   3: { digits: "０１２３４５６７８９" },
 };
-/** Of a date, the year is read digit by digit, and eleven is 十一. */
+/** Spells out a part of a date. The digits of a year are separate, and eleven is 十一. */
 function spokenDatePart(text: string, numerals: Numerals): string {
   if (text.length > 2) return digitByDigit(text, numerals);
   return spokenNumber(String(Number(text)), numerals).replace(/^[一壹](?=[十拾])/, "");
@@ -37,7 +37,7 @@ function inNumerals(text: string, numerals: Numerals, isDate: boolean): string {
   });
 }
 
-/** As files hold it: codes have Chinese names only where people read and type them. */
+/** Converts a format to the form for files. Only people use the Chinese names of codes. */
 export function storedFormat(pattern: string): string {
   return pattern
     .split(QUOTED)
@@ -52,7 +52,7 @@ export function storedFormat(pattern: string): string {
     .join("");
 }
 
-/** The same format in codes that are known everywhere. */
+/** Converts a format to codes that all programs support. */
 export function plainFormat(pattern: string, value: number): string {
   const weekday = "六日一二三四五"[((Math.floor(value) % 7) + 7) % 7] ?? "";
   const isElsewhere = OTHER_LANGUAGE.test(pattern);
@@ -62,7 +62,7 @@ export function plainFormat(pattern: string, value: number): string {
       if (at % 2 === 1) return part;
       const known = part
         .replaceAll("上午/下午", "[$-804]AM/PM")
-        // As in `0!.0,"万"`, which counts in tens of thousands.
+        // Converts escaped characters, as in `0!.0,"万"`, which shows tens of thousands.
         .replace(/!(.)/g, "\\$1");
       return isElsewhere
         ? known
@@ -72,17 +72,17 @@ export function plainFormat(pattern: string, value: number): string {
   return plain || "General";
 }
 
-/** Absent for formats that say nothing Chinese, and for those that can't be read. */
+/** The number in a Chinese format. Undefined for all other formats, and for invalid ones. */
 export function chineseDisplay(pattern: string, value: number): string | undefined {
   if (!IS_CHINESE.test(pattern)) return undefined;
   return orElse(() => {
     const plain = plainFormat(pattern, value);
     const numerals = NUMERALS[/\[dbnum([123])\]/i.exec(pattern)?.[1] ?? ""];
     if (!numerals) return format(plain, value);
-    // Else it would be written with an exponent from some length on.
+    // "General" would display long integers with an exponent.
     const whole = Number.isSafeInteger(value) ? plain.replaceAll("General", "0") : plain;
     const { isDate } = getFormatInfo(whole);
-    // A number is read out only as a whole. Each placeholder takes a digit.
+    // Only whole numbers and dates are spelled out. With placeholders, each digit is converted separately.
     const isRead = isDate || plain.includes("General");
     return isRead ? inNumerals(format(whole, value), numerals, isDate) : digitByDigit(format(whole, value), numerals);
   }, undefined);

@@ -1,4 +1,4 @@
-/** Numbers as people see them, where the library that writes them by their formats falls short. */
+/** Displays and reads numbers as people expect, if the library for number formats doesn't. */
 export { isDotted, narrowText } from "./chinese-dates.ts";
 export { storedFormat } from "./chinese-display.ts";
 export { compareNumbers, seenNumber } from "./compared-numbers.ts";

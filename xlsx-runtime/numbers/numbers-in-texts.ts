@@ -2,7 +2,7 @@ import { parseDate, parseValue } from "numfmt";
 import { isDotted, narrowText } from "./chinese-dates.ts";
 import { readTypedNumber } from "./typed-numbers.ts";
 
-/** What a formula takes a text for: the number that it would be if someone typed it into a cell. */
+/** The number for which a formula takes a text. It is the same as when the text is typed into a cell. */
 export function numberInText(text: string): number | undefined {
   if (isDotted(text)) return undefined;
   const narrow = narrowText(text);

@@ -1,15 +1,18 @@
-/** The interest that lies in a row of payments. */
+/** Computes the interest rate of a series of payments. */
 
 interface Payments {
   readonly periods: number;
   readonly payment: number;
   readonly present: number;
   readonly future: number;
-  /** 1 for payments at the start of each period, and 0 at its end. */
+  /** 1 if the payments are at the beginning of each period, and 0 if they are at its end. */
   readonly type: number;
 }
 
-/** What is left over at that rate: nothing at the right one. Scaled down where the powers would grow without end. */
+/**
+ * The remaining amount after all payments, which is 0 for the correct rate. It is scaled down if the powers would
+ * become too large.
+ */
 function balance({ periods, payment, present, future, type }: Payments, rate: number): number {
   if (Math.abs(rate) < 1e-12) return present + payment * periods + future;
   const growth = (1 + rate) ** (rate > 0 ? -periods : periods);
@@ -19,10 +22,10 @@ function balance({ periods, payment, present, future, type }: Payments, rate: nu
     : present * growth + annuity * (growth - 1) + future;
 }
 
-/** Growth factors to look between, from nearly nothing to a thousandfold, the nearest to standing still first. */
+/** Growth factors up to 1000. The search uses these and their reciprocals, beginning with those near 1. */
 const STEPS = Array.from({ length: 400 }, (_, at) => 10 ** ((at + 1) * 0.0075));
 
-/** The rate nearest to 0 at which nothing is left over; absent when there is none. */
+/** The rate nearest to 0 for which the result is 0. Undefined if there is none. */
 export function findRate(at: (rate: number) => number): number | undefined {
   if (at(0) === 0) return 0;
   let [lowest, highest] = [0, 0];
@@ -51,7 +54,7 @@ function bisect(at: (rate: number) => number, from: number, to: number): number 
 
 export const solveRate = (payments: Payments): number | undefined => findRate((rate) => balance(payments, rate));
 
-/** Whether a search ended at a rate, and not merely ended. */
+/** Whether a rate that was found is correct. */
 export function isRateOf(annuity: Payments, rate: number): boolean {
   const sizes = [annuity.present, annuity.payment * annuity.periods, annuity.future].map(Math.abs);
   return Math.abs(balance(annuity, rate)) <= 1e-6 * Math.max(...sizes);

@@ -1,4 +1,4 @@
-/** Numbers as they are rounded for display. */
+/** Rounds numbers for display. */
 import { getFormatInfo } from "numfmt";
 import { LruCache } from "../../shared/index.ts";
 
@@ -11,7 +11,7 @@ interface Rounding {
   readonly scale: number;
 }
 
-/** Null for patterns that round in other ways, or not at all. */
+/** The rounding for each pattern. Null if the pattern isn't rounded to decimals. */
 const roundings = new LruCache<string, Rounding | null>(500);
 
 function roundingOf(pattern: string): Rounding | null {
@@ -23,13 +23,16 @@ function roundingOf(pattern: string): Rounding | null {
     if (!pattern.includes(";") && ROUNDED_TYPES.has(type) && maxDecimals >= 0 && maxDecimals <= MAX_DECIMALS)
       rounding = { decimals: maxDecimals, scale };
   } catch {
-    // A pattern that can't be read rounds nothing.
+    // Numbers in an invalid pattern aren't rounded.
   }
   roundings.set(pattern, rounding);
   return rounding;
 }
 
-/** A half goes away from zero by the digits that people see, whatever the binary number below them is. */
+/**
+ * Rounds a number for its pattern. Halves are rounded away from zero, based on the displayed digits and not on the
+ * binary number.
+ */
 export function displayRoundedValue(pattern: string, value: number): number | undefined {
   const rounding = Number.isFinite(value) ? roundingOf(pattern) : null;
   if (!rounding) return undefined;

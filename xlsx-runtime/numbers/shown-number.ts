@@ -1,4 +1,4 @@
-/** A number as its format shows it, for all that show it: cells, dialogs, exports, and the texts that formulas make. */
+/** Displays a number in its format. This is used for cells, dialogs, exports, and the texts in formulas. */
 import { format, formatColor } from "numfmt";
 import { FORMAT_COLORS, orElse, withCommonDigits } from "../../shared/index.ts";
 import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
@@ -7,7 +7,7 @@ import { displayRoundedValue } from "./rounding.ts";
 
 const FIXED_DECIMALS = /^(#,##)?0\.(0{1,20})(%?)$/;
 
-/** Tiny and huge numbers, which would be written with an exponent. */
+/** Displays very small and very large numbers, for which the library would use an exponent. */
 function fixedDecimals(pattern: string, value: number): string | undefined {
   const [, grouping, decimals = "", percent = ""] = FIXED_DECIMALS.exec(pattern) ?? [];
   if (!decimals || !Number.isFinite(value) || !String(value).includes("e")) return undefined;
@@ -16,10 +16,10 @@ function fixedDecimals(pattern: string, value: number): string | undefined {
   return shown.toLocaleString("en-US", { ...digits, useGrouping: grouping !== undefined }) + percent;
 }
 
-/** Hours beyond a day. The library would cut a negative number of days before it counts their hours. */
+/** Whether this is a negative duration. The library would round the days before it computes the hours. */
 const isNegativeDuration = (pattern: string, value: number) => value < 0 && /^\[[hms]+\][^;]*$/i.test(pattern);
 
-/** Whatever follows these codes, they stand for the long date and the time as the computer writes them. */
+/** Matches the codes for the long date and the time in the format of the system. The rest of the pattern is ignored. */
 const SYSTEM_FORM = /^\[\$-F(800|400)\]/i;
 const DAYS_TO_1970 = 25_569;
 const DAY_MS = 86_400_000;
@@ -32,7 +32,7 @@ function systemForm(pattern: string, days: number): string | undefined {
   return new Intl.DateTimeFormat(undefined, { ...style, timeZone: "UTC" }).format(moment);
 }
 
-/** Absent for a format that can't be read. */
+/** Undefined if the format is invalid. */
 export function shownNumber(code: string, value: number, date1904 = false): string | undefined {
   const pattern = withCommonDigits(code);
   if (isNegativeDuration(pattern, value)) return `-${shownNumber(pattern, -value)}`;
@@ -47,13 +47,10 @@ export function shownNumber(code: string, value: number, date1904 = false): stri
   }, undefined);
 }
 
-/** A plain "@" shows texts as they are, and so do formats that say nothing of them. */
+/** Matches formats that change texts. A single "@" doesn't. */
 const SAYS_TEXT = /@.|.@|(?:;.*){3}/;
 
-/**
- * A text as the format shows it: `@"部"` is a unit behind a name, and `;;;` shows nothing. Undefined where it stays what it
- * is, but for the room that some formats leave around it.
- */
+/** A text in its format: `@"部"` adds a unit, and `;;;` hides the text. Undefined if the format only adds spaces. */
 export function formattedText(pattern: string, text: string): string | undefined {
   if (!SAYS_TEXT.test(pattern)) return undefined;
   const shown = orElse(() => format(storedFormat(pattern), text), text);
@@ -63,7 +60,7 @@ export function formattedText(pattern: string, text: string): string | undefined
 const COLOR_TAG =
   /\[\s*(?:black|blue|cyan|green|magenta|red|white|yellow|color\s*\d+|颜色\s*\d+|[\u4e00-\u9fff]+色)\s*\]/i;
 
-/** The colour that the format gives to the number, whatever colour its cell has. */
+/** The colour in the format, which has priority over that of the cell. */
 export function numberColor(pattern: string, value: number): string | undefined {
   if (!COLOR_TAG.test(pattern)) return undefined;
   const color = orElse(() => formatColor(plainFormat(pattern, value), value), undefined);

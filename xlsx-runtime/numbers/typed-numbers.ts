@@ -1,6 +1,6 @@
 /**
- * What people mean as a number and a plain reader would keep as a text, which no formula counts: amounts and dates as
- * they are written in Chinese, the wide digits of an input method, and fractions.
+ * Recognises numbers that other parsers would keep as text, so that no formula could use them: amounts and dates that
+ * are written in Chinese, full-width digits of an input method, and fractions.
  */
 import { getFormatFromId, parseDate, parseValue } from "numfmt";
 import { showsDays } from "../formulas/index.ts";
@@ -11,25 +11,25 @@ export interface TypedNumber {
   readonly isDate?: true;
 }
 
-/** In brackets it is negative. */
+/** Matches an amount in yuan. It is negative if it is in brackets. */
 const AMOUNT = /^([-(]?)[¥￥]\s?([-(]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?(\)?)$/;
 const FRACTION = /^(-?)(\d{1,12}) (\d{1,3})\/(\d{1,3})$/;
-/** Not the brackets: "（1）" numbers a list. */
+/** Matches full-width characters, except for brackets: "（1）" is the number of an item in a list. */
 const WIDE = /[％＋-：]/g;
 const DATE = /^(?:(\d{4})年)?(\d{1,2})月(?:(\d{1,2})[日号])?$/;
 
-/** 下午3:20, 9时5分 or 2026年3月5日 14:30. What is written without a word of Chinese, a plain reader knows. */
+/** Matches times such as 下午3:20, 9时5分 and 2026年3月5日 14:30. Other parsers recognise those without Chinese words. */
 const MOMENT = /^(?:(\S+[日号]) *)?(上午|下午)? *(\d{1,2})(?:(:)|时)(\d{1,2})(?::(\d{2})|分(?:(\d{1,2})秒)?)?$/;
 
-/** As many as a number keeps. */
+/** The number of digits that a number can store exactly. */
 export const MAX_DIGITS = 15;
-/** How far the wide characters are from the plain ones. */
+/** The difference between the codes of full-width and ordinary characters. */
 const WIDE_BY = 0xfee0;
 
-/** Those that need no help. */
+/** Reads numbers that the library recognises. */
 export function readPlainNumber(text: string): TypedNumber | undefined {
   const { value, formatId } = parseValue(text) ?? {};
-  // The number of a card or an account would lose its last digits.
+  // An account or card number would lose its last digits.
   if (typeof value !== "number" || text.replace(/\D/g, "").length > MAX_DIGITS) return undefined;
   const pattern = getFormatFromId(formatId ?? 0) ?? "General";
   return { value, pattern, ...(showsDays(pattern) && { isDate: true }) };
@@ -64,7 +64,7 @@ export function readTypedNumber(typed: string, thisYear: number): TypedNumber | 
     return { value: before || after ? -size : size, pattern: decimals ? "¥#,##0.00" : "¥#,##0" };
   }
   const [date, year, month, day] = DATE.exec(text) ?? [];
-  // "3月" alone is a name.
+  // "3月" alone isn't a date, since it may be a name.
   if (date === undefined) return readMoment(text, thisYear);
   if (!(year || day)) return undefined;
   const value = parseDate(`${year ?? thisYear}-${month}-${day ?? 1}`)?.value;

@@ -1,6 +1,6 @@
 import type { CellArea, WorksheetMetadata } from "../../shared/workbook/index.ts";
 
-/** The areas whose hidden rows a filter hides: files mark these like those that a person has hidden. */
+/** The areas whose rows can be hidden by a filter. In the file, these rows look like those that a person has hidden. */
 export function filteredAreas(
   { tables, filterColumns }: Pick<WorksheetMetadata, "tables" | "filterColumns">,
   autoFilter: CellArea | null,
@@ -9,7 +9,7 @@ export function filteredAreas(
   return autoFilter && filterColumns ? [...ofTables, autoFilter] : ofTables;
 }
 
-/** Headings stay. */
+/** Whether a row is below the headings, which a filter never hides. */
 export function liesBelowHeadings({ startRow, endRow }: CellArea, row: number): boolean {
   return row > startRow && row <= endRow;
 }

@@ -1,4 +1,4 @@
-/** The sidecar's interface for other code. The program itself is `main.ts`, and runs as a process of its own. */
+/** The interface of the sidecar for other code. The process itself is started by `main.ts`. */
 export type {
   AnswerMessage,
   BuildRequest,

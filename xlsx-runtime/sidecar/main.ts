@@ -1,6 +1,6 @@
 /**
- * The process that has the workbooks' files open. It is spoken to over the channel to the program that started it, and
- * ends with that channel.
+ * The process that keeps the files of workbooks open. It communicates with the program that started it over an IPC
+ * channel, and ends when this is closed.
  */
 import { writeFailureCode } from "../../machine/index.ts";
 import { errorMessage } from "../../shared/index.ts";
@@ -9,13 +9,13 @@ import { createSidecarService } from "./service.ts";
 
 const service = createSidecarService();
 
-// The program decides what a signal to all of its processes means: there may be unsaved work.
+// Signals are ignored. The program decides when its processes end, since there may be unsaved work.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => {});
 process.on("disconnect", () => process.exit());
 
 async function answer({ id, method, request }: RequestMessage): Promise<AnswerMessage> {
   try {
-    // The request is of its method's kind: both ends take their types from one table.
+    // The types of the request match its method, because both sides use the same table.
     return { id, answer: await service[method](request as never) };
   } catch (error) {
     // An error's cause isn't sent along.
@@ -26,6 +26,6 @@ async function answer({ id, method, request }: RequestMessage): Promise<AnswerMe
 
 process.on("message", async (message: RequestMessage) => {
   const reply = await answer(message);
-  // Nobody misses an answer when the program has just ended. Without a callback, that would be an uncaught error.
+  // If the program has just ended, the answer can't be delivered. Without a callback, this would be an uncaught error.
   if (process.connected) process.send?.(reply, () => {});
 });

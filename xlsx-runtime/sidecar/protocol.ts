@@ -1,4 +1,4 @@
-/** What the program asks of the sidecar. Each request is one message of the process's channel, and so is its answer. */
+/** The requests to the sidecar. Each request and each answer is one message of the channel. */
 import type { DiskStamp, PreparedReplacement } from "../../machine/index.ts";
 import type {
   Packed,
@@ -19,11 +19,11 @@ import type {
 } from "../../shared/workbook/index.ts";
 
 export interface OpenRequest {
-  /** The caller's own id for the opened workbook. */
+  /** An id that the caller chooses for the opened workbook. */
   readonly sessionId: string;
-  /** Absent for a new, blank workbook. */
+  /** Undefined for a new, empty workbook. */
   readonly path?: string;
-  /** Whether it can be opened again as the same: refused when the file has other bytes by now. */
+  /** The expected hash of the file. Another version of it isn't opened. */
   readonly expectedSha256?: string;
 }
 
@@ -35,15 +35,15 @@ export interface OpenedSession {
 
 export interface BuildRequest {
   readonly captureId: string;
-  /** The id under which the written workbook is open from then on. */
+  /** The id of the written workbook, which is open afterwards. */
   readonly candidateSessionId: string;
   readonly targetPath: string;
-  /** The version of the file that the save may replace. Absent when there must be no file. */
+  /** The version of the file that the save may replace. Undefined if there must be no file. */
   readonly expectedStamp?: DiskStamp;
 }
 
 export interface BuiltSave {
-  /** The written file, which lies beside the target and replaces it when the caller commits. */
+  /** The written file. It is in the same folder as the target, and replaces it when the caller commits the save. */
   readonly replacement: PreparedReplacement;
   readonly file: WorkbookFile;
   readonly sheetIdMap: SavedCandidate["sheetIdMap"];
@@ -64,19 +64,19 @@ interface SidecarCalls {
   readPivotDefinition: Call<WorkbookPivotRequest, WorkbookPivotDefinition>;
   recalculate: Call<WorkbookRecalcRequest, WorkbookRecalcResult>;
   beginTransfer: Call<WorkbookSaveEditsBegin, void>;
-  /** The chunk is unchecked. */
+  /** The chunk, which hasn't been validated yet. */
   addTransferChunk: Call<{ readonly sessionId: string; readonly chunk: Packed<object> }, void>;
   abortTransfer: Call<WorkbookSaveEditsAbort, void>;
-  /** Checks what a save is to write, and keeps it under `captureId`. */
+  /** Validates the content of a save, and stores it as `captureId`. */
   captureSave: Call<{ readonly sessionId: string; readonly captureId: string; readonly save: UncheckedSave }, void>;
   buildSave: Call<BuildRequest, BuiltSave>;
-  /** Writes the saved workbook to a file that nobody else knows, and leaves the capture. */
+  /** Writes the saved workbook to a temporary file. The capture isn't removed. */
   writeCopy: Call<{ readonly captureId: string; readonly path: string }, void>;
-  /** Drops a capture that is no longer needed. */
+  /** Removes a capture that is no longer needed. */
   dropCapture: Call<{ readonly captureId: string }, void>;
 }
 
-/** A whole save request, or the payload of a handoff with the mode that its target stands for. */
+/** A complete save request, or the payload of a handoff, in which the mode depends on the target. */
 export type UncheckedSave =
   | { readonly kind: "request"; readonly request: unknown }
   | { readonly kind: "payload"; readonly payload: unknown; readonly mode: "save" | "save-as" };

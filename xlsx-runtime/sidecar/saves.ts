@@ -1,4 +1,4 @@
-/** Saves are checked when they arrive, and built when it is known where they go. */
+/** Validates saves when they arrive, and writes them when their target is known. */
 import { basename } from "node:path";
 import { FileReplaceGuard, writeBytesAtomically } from "../../machine/index.ts";
 import {
@@ -15,7 +15,7 @@ import type { EditTransfers } from "./transfers.ts";
 export interface CapturedSave {
   readonly opened: OpenedWorkbook;
   readonly payload: WorkbookSavePayload;
-  /** The cell edits that came in a transfer. */
+  /** The cell edits that were sent before the request. */
   readonly moreEdits: Iterable<WorkbookCellEdit>;
 }
 
@@ -39,7 +39,7 @@ export function captureSave(
   return { opened, payload, moreEdits: editsTransferId ? transfers.take(sessionId, editsTransferId) : [] };
 }
 
-/** The file lies beside its target, durably, and is open as a workbook of its own. */
+/** The file has been flushed to the disk next to its target, and is open as a separate workbook. */
 export async function buildSave(
   { opened, payload, moreEdits }: CapturedSave,
   { targetPath, expectedStamp }: BuildRequest,

@@ -1,4 +1,4 @@
-/** The cells of an opened workbook as a person sees them today, also where its formulas came without results. */
+/** Returns the cells of a workbook as people would see them today, even if formulas have no stored results. */
 import { getOrCreate } from "../../shared/index.ts";
 import {
   cellKey,
@@ -17,7 +17,10 @@ export interface SeenCell {
   /** The cell's text in runs of the same format. */
   readonly rich?: readonly RichRun[];
   readonly isStruck?: true;
-  /** It changes with the day, or refers to what does, and can't be calculated by itself: this is of the last save. */
+  /**
+   * Whether the value is outdated. It depends on the date, but can't be computed on its own, so it is from the last
+   * save.
+   */
   readonly isOld?: true;
 }
 
@@ -26,22 +29,25 @@ interface SeenRange extends Pick<WorkbookRangeResult, "rows" | "merges" | "autoF
 }
 
 export interface SeenCells {
-  /** A formula that can't be calculated by itself and has no result shows its text. */
+  /**
+   * Reads the cells of a range. A formula without a stored result that can't be computed on its own is returned as
+   * text.
+   */
   read(range: SheetRange): Promise<SeenRange>;
-  /** Whether all formulas that have to be calculated were: it may take too long. */
+  /** Whether all necessary formulas were computed within the time limit. */
   isComplete(): boolean;
   forget(): void;
 }
 
-/** The cells of one sheet, by their positions. */
+/** The cells of a sheet by their positions. */
 interface Results {
   readonly texts: Map<number, string>;
   readonly old: Set<number>;
 }
 
 /**
- * `ranges` are all that will be read: their formulas are calculated together, where that is needed, and for so long at
- * most.
+ * Prepares the cells for reading. `ranges` are all areas that will be read. Their formulas are computed together if
+ * necessary, up to the time limit.
  */
 export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: number): SeenCells {
   let calculation: typeof import("./recalculation/recalculate.ts") | undefined;
@@ -89,7 +95,7 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: nu
 
 const DAY_FUNCTIONS = ["TODAY(", "NOW("];
 
-/** Whether some formula asks for the day or the time. The file has what that was when it was saved. */
+/** Whether a formula uses the current date or time. The stored results are from the last save. */
 export function changesWithDay({ file, package: { sheets } }: OpenedWorkbook): boolean {
   return DAY_FUNCTIONS.some(
     (name) =>

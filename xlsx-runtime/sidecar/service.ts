@@ -1,4 +1,7 @@
-/** The workbooks that are open, and what is asked of them. Requests of one workbook may overlap: it never changes. */
+/**
+ * The open workbooks and the requests to them. Several requests for a workbook can run at the same time, since it never
+ * changes.
+ */
 import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { captureDiskStamp, sameStamp } from "../../machine/index.ts";
@@ -9,7 +12,10 @@ import type { OpenedSession, OpenRequest, SidecarAnswer, SidecarMethod, SidecarR
 import { buildSave, type CapturedSave, captureSave, writeCopy } from "./saves.ts";
 import { EditTransfers } from "./transfers.ts";
 
-/** Writing a part of this size anew in the background costs more memory than a copy is worth. */
+/**
+ * The maximum size of a sheet for automatic recovery copies. Writing a larger one in the background would need too much
+ * memory.
+ */
 const MAX_SHEET_BYTES_FOR_COPIES = 100 * 2 ** 20;
 
 type Handlers = {
@@ -20,7 +26,7 @@ type Handlers = {
 
 let loadedCalculation: Promise<typeof import("./recalculation/recalculate.ts")> | undefined;
 
-/** The formula engine is as large as all the rest, and most workbooks are calculated by their view. */
+/** The engine for formulas is large, so it is loaded on demand. Most workbooks are computed by their view. */
 function calculation() {
   loadedCalculation ??= import("./recalculation/recalculate.ts");
   return loadedCalculation;
@@ -87,7 +93,7 @@ export function createSidecarService(): Handlers {
 async function open(request: OpenRequest): Promise<{ opened: OpenedWorkbook; answer: OpenedSession }> {
   const { sessionId, path, expectedSha256 } = request;
   if (path === undefined) {
-    // A text without a line becomes a workbook of one empty sheet.
+    // A text file without any line becomes a workbook with an empty sheet.
     const opened = await openWorkbookBytes(new Uint8Array(), "blank.csv");
     return { opened, answer: { file: { ...opened.file, sessionId } } };
   }
@@ -102,7 +108,7 @@ async function open(request: OpenRequest): Promise<{ opened: OpenedWorkbook; ans
     opened,
     answer: {
       file: { ...file, sessionId, ...(tooLarge && { automaticRecoveryDisabled: true }) },
-      // A file that changed while it was read is of no known version.
+      // If a file was changed while it was being read, its version is unknown.
       ...(sameStamp(before, stamp) && { stamp }),
     },
   };

@@ -1,4 +1,4 @@
-/** Cell edits that come in slices, since there are more than one request holds. */
+/** Receives cell edits in several chunks, if there are too many for a single request. */
 import { z } from "zod";
 import { getOrCreate, isRecord } from "../../shared/index.ts";
 import {
@@ -37,8 +37,8 @@ const PLAIN_KEYS: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * There can be millions, and nearly all are a value and perhaps a format that many others have too. The schema takes
- * ten times as long for them.
+ * Validates edits without the schema, which would take ten times as long. There can be millions of them, and almost all
+ * consist of a value and a format that many cells share.
  */
 function checkedChunk(given: unknown): WorkbookSaveEditsChunk {
   const chunk = frameSchema.parse(given);
@@ -74,7 +74,7 @@ export class EditTransfers {
     this.#transfers.set(transferId, { sessionId, total, chunks: [], received: 0 });
   }
 
-  /** Whoever calls may use the session, whatever the chunk itself says. */
+  /** The session of the caller has already been checked, so the one in the chunk is ignored. */
   add(sessionId: string, chunk: Packed<object>): void {
     const { transferId, seq, edits } = checkedChunk({ ...unpack(chunk), sessionId });
     const transfer = this.#of(sessionId, transferId);
@@ -84,7 +84,10 @@ export class EditTransfers {
     transfer.received += edits.length;
   }
 
-  /** All edits, in order. The transfer is over. They stay packed, since as records they can take a gigabyte. */
+  /**
+   * Ends the transfer and returns all edits in order. They stay compressed, since the records can take a gigabyte of
+   * memory.
+   */
   take(sessionId: string, transferId: string): Iterable<WorkbookCellEdit> {
     const { chunks, received, total } = this.#of(sessionId, transferId);
     if (received !== total) throw new Error("The save transfer is incomplete.");

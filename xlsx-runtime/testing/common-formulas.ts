@@ -1,6 +1,6 @@
 /**
- * What people write in formulas, and what it gives. Whoever computes holds to it: the editor's page, the process that answers
- * for workbooks without a page, and previews.
+ * Common formulas with their results. Everything that computes formulas has to agree with these: the editor's page, the
+ * sidecar and the previews.
  */
 import { escapeXmlText } from "../../ooxml/index.ts";
 import { cellAddress } from "../../shared/workbook/index.ts";
@@ -18,7 +18,7 @@ const ROWS: readonly (readonly (string | number)[])[] = [
   ["", "缺", "10~20"],
 ];
 
-/** Where the formulas stand, one below the other and right of whatever they read. */
+/** The cell of the first formula. The others follow below it. None of them reads these cells. */
 export const FORMULA_PLACE = { row: 19, column: 7 } as const;
 
 export const COMMON_RESULTS: Readonly<Record<string, string>> = {
@@ -291,7 +291,7 @@ export const COMMON_RESULTS: Readonly<Record<string, string>> = {
 const cell = (row: number, column: number, content: string) =>
   `<c r="${cellAddress(row, column)}"${content.startsWith("<is>") ? ' t="inlineStr"' : ""}>${content}</c>`;
 
-/** The workbook as a script leaves it, without results. */
+/** The workbook with all these formulas, without stored results, as scripts write it. */
 export function commonFormulas(): Uint8Array {
   const rows = ROWS.map((values, row) => {
     const cells = values.map((value, column) =>

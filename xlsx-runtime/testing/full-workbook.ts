@@ -34,7 +34,7 @@ export const ANCHOR = {
 };
 export const CHART_TYPES = ["column", "bar", "line", "area", "pie", "doughnut", "scatter", "radar", "combo"] as const;
 
-/** One of every kind of record that adds something, for a workbook of two empty sheets. */
+/** A save with a record of every kind that adds something. It is for a workbook with two empty sheets. */
 export const EVERYTHING = {
   edits: [
     ...ROWS.flatMap((row, at) => row.map((value, column) => editOf(`${"ABC"[column]}${at + 1}`, value))),

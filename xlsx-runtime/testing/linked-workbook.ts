@@ -13,7 +13,7 @@ const link = `<externalBook>
   </sheetDataSet>
 </externalBook>`;
 
-/** For a workbook of one sheet: another one that its formulas may read. */
+/** Properties for the only sheet of a workbook. They add a link to another workbook, which formulas can read. */
 export const linkedWorkbook: Omit<SmallSheet, "name" | "rows"> = {
   after: '<externalReferences><externalReference r:id="rId2"/></externalReferences>',
   parts: [{ kind: "externalLink", path: "xl/externalLinks/externalLink1.xml", content: mainXml("externalLink", link) }],

@@ -1,10 +1,12 @@
-/** Workbooks in the old binary format, record by record. */
+/** Creates workbooks in the old binary format, record by record. */
 import { CFB } from "@e965/xlsx";
 import { compressOvba } from "../book/index.ts";
 
 export type Piece = number | readonly [bytes: 1 | 4 | 8, value: number] | string | Uint8Array;
 
-/** Numbers are of two bytes, if nothing else is said, and texts in letters of two, after a flag that says so. */
+/**
+ * Creates a record. Numbers have two bytes unless a size is given. Texts are written in UTF-16, after a flag for that.
+ */
 export function record(type: number, ...pieces: readonly Piece[]): Buffer {
   const data = Buffer.concat(pieces.map(bytesOf));
   const header = Buffer.alloc(4);
@@ -26,13 +28,13 @@ function bytesOf(piece: Piece): Buffer {
 export const text = (letters: string): Piece[] => [letters.length, letters];
 export const shortText = (letters: string): Piece[] => [[1, letters.length], letters];
 
-/** A record of the drawing layer. An instance of -1 stands for one that holds others. */
+/** Creates a record of the drawing layer. An instance of -1 stands for a container of other records. */
 export function art(type: number, instance: number, ...pieces: readonly Piece[]): Buffer {
   const data = Buffer.concat(pieces.map(bytesOf));
   return Buffer.concat([bytesOf(instance < 0 ? 0x0f : instance << 4), bytesOf(type), bytesOf([4, data.length]), data]);
 }
 
-/** The streams of a project with one module, which belongs to the sheet of this code name. */
+/** The streams of a VBA project with one module, which belongs to the sheet with this code name. */
 export function macros(codeName: string): Record<string, Uint8Array> {
   const entry = (type: number, data = Buffer.alloc(0)) =>
     Buffer.concat([bytesOf(type), bytesOf([4, data.length]), data]);
@@ -44,7 +46,7 @@ export function macros(codeName: string): Record<string, Uint8Array> {
   };
 }
 
-/** Height in points, the number of a colour, and further switches. */
+/** Creates a font. Its size is in points, and its colour a number of the palette. */
 export function font(name: string, size = 10, { color = 0x7fff, bold = false, italic = false } = {}): Buffer {
   const underline = [1, 0] as const;
   return record(
@@ -69,7 +71,7 @@ interface OldSheet {
   readonly records: readonly Buffer[];
 }
 
-/** `globals` come after five fonts (of which none has the number 4) and sixteen plain formats. */
+/** Creates a workbook. `globals` follow after five fonts (whose numbers leave out 4) and sixteen default formats. */
 export function oldWorkbook(
   sheets: readonly OldSheet[],
   globals: readonly Buffer[] = [],

@@ -1,4 +1,4 @@
-// The sidecar from its sources. It is started without the arguments that would compile them.
+// Starts the sidecar from its sources. Its process is started without the arguments for compiling them.
 import { register } from "tsx/esm/api";
 
 register();

@@ -10,18 +10,18 @@ import {
 } from "../../ooxml/index.ts";
 
 export interface SmallPart {
-  /** The kind of relationship that leads to it: "styles", "table", "drawing". */
+  /** The kind of the relationship to this part, such as "styles", "table" or "drawing". */
   readonly kind: string;
   readonly path: string;
   readonly content: string | Uint8Array;
-  /** The parts that it links to, as "rId1", "rId2"… */
+  /** The parts that this one refers to. Their relationships have the ids "rId1", "rId2" and so on. */
   readonly parts?: readonly SmallPart[];
 }
 
 export interface SmallSheet {
   readonly name?: string;
   readonly state?: "hidden";
-  /** What stands in `sheetData`, before it and after it. */
+  /** The XML within `sheetData`, before it and after it. */
   readonly rows?: string;
   readonly before?: string;
   readonly after?: string;
@@ -35,12 +35,12 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
   chart: "drawingml.chart",
 };
 
-/** A root element in the namespace of workbooks. */
+/** Creates a part whose root element is in the namespace for spreadsheets. */
 export function mainXml(name: string, content: string, attributes = ""): string {
   return `${XML_DECLARATION}<${name} xmlns="${SPREADSHEET_NS}" xmlns:r="${RELATIONSHIP_NS}" ${attributes}>${content}</${name}>`;
 }
 
-/** The only table of a sheet, to be spread into it. `before` and `after` surround the table's columns. */
+/** The properties for a sheet with a single table. `before` and `after` are the XML around the table's columns. */
 export function onlyTable(
   name: string,
   ref: string,
@@ -59,7 +59,10 @@ export function onlyTable(
   };
 }
 
-/** A workbook of these sheets, whose ids are "sheet-1", "sheet-2"… `before` and `after` surround its list of sheets. */
+/**
+ * Creates a workbook whose sheets have the ids "sheet-1", "sheet-2" and so on. `before` and `after` are the XML around
+ * the list of sheets.
+ */
 export function smallWorkbook(
   sheets: readonly SmallSheet[],
   book: Omit<SmallSheet, "name" | "state" | "rows"> = {},

@@ -1,6 +1,6 @@
 import { MAX_RANGE_CELLS, type WorkbookRangeRequest, type WorksheetMetadata } from "../../shared/workbook/index.ts";
 
-/** Requests that cover every row of a sheet that has cells. */
+/** Requests that together cover all filled rows of a sheet. */
 export function* windowsOf(
   { id, columnCount }: WorksheetMetadata,
   rows: readonly { row: number }[],

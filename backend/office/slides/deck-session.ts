@@ -28,7 +28,7 @@ const GATHERED =
 const editedSince = (news?: string) =>
   `Nothing was done. The person has edited the deck since you last looked at it. ${news ? `${news} Keep what is theirs. ` : ""}Read what you want to change again, and then send this once more.`;
 
-const countedAnew = (news: string) =>
+const pagesRenumbered = (news: string) =>
   `Nothing was done: this counts pages as they were before. ${news} Send it again with the page that you mean; slideIds stay the same.`;
 
 /**
@@ -158,7 +158,7 @@ export class DeckSession implements DocumentSession {
     const isCounting = countsPages(asked);
     const begunAt = Date.now();
     return this.#calls.run(async () => {
-      if (isCounting && this.#unreadNews) throw new Error(countedAnew(this.#unreadNews));
+      if (isCounting && this.#unreadNews) throw new Error(pagesRenumbered(this.#unreadNews));
       if (isWrite) this.#mcp.unread.assertRead();
       if (isWrite) await this.#server.takeOverTyping(this.#capability);
       if (name === "restore_ai_snapshot") await this.#commitRun();
@@ -176,7 +176,7 @@ export class DeckSession implements DocumentSession {
         if (isComposer(tool)) this.#server.templates.delete(this.#documentId);
         const news = await this.#pageNews();
         // The model has read another page than it meant to.
-        if (news && isCounting && !isWrite) throw new Error(countedAnew(news));
+        if (news && isCounting && !isWrite) throw new Error(pagesRenumbered(news));
         const notes = [isEditedSince && EDITING_TOO, news].filter(Boolean).join(" ");
         return notes ? { ...result, output: `${result.output}\n[System] ${notes}` } : result;
       } catch (error) {
@@ -288,7 +288,7 @@ export class DeckSession implements DocumentSession {
     for (let attempt = 1; ; attempt++) {
       const { revision } = await this.#state();
       const news = isCounting && (await this.#pageNews());
-      if (news) throw new Error(countedAnew(news));
+      if (news) throw new Error(pagesRenumbered(news));
       try {
         return await this.#mcp.call(name, { ...input, expectedRevision: revision });
       } catch (error) {

@@ -1,22 +1,22 @@
-/** An Excel as COM shows it. What happens to it is written down, above all the loss of work. */
+/** Simulates Excel's COM interface. All events are recorded, in particular the loss of unsaved work. */
 
 export interface FakeWorkbook {
   readonly name: string;
-  /** Where its file lies; none for a new one. In "gone" the file is missing. */
+  /** The folder of the file. A new workbook has none. In "gone", the file is missing. */
   readonly folder?: string;
   readonly saved?: boolean;
   readonly cells?: number;
   readonly readOnly?: boolean;
   readonly hasVBProject?: boolean;
   readonly isAddin?: boolean;
-  /** Saving fails, or a macro calls it off without an error. */
+  /** Saving fails, or a macro cancels it without an error. */
   readonly refuses?: "loudly" | "silently";
 }
 
 export interface FakeExcelOptions {
-  /** A dialog is open in it, and every call is turned away. */
+  /** A dialog is open, so all calls are refused. */
   readonly isBusy?: boolean;
-  /** A macro calls the quit off, or the process outlives it. */
+  /** A macro cancels the quit, or the process continues after it. */
   readonly afterQuit?: "stays" | "lingers";
 }
 
@@ -53,7 +53,7 @@ class Workbook {
     return this.Path ? `${this.Path}\\${this.Name}` : this.Name;
   }
 
-  /** Nobody misses an empty workbook of ours, though the task pane has changed it. */
+  /** Closing an empty workbook of ours is no loss, even if the task pane has changed it. */
   get isLost(): boolean {
     const isOnDisk = this.disk.files.has(this.FullName) || !this.Path || this.Path.startsWith("http");
     return !(this.Saved && isOnDisk) && !(this.Name.startsWith("Lumaro") && !this.given.cells);

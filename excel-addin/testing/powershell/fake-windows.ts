@@ -1,4 +1,4 @@
-/** What the PowerShell programs find on a Windows where these Excels run. */
+/** Simulates Windows with these instances of Excel for the PowerShell scripts. */
 import type { FakeDisk, FakeExcel } from "./fake-excel.ts";
 import type { Surroundings } from "./run.ts";
 import type { Members } from "./values.ts";
@@ -22,10 +22,10 @@ class CaselessSet {
 }
 
 export interface WindowsOptions {
-  /** Security software keeps PowerShell from compiling anything. */
+  /** Security software prevents PowerShell from compiling code. */
   readonly isLockedDown?: boolean;
   readonly env?: Record<string, string>;
-  /** What `New-Object -ComObject` makes. */
+  /** Creates the objects for `New-Object -ComObject`. */
   readonly newExcel?: object;
 }
 

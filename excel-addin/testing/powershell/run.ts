@@ -1,6 +1,6 @@
 /**
- * Runs as much of PowerShell as our programs for Excel use, on objects that a test makes up. They decide what becomes of
- * people's unsaved work, and tests run on systems that have neither.
+ * Interprets the part of PowerShell that the scripts for Excel use. They are responsible for unsaved work, and have to
+ * be tested on systems without PowerShell and Excel.
  */
 import type { Node } from "web-tree-sitter";
 import {
@@ -17,9 +17,9 @@ import {
   writeMember,
 } from "./values.ts";
 
-/** What a program finds around it. */
+/** The environment of a script. */
 export interface Surroundings {
-  /** Static members, by the type's name as it is written. */
+  /** The static members, by the type's name as it is written in the script. */
   readonly types: Record<string, Members>;
   readonly commands: Record<string, (options: Map<string, unknown>, args: readonly unknown[]) => unknown>;
   readonly env: Record<string, string>;
@@ -32,7 +32,10 @@ interface Block {
 
 type Variables = Map<string, unknown>;
 
-/** Leaves a loop, a function, the program, or the test when it meets what this file doesn't know. No `catch` sees it. */
+/**
+ * Ends a loop, a function or the script. If the interpreter doesn't support something, it ends the test. No `catch`
+ * handles it.
+ */
 class Leaving extends Error {
   constructor(
     readonly kind: string,
@@ -45,7 +48,7 @@ class Leaving extends Error {
 export interface Outcome {
   readonly output: unknown[];
   readonly exitCode: number;
-  /** Errors with no `try` around them. Each ended its statement, and the program went on. */
+  /** The errors outside of `try`. Each of them has ended a statement, after which the script has continued. */
   readonly errors: string[];
 }
 
@@ -86,7 +89,7 @@ function blockOf(parameters: Node | undefined, body: Node | undefined): Block {
 class Run {
   readonly errors: string[] = [];
   readonly #functions = new Map<string, Block>();
-  /** Innermost last: a function sees the variables of whoever called it. */
+  /** The scopes, with the innermost last. A function can read the variables of its callers. */
   readonly #scopes: Variables[] = [new Map()];
   #tries = 0;
 
@@ -191,7 +194,7 @@ class Run {
     output.push(...passed);
   }
 
-  /** A list stays one; what commands print becomes one only when it is several things. */
+  /** A list stays a list. The output of commands only becomes a list if it has several elements. */
   value(node: Node | undefined): unknown {
     const parts = partsOf(node);
     const [first, second, third] = parts;

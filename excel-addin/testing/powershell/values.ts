@@ -1,4 +1,7 @@
-/** What PowerShell makes of values: names and texts have no letter case, and lists are taken apart on their way. */
+/**
+ * The rules of PowerShell for values: names and texts ignore upper and lower case, and lists are unrolled in a
+ * pipeline.
+ */
 
 export type Members = Record<string, unknown>;
 
@@ -7,13 +10,13 @@ export const isList = (value: unknown): value is Iterable<unknown> =>
 
 export const listOf = (value: unknown): unknown[] => (isList(value) ? [...value] : value === null ? [] : [value]);
 
-/** A method that gives nothing prints nothing, not even a null. */
+/** The result of a method without a value. It prints nothing, unlike null. */
 export function print(value: unknown, output: unknown[]): void {
   if (isList(value)) output.push(...value);
   else if (value !== undefined) output.push(value);
 }
 
-/** What a command printed, as a value. */
+/** Converts the output of a command to a value. */
 export const valueOfOutput = (output: unknown[]) => (output.length > 1 ? output : (output[0] ?? null));
 
 export function isTrue(value: unknown): boolean {
@@ -76,7 +79,7 @@ function ownName(target: object, name: string): string {
   return name;
 }
 
-/** Nothing for a property that fails. */
+/** Returns undefined if reading the property fails. */
 export function readMember(target: unknown, name: string): unknown {
   if (isList(target) && name === "Count") return listOf(target).length;
   if (typeof target !== "object" || target === null) return null;

@@ -1,4 +1,4 @@
-/** A process that asks for every key that it is sent, keeps what it gets and answers how it went. */
+/** A process that tries to lock each key that it receives, and answers with the result. It never releases a lock. */
 import { errorCode } from "../../../shared/index.ts";
 import { OsDocumentOwnershipGuard } from "../ownership-guard.ts";
 

@@ -6,13 +6,16 @@ import { type PinnedNetwork, SYSTEM_NETWORK } from "../pinned-network.ts";
 
 export const PUBLIC_ADDRESS = "93.184.216.34";
 
-/** A network on which names resolve as `hosts` says, else publicly, and every request reaches `serve`. */
+/**
+ * A simulated network. Host names have the addresses in `hosts`, or else a public one, and `serve` answers all
+ * requests.
+ */
 export async function pretendInternet(serve: RequestListener, hosts: Record<string, string[]> = {}) {
   const server = createServer(serve).listen(0, "127.0.0.1");
   await once(server, "listening");
   onTestFinished(() => void server.close().closeAllConnections());
   const { port } = server.address() as AddressInfo;
-  /** The requests. Each is written as its address, a space and its URL. */
+  /** The requests, each as the address and the URL with a space between them. */
   const requests: string[] = [];
   const network: PinnedNetwork = {
     resolve: async (host) => hosts[host] ?? [PUBLIC_ADDRESS],

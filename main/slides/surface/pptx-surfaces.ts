@@ -81,7 +81,7 @@ export class PptxSurfaces {
   /** Waits for a file that the conversation page was asked to open. Returns whether an editor shows it. */
   async pageOpens(path: string): Promise<boolean> {
     const find = (surfaces: Surfaces) => surfaces.find((surface) => surface.path === path)?.surfaceId;
-    const surfaceId = await untilSeen(this.#shell, find, PAGE_OPENS_MS);
+    const surfaceId = await waitForSurface(this.#shell, find, PAGE_OPENS_MS);
     if (surfaceId !== undefined) await hasOpened(this.#shell, surfaceId, path);
     return surfaceId !== undefined;
   }
@@ -111,7 +111,7 @@ export class PptxSurfaces {
 }
 
 /** Calls `find` until it finds something among the editors. Undefined after the time limit. */
-async function untilSeen<Found>(
+async function waitForSurface<Found>(
   { manager }: Shell,
   find: (surfaces: Surfaces) => Found | undefined,
   patienceMs = Number.POSITIVE_INFINITY,
@@ -127,7 +127,7 @@ async function untilSeen<Found>(
 }
 
 async function hasOpened(shell: Shell, surfaceId: string, path?: string): Promise<void> {
-  const lifecycle = await untilSeen(shell, (surfaces) => {
+  const lifecycle = await waitForSurface(shell, (surfaces) => {
     const now = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle ?? "disposed";
     return now === "awaiting-handshake" ? undefined : now;
   });

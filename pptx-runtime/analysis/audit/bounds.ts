@@ -1,4 +1,4 @@
-/** Elements that stand past the slide, and frames too small to show anything. */
+/** Finds elements outside of the slide, and frames that are too small to show anything. */
 import type { PxRect } from "../../render/index.ts";
 import { type Edge, overshoots } from "../rectangles.ts";
 import { sizeInPx } from "../wording.ts";

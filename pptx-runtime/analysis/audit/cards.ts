@@ -1,4 +1,4 @@
-/** Cards that hold too little, or that can't be seen. */
+/** Finds cards with too little content, and cards that can't be seen. */
 import { isOneOf, sumOf } from "../../../shared/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { nonSpaceLength, runsOf } from "../reading/node-text.ts";
@@ -59,7 +59,7 @@ export function cardNotes(slide: RenderSlide): CardNotes {
 /** A text frame that fills its card, with a few lines at its top. */
 export function topAnchoredFindings(entries: readonly AuditEntry[]): LayoutFindings {
   const findings: LayoutFindings = { issues: [], warnings: [] };
-  // A page whose background is a drawn shape is no card.
+  // A shape that serves as the background of the page isn't a card.
   const panels = entries.filter((entry) => isSolidPanel(entry) && !entry.isBackground);
   for (const entry of entries) {
     const { text } = entry;

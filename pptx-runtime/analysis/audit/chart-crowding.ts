@@ -1,4 +1,4 @@
-/** Labels of a chart that stand too close to read. */
+/** Finds overlapping labels in charts. */
 import { roundTo, sumOf } from "../../../shared/index.ts";
 import type { ChartLabel } from "../../render/index.ts";
 import { isBlank } from "../../render/portable.ts";
@@ -7,12 +7,12 @@ import { sizeInPx } from "../wording.ts";
 import type { AuditEntry } from "./entries.ts";
 import { type AuditIssue, minorIssue } from "./issue.ts";
 
-/** In shares of the narrower of two labels: the overlap from which on they can't be read. */
+/** The overlap of two labels from which on they can't be read, relative to the narrower one. */
 const CHART_LABEL_OVERLAP = 0.25;
 const STACK_MIN_GAP_EM = 0.85;
 const SAME_COLUMN_PX = 4;
 const SAME_ROW_EM = 0.3;
-/** In ems, the height of digits: labels of neighbouring bars that are closer overlap. */
+/** The height of digits in ems. Labels of neighbouring bars overlap if they are closer than this. */
 const CROSSING_EM = 0.7;
 const SHOWN_NOTES = 3;
 /** The characters after this one are taken to be full-width. */

@@ -217,7 +217,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
 test.each(PLANTED)("%s", async (_, shapes, ...findings) => {
   const found = auditSlideLayout(await pageOf(shapes));
   expect(found).toEqual(findings.map((finding) => expect.stringMatching(finding)));
-  // Else every later edit of the page would be called inconclusive.
+  // Otherwise, the comparison would be inconclusive after each later edit of the page.
   expect(diffAuditIssues(found, found).uncompared).toEqual([]);
 });
 

@@ -1,4 +1,4 @@
-/** The layout audit: every check that is run on a page. */
+/** The layout audit, which runs all checks on a page. */
 import type { RenderSlide } from "../../render/index.ts";
 import { pageRect } from "../rectangles.ts";
 import { collapsedIssues, outOfBoundsIssues } from "./bounds.ts";
@@ -54,8 +54,8 @@ export function collectSlideLayoutIssues(
 }
 
 /**
- * An entry with the box that it covers on the page. A picture or shape that lies on its side is as wide as it was high.
- * One that is merely tilted counts as its box.
+ * An entry with the box that it covers on the page. For a picture or shape that is rotated by 90°, width and height are
+ * swapped. Smaller rotations are ignored.
  */
 function withCoveredBox(entry: AuditEntry): AuditEntry {
   const { node, text } = entry;

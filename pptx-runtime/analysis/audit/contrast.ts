@@ -1,4 +1,4 @@
-/** Text drawn in a colour too close to what lies beneath it. */
+/** Finds text whose colour is too similar to its background. */
 import { colorDistance, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { clamp, getOrCreate, groupBy, maxOf, minOf, roundTo } from "../../../shared/index.ts";
 import type { ChartWedge, PxRect, RenderFill, RenderSlide } from "../../render/index.ts";
@@ -19,21 +19,21 @@ const LOW_CONTRAST_MIN_WIDTH_PX = 4;
  * count, and the share of a text that they must make up.
  */
 const UNEVEN = { contrast: 1.8, share: 0.3 };
-/** With a greater share of low samples, the finding is about the whole text and names no part of it. */
+/** The share of hard-to-read samples from which on the issue is about the whole text, and doesn't name a part of it. */
 const WHOLE_TEXT_SHARE = 0.9;
-/** The points of a run's box at which its ground is sampled, in shares of its height and width. */
+/** The points at which the background of a run is sampled, relative to its height and width. */
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
-/** Large letters can be read from here on. */
+/** The minimum contrast for large letters. */
 const READABLE_CONTRAST = 3;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
 const EASY_CONTRAST = 4.5;
-/** Text that keeps this share of its contrast is as easy to read. */
+/** The share of its contrast that a text can lose without becoming harder to read. */
 const AS_GOOD = 0.93;
 const HALF = 0.5;
 
-/** The least that a letter is wide. */
+/** The minimum width of a letter. */
 const HALF_EM = 0.5;
 
 interface Sample {
@@ -42,7 +42,7 @@ interface Sample {
   readonly color: string;
   readonly beneath: string;
   readonly ratio: number;
-  /** The ground was seen in the page's picture, since it is none that has one colour. */
+  /** Whether the background was determined from the rendered page, because it has several colours. */
   readonly isSeen?: boolean;
 }
 
@@ -63,7 +63,7 @@ export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEnt
   ];
 }
 
-/** A table's cells as texts, each on its own ground. */
+/** The cells of a table as separate texts, each with its own background. */
 function cellWords(entry: AuditEntry): AuditEntry[] {
   const { node, x, y } = entry;
   if (node.type !== "table" || node.box.rotationDeg !== 0) return [];
@@ -86,7 +86,7 @@ export function colorBehind(slide: RenderSlide, id: string): string | undefined 
   return colorBeneath(layers, entry.x + entry.w / 2, entry.y + entry.h / 2, pageColor(slide.background));
 }
 
-/** A chart's texts beside its marks, such as its categories and its legend, each on its own ground. */
+/** The texts beside the plot of a chart, such as its legend, each with its own background. */
 function chartWords(entry: AuditEntry): AuditEntry[] {
   const { node, x, y } = entry;
   if (node.type !== "chart") return [];
@@ -136,7 +136,7 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
 
 interface Legibility {
   readonly contrast: number;
-  /** How far the colour is from its ground: red words on a green as light can still be read. */
+  /** The distance between the colours of text and background. Red text can be read on a green of the same lightness. */
   readonly distance: number;
 }
 
@@ -186,14 +186,14 @@ function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[], ground
   return entries.flatMap((entry) => {
     const bounds = unionRect(entry.textRuns);
     if (!bounds) return [];
-    // The text's own frame is among the layers: its fill is what the text stands on.
+    // The element itself is one of the layers, since its fill is the background of its text.
     const layers = [...decorations, ...entries.slice(0, entry.nodeIndex), asBox(entry)];
     const topDown = layers.filter((layer) => rectGap(seenBounds(layer), bounds) === 0).reverse();
     return { entry, samples: sampleText(entry, topDown, slide.background, groundAt) };
   });
 }
 
-/** Whatever its outline, a shape's own text stands on it. */
+/** An element as a rectangle. The text of a shape has the shape's fill as its background, regardless of the outline. */
 function asBox({ x, y, w, h, node, shape }: Layer): Layer {
   const box = { x, y, w, h, node };
   if (!shape) return box;
@@ -225,13 +225,13 @@ function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], backgrou
   return samples;
 }
 
-/** Absent where something unknown shows through. */
+/** The colour of a highlight on its background. Undefined if it is translucent and the background is unknown. */
 function highlightedOn(ground: string | undefined, highlight: string): string | undefined {
   const opacity = hexAlpha(highlight);
   return opacity >= 1 ? highlight : ground && mixColors(highlight, opacity, ground);
 }
 
-/** A colour that can't be read raises no finding. */
+/** The contrast of two colours. An invalid colour has the maximum, so that it causes no issue. */
 function contrast(color: string, beneath: string): number {
   const ground = luminance(beneath);
   return ground === undefined || luminance(color) === undefined ? Infinity : contrastRatio(color, ground);

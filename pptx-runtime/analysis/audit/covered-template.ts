@@ -1,4 +1,4 @@
-/** Bars, rules and logos of layout and master that a slide's own elements hide. */
+/** Finds elements that hide bars, lines or logos of the layout or master. */
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { areaOf, bottomOf, intersectionRect, liesWithin, pageRect, rightOf, turnedBounds } from "../rectangles.ts";
 import { contentArea, withoutGround } from "../space/content-area.ts";
@@ -7,15 +7,18 @@ import { type AuditEntry, decorationLayers, type Layer } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { isFreeform, opaqueColor } from "./paint.ts";
 
-/** In shares of the page. What is larger is a ground; a larger picture may also be clear in most of its box. */
+/**
+ * The maximum size of such a drawing, relative to the page. Larger ones are backgrounds, and larger pictures may be
+ * mostly transparent.
+ */
 const MAX_SHARE = { shape: 0.25, picture: 0.05 };
 /**
- * The least overlap that covers a template's drawing. With less, an element only touches it, or crosses it like the
- * badges on a rule.
+ * The minimum overlap for hiding a drawing. With less, an element only touches it, or crosses it like a badge on a
+ * line.
  */
 const MIN_COVERED = { depthPx: 8, lengthPx: 48 };
 const SMALL = 0.04;
-/** In shares of the page. */
+/** The size of a bar along the side of the page, relative to the page. */
 const SIDE_BAR = { w: 0.2, h: 0.95 };
 const OPAQUE_MEDIA = ["picture", "table", "chart"];
 
@@ -29,7 +32,7 @@ export function coveredTemplateIssues(slide: RenderSlide, entries: readonly Audi
   return covers.flatMap((entry) =>
     marks.flatMap((mark) => {
       const common = intersectionRect(entry, mark);
-      // An element that lies entirely on a bar was put there on purpose.
+      // An element completely on a bar was placed there intentionally.
       if (!common || !isPlain(common, mark) || liesWithin(entry, mark, MIN_COVERED.depthPx)) return [];
       const [left, right, top, bottom] = [mark.x, rightOf(mark), mark.y, bottomOf(mark)].map(Math.round);
       const place = `x ${left}–${right}, y ${top}–${bottom}`;
@@ -41,7 +44,10 @@ export function coveredTemplateIssues(slide: RenderSlide, entries: readonly Audi
   );
 }
 
-/** Content may stand on a panel that reaches into its place, but not half on a bar that runs along the page's edge. */
+/**
+ * Whether a drawing is a bar along the side of the page. Content can be partly on other panels, but not partly on such
+ * a bar.
+ */
 function isSideBar({ box }: RenderNode, page: PxRect): boolean {
   const isAtEdge = box.x <= 1 || rightOf(box) >= page.w - 1;
   return isAtEdge && box.w <= SIDE_BAR.w * page.w && box.h >= SIDE_BAR.h * page.h;

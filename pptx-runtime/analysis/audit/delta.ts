@@ -1,4 +1,4 @@
-/** Two audits of the same pages compared, so that an agent is told only what its change caused. */
+/** Compares two audits of the same pages, so that an agent only gets the issues that its change has caused. */
 import { groupBy } from "../../../shared/index.ts";
 import { joinPresent } from "../wording.ts";
 import { MAX_ISSUES } from "./display.ts";

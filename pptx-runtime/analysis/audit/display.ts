@@ -1,15 +1,17 @@
-/** A page's findings as lines to read, capped so that a crowded page doesn't flood the answer. */
+/**
+ * Lists the issues of a page as lines of text. Their number is limited, so that crowded pages don't produce too many.
+ */
 import type { RenderSlide } from "../../render/index.ts";
 import { collectSlideLayoutIssues } from "./collect.ts";
 import { type AuditIssue, type Bucket, type LayoutFindings, MINOR_MARK } from "./issue.ts";
 import type { PaintPage } from "./painted-ground.ts";
 
 export const MAX_ISSUES = 12;
-/** Begins a line that stands for findings which aren't shown. */
+/** The beginning of a line that replaces several issues. */
 export const TRUNCATION_SENTINEL = "… +";
 
 interface MinorLimits {
-  /** How many minor issues are listed one by one. */
+  /** The number of minor issues that are listed separately. */
   readonly listed: number;
   /** The length of the one line that enumerates the rest. */
   readonly enumerationChars: number;
@@ -23,10 +25,10 @@ export function readMinorLimits(env: Readonly<Record<string, string | undefined>
   return { listed: read("PPTX_AUDIT_MINOR_MAX", 8), enumerationChars: read("PPTX_AUDIT_MINOR_ENUM_CHARS", 2000) };
 }
 
-/** A page has no environment, and takes the defaults. */
+/** In a browser, there is no environment, so the defaults are used. */
 const MINOR_LIMITS = readMinorLimits(globalThis.process?.env ?? {});
 
-/** `complete` lifts the caps, as comparing two audits needs. */
+/** With `complete`, there are no limits. This is necessary for comparing two audits. */
 export function auditSlideLayout(
   slide: RenderSlide,
   { complete = false, paint }: { readonly complete?: boolean; readonly paint?: PaintPage } = {},

@@ -1,4 +1,4 @@
-/** A page flattened for the audit: each element with its box, its text and its ink in the page's own pixels. */
+/** Prepares a page for the audit: a flat list of elements with the positions of their boxes and texts on the page. */
 import { compact } from "../../../shared/index.ts";
 import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode, TextLayout } from "../../render/index.ts";
 import { isWideChar, lineText } from "../../render/portable.ts";
@@ -19,7 +19,7 @@ import { clip } from "../wording.ts";
 const PREVIEW_MAX = 18;
 const BACKGROUND_AREA_RATIO = 0.7;
 const MEDIA_TYPES: ReadonlySet<RenderNode["type"]> = new Set(["picture", "table", "chart", "placeholder-chip"]);
-/** In ems: how far above its baseline a run's box starts. */
+/** The distance from the top of a run's box to its baseline, in ems. */
 const RUN_ASCENT_EM = 0.8;
 
 /** A node with its box on the page. */
@@ -31,9 +31,9 @@ export interface Layer extends PxRect {
 
 export interface RunRect extends PxRect {
   readonly color: string;
-  /** Painted behind it, over whatever lies there. */
+  /** The colour behind the run, which covers everything below it. */
   readonly highlight?: string | undefined;
-  /** The run has full-width characters, which fill their box. */
+  /** Whether the run has full-width characters, which fill their boxes. */
   readonly isWide?: boolean;
   readonly paragraph: number;
   /** The paragraph's run that the word comes from, the same however the text wraps. */
@@ -46,13 +46,13 @@ export interface AuditEntry extends Layer, VisualBounds {
   readonly label: string;
   /** The ids of the groups around it, outermost first. */
   readonly groupPath: readonly string[];
-  /** A larger one is drawn later. */
+  /** The position in the drawing order. Elements with a larger index are drawn later. */
   readonly nodeIndex: number;
-  /** Present only when it isn't blank. */
+  /** Undefined if the text is blank. */
   readonly text?: TextLayout;
   readonly textBounds?: TextFrameBounds;
   readonly measuredTextBounds?: PxRect;
-  /** The boxes of its words; none when they are turned. */
+  /** The boxes of the words. Empty if the text is rotated. */
   readonly textRuns: readonly RunRect[];
   /** The element is too large to be content or a card. */
   readonly isBackground: boolean;
@@ -62,7 +62,10 @@ type Origin = Pick<PxRect, "x" | "y">;
 
 const PAGE_ORIGIN: Origin = { x: 0, y: 0 };
 
-/** In painting order, without the shapes of layout and master. No id in `collided` is used. */
+/**
+ * The entries in the order in which they are drawn, without the shapes of layout and master. The ids in `collided`
+ * aren't used.
+ */
 export function collectEntries(
   slide: RenderSlide,
   collided: ReadonlySet<string> = collidingToolIds(slide.nodes),
@@ -90,7 +93,7 @@ export function collectEntries(
   return entries;
 }
 
-/** The upright box around it as it is seen. */
+/** The bounds of the rotated element. */
 export function seenBounds({ node, shape, x, y, ...box }: Layer): PxRect {
   const { w, h, rotationDeg } = (shape ?? node).box;
   return turnedBounds({ x: x + (box.w - w) / 2, y: y + (box.h - h) / 2, w, h }, rotationDeg);

@@ -1,4 +1,4 @@
-/** A finding of the audit, and the marks by which its text tells its grade. */
+/** An issue of the audit, and the marks for its severity in its text. */
 import type { Edge } from "../rectangles.ts";
 
 /** The groups of issues, in the order of the report. */

@@ -1,4 +1,4 @@
-/** Reading a displayed line back. The tools tag lines with their page, so lines are all that the later steps have. */
+/** Parses the displayed lines of issues. Later steps only have these lines, to which the tools have added the page. */
 import { TRUNCATION_SENTINEL } from "./display.ts";
 import { MINOR_MARK, WARNING_MARK } from "./issue.ts";
 
@@ -12,7 +12,7 @@ export interface AuditLine {
   readonly page: string;
   /** The line's text without the prefix and the mark of a minor issue. */
   readonly text: string;
-  /** How many minor issues the line stands for. */
+  /** The number of minor issues that the line replaces. */
   readonly minorCount: number;
 }
 

@@ -7,9 +7,12 @@ import type { AuditEntry } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { opaqueColor } from "./paint.ts";
 
-/** In shares of the element: with less overlap it only touches a drawing, and with more it was put on it. */
+/**
+ * The overlap of an element with a drawing, relative to the element. With less, it only touches the drawing, and with
+ * more, it was placed on it intentionally.
+ */
 const ACROSS = { least: 0.12, most: 0.9 };
-/** In shares of the page. A smaller element is a badge or a label. */
+/** The maximum size of badges and labels, relative to the page. They are ignored. */
 const SMALL = 0.004;
 const OPAQUE_MEDIA = ["picture", "table", "chart"];
 

@@ -1,4 +1,4 @@
-/** Content that lies on other content, and panels that bite into each other. */
+/** Finds overlapping content, and panels that partly overlap. */
 import type { PxRect } from "../../render/index.ts";
 import { largestFontPx } from "../reading/node-infos.ts";
 import { areaOf, deepIntersection, intersectionArea, intersectionRect, liesWithin, rectGap } from "../rectangles.ts";
@@ -14,7 +14,10 @@ const INK_MIN_AREA = 16;
 const INK_MIN_DEPTH = 2;
 const CARD_TEXT_CONTAINMENT = 0.9;
 const AXIS_LABEL = { maxHeightEm: 1.5, baselineEm: 0.5, maxInterlockRatio: 0.6 };
-/** A bite of more than `maxShare` of the smaller panel is stacking, and meant. */
+/**
+ * The minimum size of an overlap between two panels. If it is more than `maxShare` of the smaller one, the panels are
+ * stacked intentionally.
+ */
 const CARD_BITE = { minW: 120, minH: 80, minDepth: 6, minArea: 400, maxShare: 0.6 };
 
 export function overlapIssues(content: readonly AuditEntry[]): AuditIssue[] {

@@ -17,7 +17,7 @@ export function opaqueColor(fill: RenderFill): string | undefined {
   return color && hexAlpha(color) >= 1 ? color : undefined;
 }
 
-/** A page that states no background is white. */
+/** The colour of a background. Without one, a page is white. */
 export function pageColor(background: RenderFill): string | undefined {
   return background.kind === "none" ? "#FFFFFF" : opaqueColor(background);
 }
@@ -34,7 +34,7 @@ export function isInOutline(shape: ShapeRenderNode, x: number, y: number): boole
   return insideRings(rings, x, y);
 }
 
-/** Whatever is turned about its middle is asked at the point's place before that. */
+/** Whether a layer covers a point. For a rotated layer, the point is rotated back around its centre. */
 export function coversPoint(layer: Layer, x: number, y: number): boolean {
   const { shape } = layer;
   const { w, h, rotationDeg } = (shape ?? layer.node).box;
@@ -72,7 +72,7 @@ export function colorBeneath(
 
 type Ground = RenderFill["kind"] | "picture" | "other";
 
-/** The kind of ground that is visible at a point, even through a translucent shape. */
+/** The kind of background that is visible at a point, even through a translucent shape. */
 function groundKind(layers: readonly Layer[], x: number, y: number, background: RenderFill): Ground {
   const top = layers.find((layer) => {
     const fill = layer.shape?.fill;
@@ -84,7 +84,7 @@ function groundKind(layers: readonly Layer[], x: number, y: number, background: 
   return top.shape?.fill.kind ?? (top.node.type === "picture" ? "picture" : "other");
 }
 
-/** Tells whether the ground's colours change from point to point, so that only its picture shows them. */
+/** Tells whether the background has different colours. These can only be determined from the rendered page. */
 export function isOnUneven(layers: readonly Layer[], x: number, y: number, background: RenderFill): boolean {
   return ["picture", "image", "gradient", "pattern"].includes(groundKind(layers, x, y, background));
 }

@@ -3,19 +3,19 @@ import { rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
-/** A page as pixels, four bytes for each, row by row; absent where nothing can be painted. */
+/** Renders a page as pixels, with four bytes for each. Undefined if rendering isn't possible. */
 export type PaintPage = (
   slide: RenderSlide,
   width: number,
 ) => { readonly width: number; readonly height: number; readonly rgba: Uint8ClampedArray } | undefined;
 
-/** The colour behind the words at a point of the page. Undefined where a picture lies that can't be painted. */
+/** The background colour at a point of the page. Undefined if there is a picture that can't be rendered. */
 export type GroundAt = (x: number, y: number) => string | undefined;
 
 const WIDTH_PX = 480;
 const OPAQUE = 255;
 
-/** The page is painted only when somebody asks. */
+/** The page is rendered when the first colour is requested. */
 export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
   let picture: ReturnType<PaintPage> | null = null;
   return (x, y) => {

@@ -1,4 +1,4 @@
-/** The layout-audit block that tools append to their answers. */
+/** The report of the layout audit, which tools add to their results. */
 import { sumOf } from "../../../shared/index.ts";
 import { joinPresent } from "../wording.ts";
 import { type AuditLine, classifyIssue } from "./lines.ts";

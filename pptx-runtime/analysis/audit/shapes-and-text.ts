@@ -1,4 +1,4 @@
-/** Text under a shape or across its outline, and shapes that slip off the panel they sit on. */
+/** Finds text under a shape or across its outline, and shapes that are partly outside of their panel. */
 import type { PxRect } from "../../render/index.ts";
 import { lineText } from "../../render/portable.ts";
 import { areaOf, deepIntersection, intersectionArea, overshoots, unionRect } from "../rectangles.ts";
@@ -10,11 +10,11 @@ import { type AuditIssue, EDGES, minorIssue, normalIssue, pastEdges } from "./is
 import { coversPoint, isRectangular, opaqueColor } from "./paint.ts";
 
 export const SAMPLE_STEP_PX = 4;
-/** The heights in a run's box at which its glyphs are sampled. */
+/** The heights within the box of a run at which the letters are sampled. */
 const SAMPLE_ROWS = [0.35, 0.75];
 const MIN_DEPTH_PX = 6;
 const MIN_AREA_PX2 = 24;
-/** A shape that lies this far inside a text is an ornament of it. */
+/** The share of a shape inside a text from which on it is a decoration of the text. */
 const CONTAINED_RATIO = 0.9;
 const COVERED_MIN_SHARE = 0.15;
 const CROSSING_MIN_SHARE = 0.15;
@@ -24,7 +24,7 @@ const SYMBOL_ONLY = /^[\s\p{P}\p{S}]{1,2}$/u;
 const CONTAINER_SHARE = 0.6;
 const CONTAINER_MIN_AREA_RATIO = 1.2;
 const ESCAPE_TOLERANCE_PX = 10;
-/** A shape that stands further out was placed so. */
+/** The maximum share of a shape outside of its panel. With more, it was placed there intentionally. */
 const ESCAPE_MAX_SHARE = 0.35;
 
 type Point = readonly [x: number, y: number];
@@ -109,7 +109,10 @@ function coveredBy(shape: AuditEntry, text: AuditEntry, samples: readonly Point[
   ];
 }
 
-/** Text that spills is reported as overflow, and a lone symbol often sits on an outline by design. */
+/**
+ * Whether a text can cross an outline. Overflowing text is a separate issue, and single symbols are often placed on an
+ * outline intentionally.
+ */
 function canCrossOutline(entry: AuditEntry, bounds: PxRect): boolean {
   const { left, right } = overshoots(bounds, entry);
   const words = entry.text?.lines.map(lineText).join("").trim() ?? "";

@@ -1,4 +1,7 @@
-/** New wording that is smaller than the old was, which shows beside its neighbours and the page before. */
+/**
+ * Finds new texts that are smaller than the old ones, which is noticeable beside other texts and on the following
+ * pages.
+ */
 import { maxOf, sumOf } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -7,11 +10,11 @@ import { collectNodeInfos, editable, hasText, type NodeInfo } from "../reading/n
 import { likeliestTitle } from "../style/title.ts";
 
 /**
- * In shares of their full size: smaller texts are noticeable. Titles differ from others, since readers compare them
- * from page to page.
+ * The font size from which on texts aren't noticeably smaller, relative to their full size. The limit for titles is
+ * higher, because they are compared from page to page.
  */
 const SEEN = { title: 0.92, others: 0.8 };
-/** A text further down is no title, in shares of the page. */
+/** The lowest position of a title, relative to the page. */
 const TITLE_ZONE = 0.3;
 const PREVIEW_CHARS = 18;
 
@@ -53,7 +56,7 @@ function fullSizeRoom(slide: RenderSlide, { id, h, fontScale = 1 }: NodeInfo): n
   const lengths = lines.map(({ runs }) =>
     runs.reduce((sum, { text, isBullet }) => sum + (isBullet ? 0 : text.length), 0),
   );
-  // A line fits whole or not at all.
+  // Only complete lines are counted.
   const rows = Math.max(1, Math.floor((h - insets.t - insets.b) / lineHeight));
   return Math.floor(maxOf(lengths, 0) * fontScale * rows);
 }

@@ -1,4 +1,4 @@
-/** Words that have left their place: across a line or a picture, out of their card, or onto the words beside them. */
+/** Finds words in the wrong place: across a line or a picture, outside of their card, or over other words. */
 import { groupBy, sumOf } from "../../../shared/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { areaOf, bottomOf, deepIntersection, intersectionArea, liesWithin, rightOf, unionRect } from "../rectangles.ts";
@@ -9,7 +9,7 @@ import { type AuditEntry, decorationLayers, isContent, type Layer, type RunRect 
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { coversPoint, isFreeform, isRectangular, opaqueColor } from "./paint.ts";
 
-/** A thinner shape is a line. */
+/** The maximum thickness of a line. */
 export const THIN_PX = 6;
 /** The length of a line that words may cover. */
 const CROSSING_PX = 12;
@@ -22,7 +22,10 @@ const ESCAPE_PX = 4;
 /** The share of its frame by which a text is on a card. */
 const ON_CARD_SHARE = 0.9;
 const MEETING = { depth: 6, area: 60 };
-/** In shares of the words: with fewer on a picture, a text only touches it, and with more it was put there. */
+/**
+ * The share of a text's words on a picture. With less, the text only touches the picture, and with more, it was placed
+ * there intentionally.
+ */
 const ACROSS = { least: 0.15, most: 0.9 };
 
 export function strayWordIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
@@ -60,7 +63,7 @@ function crosses(line: Layer, text: AuditEntry, painted: readonly Layer[]): bool
     .some(({ shape, ...layer }) => shape && opaqueColor(shape.fill) && coversPoint({ ...layer, shape }, x, y));
 }
 
-/** Across its letters, or between its line and the one above. */
+/** The word that a line crosses. The line can be over its letters, or between two lines of text. */
 export function wordCrossed(line: PxRect, words: readonly RunRect[]): PxRect | undefined {
   const [x, y] = [line.x + line.w / 2, line.y + line.h / 2];
   if (line.w < line.h) {

@@ -1,4 +1,4 @@
-/** Text that runs out of its frame. It is measured where its bounds are known, and estimated elsewhere. */
+/** Finds text that is larger than its frame. It is measured if its bounds are known, and estimated otherwise. */
 import { minOf } from "../../../shared/index.ts";
 import type { PxRect, TextLayout } from "../../render/index.ts";
 import { lineText, loneLineEnd } from "../../render/portable.ts";
@@ -19,7 +19,7 @@ const FIRST_LETTERS = new RegExp(`^${LETTERS}`, "u");
 export function textOverflowIssues(entry: AuditEntry, content: readonly AuditEntry[], page: PxRect): AuditIssue[] {
   const { text, textBounds } = entry;
   if (!text) return [];
-  // Turned text has other sides than its box.
+  // For rotated text, the sides of the frame are different ones.
   if (text.turned) return [];
   if (textBounds) return measuredOverflow(entry, text, textBounds);
   if (text.contentWidth !== undefined) {

@@ -11,10 +11,10 @@ import { isInOutline, opaqueColor, pageColor } from "./paint.ts";
 type Point = readonly [x: number, y: number];
 type Shape = ReturnType<typeof templateShapes>[number];
 
-/** Most letters reach neither the top of their box nor below its baseline. Full-width characters fill it. */
+/** The vertical extent of most letters in their box. Full-width characters fill it. */
 const LETTERS = { top: 0.1, bottom: 0.8 };
 const WIDE = { top: -0.04, bottom: 0.86 };
-/** A letter of which less lies past the page's edge can be read, and seems whole. */
+/** The width by which a letter can be outside of the page and still seems complete. */
 const CUT_PX = 4;
 const SAMPLE_STEP_PX = 6;
 const SAME_EDGE_PX = 2;
@@ -37,7 +37,7 @@ export function wordIssues(slide: RenderSlide, entries: readonly AuditEntry[], p
 
 type Frame = Pick<AuditEntry, "x" | "y" | "w" | "h" | "node">;
 
-/** How far words run past each of the page's edges, if they do. */
+/** The distance by which words are outside of each edge of the page. */
 function pastPage(frame: Frame, words: readonly RunRect[], page: PxRect): Record<Edge, number> | undefined {
   const corners = words.flatMap(({ x, y, w, h, isWide }) => {
     const letters = isWide ? WIDE : LETTERS;
@@ -51,7 +51,7 @@ function pastPage(frame: Frame, words: readonly RunRect[], page: PxRect): Record
   return bounds && overshoots(bounds, page);
 }
 
-/** How much of a text the page's edges cut off, if that can be seen. */
+/** The width of the text that is cut off by the edges of the page. */
 export function cutOffPx(frame: Frame, text: TextLayout, page: PxRect): number {
   const most = maxOf(Object.values(pastPage(frame, wordRects(frame, text), page) ?? {}), 0);
   return most > CUT_PX ? most : 0;
@@ -63,7 +63,7 @@ export function cutOffPx(frame: Frame, text: TextLayout, page: PxRect): number {
  */
 function offPage(entry: AuditEntry, words: readonly RunRect[], page: PxRect): AuditIssue[] {
   const amounts = pastPage(entry, words, page);
-  // Words that begin where their frame does were moved out with that, which says enough.
+  // If the words begin at the same place as their frame, the issue about the frame is sufficient.
   const ofFrame = overshoots(entry, page);
   const isToldOf = (edge: Edge, amount: number) => Math.abs(ofFrame[edge] - amount) <= SAME_EDGE_PX;
   const edges = amounts ? EDGES.filter((edge) => amounts[edge] > CUT_PX && !isToldOf(edge, amounts[edge])) : [];
@@ -115,7 +115,7 @@ function columnsOf({ x, y, w, h }: PxRect): Point[][] {
   });
 }
 
-/** Frames turn about their middle. */
+/** Rotates a point with its frame, around the frame's centre. */
 function turned({ x, y, w, h, node }: Frame, [atX, atY]: Point): Point {
   const angle = (node.box.rotationDeg * Math.PI) / 180;
   const [midX, midY] = [x + w / 2, y + h / 2];

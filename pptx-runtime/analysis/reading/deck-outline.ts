@@ -1,4 +1,4 @@
-/** The whole deck at a glance, cut to the reader's budget. */
+/** An overview of the whole presentation, within a limited length. */
 import { roundTo } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { joinPresent, pageRef } from "../wording.ts";
@@ -24,7 +24,7 @@ interface OutlinedDeck {
 
 interface OutlineOptions {
   readonly detail?: "compact" | "elements";
-  /** Listed in this order; all pages when absent. */
+  /** The indexes of the listed slides in their order. By default, all are listed. */
   readonly slides?: readonly number[];
   readonly maxChars?: number;
 }
@@ -71,7 +71,7 @@ function pageElements(deck: OutlinedDeck, slide: RenderSlide, index: number): st
   const outline = deck.outlineSlides?.[index];
   const background = outline?.background ? modelFillTag(outline.background) : fillTag(slide.background);
   const infos = collectNodeInfos(slide);
-  // A page's title may be in a group.
+  // The title of a page can be in a group.
   const textsOfGroup = (id: string) => infos.filter((info) => info.groupId === id && hasText(info)).map(elementPreview);
   const previews = outline
     ? outline.elements.flatMap((element) => [

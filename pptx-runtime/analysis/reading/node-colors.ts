@@ -1,4 +1,4 @@
-/** Colours in the one form in which they are shown and compared: "#" and six upper-case digits. */
+/** Normalises colours, so that they can be compared: "#" and six digits in upper case. */
 import { compact } from "../../../shared/index.ts";
 import type { RenderFill, RenderNode } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -12,7 +12,7 @@ export interface NodeColors {
   readonly textColor?: string;
 }
 
-/** Alpha is dropped; any other notation counts as no colour. */
+/** The colour without its alpha value. Undefined for any other notation. */
 export function hex6(color: string | undefined): string | undefined {
   return color
     ?.trim()

@@ -7,7 +7,7 @@ export function depthFirst(nodes: readonly RenderNode[]): RenderNode[] {
   return nodes.flatMap((node) => (node.type === "group" ? [node, ...depthFirst(node.children)] : node));
 }
 
-/** The ids, of whatever form, that more than one node answers to. */
+/** The ids that belong to more than one node. */
 export function collidingToolIds(nodes: readonly RenderNode[]): Set<string> {
   const seen = new Set<string>();
   const collided = new Set<string>();
@@ -17,12 +17,14 @@ export function collidingToolIds(nodes: readonly RenderNode[]): Set<string> {
   return collided;
 }
 
-/** The ids that outlast saving and opening. */
+/** The ids that are still valid after the presentation has been saved and opened again. */
 export function lastingIds({ durableAliases = [], durableId }: RenderNode): string[] {
   return durableId ? [...durableAliases, durableId] : durableAliases;
 }
 
-/** The shortest lasting id that is the node's alone, else its run-time id. */
+/**
+ * The shortest of these ids that belongs only to this node. If there is none, this is the id for the current session.
+ */
 export function projectedNodeId(node: RenderNode, collided: ReadonlySet<string>): string {
   const shapeIdForm = node.durableAliases?.find((alias) => /^e_\d+$/.test(alias));
   return [shapeIdForm, node.durableId].find((id) => id && !collided.has(id)) ?? node.sourceId;
@@ -30,7 +32,7 @@ export function projectedNodeId(node: RenderNode, collided: ReadonlySet<string>)
 
 export type NodeIndex = ReadonlyMap<string, RenderNode>;
 
-/** A drawn slide doesn't change. */
+/** The result is cached, since a rendered slide never changes. */
 const indexes = new WeakMap<readonly RenderNode[], NodeIndex>();
 
 /** Maps the ids by which agents know elements to the slide's nodes. */

@@ -1,4 +1,4 @@
-/** A page as agents see it: one flat record for each rendered node. */
+/** Describes a page for agents, with one record for each rendered node. */
 import { compact, maxOf, roundTo } from "../../../shared/index.ts";
 import type { TextAlign } from "../../file/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
@@ -14,7 +14,7 @@ export interface NodeInfo extends PxRect, NodeColors {
   readonly id: string;
   readonly type: RenderNode["type"];
   readonly text: string;
-  /** Degrees. */
+  /** The rotation in degrees. */
   readonly rotation: number;
   readonly inGroup?: true;
   /** The id of the group. Only set on the children of a top-level group; those of nested groups can't be edited. */
@@ -34,7 +34,7 @@ export interface NodeInfo extends PxRect, NodeColors {
   readonly fontScale?: number;
 }
 
-/** A group's children follow it. No id in `collided` is used. */
+/** The records of a page. Members of a group follow after it. The ids in `collided` aren't used. */
 export function collectNodeInfos(
   { nodes, scale }: Pick<RenderSlide, "nodes" | "scale">,
   collided: ReadonlySet<string> = collidingToolIds(nodes),
@@ -46,7 +46,7 @@ export function collectNodeInfos(
   return nodes.flatMap((node) => collect(node));
 }
 
-/** The part of the page that it takes up, also when it is turned. */
+/** The bounds of the element on the page, including its rotation. */
 export function roomOf(info: NodeInfo): PxRect {
   return turnedBounds(info, info.rotation);
 }
@@ -55,7 +55,7 @@ export function hasText({ text }: NodeInfo): boolean {
   return !isBlank(text);
 }
 
-/** Whether ops can reach it. */
+/** Whether the element can be edited. */
 export function editable({ locked, inGroup, groupId }: NodeInfo): boolean {
   return !locked && (!inGroup || groupId !== undefined);
 }
@@ -95,7 +95,7 @@ function nodeInfo(
     inGroup: group && true,
     groupId: group?.inGroup || group?.diagram ? undefined : group?.id,
     diagram: (node.type === "group" && node.diagram) || group?.diagram,
-    // Only the outermost node of a layout's group is marked, yet nothing in it can be edited from the slide.
+    // Only the outermost node of a layout's group is marked, but none of its members can be edited on the slide.
     locked: node.decoration ?? group?.locked,
     ...nodeColors(node),
     aliases: aliases.length > 0 ? aliases : undefined,

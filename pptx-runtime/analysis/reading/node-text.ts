@@ -1,4 +1,4 @@
-/** The text of a rendered node, as agents read it. */
+/** The text of a rendered node, as agents get it. */
 import { compact, maxOf, roundTo, sumOf } from "../../../shared/index.ts";
 import type { GlyphRun, RenderNode, TextLayout, TextLine } from "../../render/index.ts";
 import { inReadingOrder, isBlank, lineText } from "../../render/portable.ts";
@@ -8,7 +8,7 @@ import { bestBy } from "../tally.ts";
 /** The scripts that are written from the right. */
 export const RIGHT_TO_LEFT = /\p{Script=Arabic}|\p{Script=Hebrew}/u;
 
-/** In ems: the width of the space that a wrapped line drops at its end. */
+/** The width of a space in ems. A wrapped line doesn't have the one at its end. */
 const SPACE_EM = 0.28;
 
 export interface ParagraphSummary {
@@ -32,7 +32,7 @@ export function wordsOf({ lines }: TextLayout): GlyphRun[] {
   return visibleRuns(lines).filter(({ isBullet }) => !isBullet);
 }
 
-/** Whether most of its letters are. */
+/** Whether most letters are bold. */
 export function isMostlyBold(layout: TextLayout): boolean {
   const lengths = wordsOf(layout).map(({ bold, text }) => (bold ? text.length : -text.length));
   return sumOf(lengths) > 0;
@@ -56,7 +56,7 @@ export function nonSpaceLength(text: string): number {
   return text.replace(/\s/g, "").length;
 }
 
-/** Wrapped lines are joined again; paragraphs and line breaks become line feeds; bullets are dropped. */
+/** The text without bullets. Wrapped lines are joined, and paragraphs and line breaks become line feeds. */
 export function layoutTextForAi(layout: TextLayout | undefined): string {
   const lines = layout?.lines ?? [];
   return lines
@@ -68,7 +68,10 @@ export function layoutTextForAi(layout: TextLayout | undefined): string {
     .join("");
 }
 
-/** A table gives a line for each row, with tabs between its cells. What a merged cell covers is empty, so that all count. */
+/**
+ * The text of a table, with a line for each row and tabs between the cells. Cells that are covered by a merged one are
+ * empty, so that the number of columns is correct.
+ */
 export function nodeText(node: RenderNode): string {
   if (node.type !== "table") return layoutTextForAi(layoutOf(node));
   const rows: string[][] = [];

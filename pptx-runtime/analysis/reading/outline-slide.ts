@@ -1,4 +1,7 @@
-/** A slide in a few plain facts of its model. The workspace reads them off, the deck outline prints them. */
+/**
+ * Summarises a slide from its model. The workspace creates this record, and the overview of the presentation displays
+ * it.
+ */
 import type { ElementType, EmuRect, FillModel, TextAutofit } from "../../file/index.ts";
 
 export interface OutlineFill {
@@ -26,6 +29,6 @@ export interface OutlineElement {
 
 export interface OutlineSlide {
   readonly background?: OutlineFill;
-  /** The top-level ones. */
+  /** The elements at the top level. */
   readonly elements: OutlineElement[];
 }

@@ -1,4 +1,4 @@
-/** Pages and elements in a line or two each. */
+/** Describes pages and elements in one or two lines each. */
 import { maxOf } from "../../../shared/index.ts";
 import type { RenderFill, RenderSlide } from "../../render/index.ts";
 import { orderedUnique } from "../tally.ts";
@@ -90,7 +90,7 @@ function fitTag(autofit: string, fontScale = 1): string {
   return fontScale === 1 ? `fit ${autofit}` : `fit ${autofit}@${percent(fontScale)}`;
 }
 
-/** The start of a text on one line; empty when it is blank. */
+/** The beginning of a text without line breaks. Empty if it is blank. */
 function quoted(text: string, limit: number): string {
   const line = text.replace(/\s+/g, " ").trim();
   return line && `"${line.slice(0, limit)}"`;

@@ -1,4 +1,4 @@
-/** A page in full: every element with its id, box, colours and text. */
+/** Lists all elements of a page with their ids, boxes, colours and texts. */
 import type { ChartTextItem } from "../../file/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { joinPresent } from "../wording.ts";

@@ -1,4 +1,7 @@
-/** Agents see and send canvas pixels; the deck stores EMU and points. `factor` is the EMU in one canvas pixel. */
+/**
+ * Converts between pixels of the canvas, which agents use, and the EMU and points in the file. `factor` is the number
+ * of EMU in a pixel.
+ */
 import { EMU_PER_PT, isRecord, mapValues, roundTo } from "../../../shared/index.ts";
 
 export const GEOMETRY_PX_ERROR = "geometry is px; there is no emu on this surface";
@@ -19,7 +22,7 @@ export function ptToPx(pt: number, factor: number): number {
   return roundTo((pt * EMU_PER_PT) / factor, 1);
 }
 
-/** The points that a rendered font size stands for, unrounded. */
+/** The font size in points for a rendered size in pixels, without rounding. */
 export function renderedPt(px: number, scale: number): number {
   return (px * 72) / (96 * scale);
 }
@@ -50,7 +53,7 @@ export function stateGeometryToPx(state: unknown, factor: number): unknown {
   });
 }
 
-/** A field for which `convert` has no answer is searched further. */
+/** If `convert` returns undefined for a field, its content is converted. */
 function convertFields(value: unknown, convert: (field: unknown, key: string) => unknown): unknown {
   if (Array.isArray(value)) return value.map((item) => convertFields(item, convert));
   if (!isRecord(value)) return value;

@@ -1,6 +1,6 @@
 /**
- * Reports how empty the pages are that a change has touched, and how thin their content. Writing tools append both
- * reports automatically.
+ * Reports how much of the changed pages is empty, and how little content they have. Tools that change pages add both
+ * reports to their results.
  */
 import type { RenderSlide } from "../../render/index.ts";
 import { cardNotes } from "../audit/cards.ts";
@@ -29,7 +29,7 @@ interface Page {
   readonly slide: RenderSlide;
 }
 
-/** Absent when none of the pages exists. */
+/** The report on empty space. Undefined if none of the pages exists. */
 export function formatLayoutWhitespace(deck: Deck, pageIndexes: Iterable<number>): string | undefined {
   const segments = pagesOf(deck, pageIndexes).map(
     ({ index, slide }, place) =>
@@ -41,7 +41,7 @@ export function formatLayoutWhitespace(deck: Deck, pageIndexes: Iterable<number>
   return segments.join("; ") + ending;
 }
 
-/** Absent when none of the pages holds anything. */
+/** The report on the amount of content. Undefined if all pages are empty. */
 export function formatLayoutDensity(deck: Deck, pageIndexes: Iterable<number>): string | undefined {
   const measured = pagesOf(deck, pageIndexes).flatMap((page) => measure(page, deck.slides.length) ?? []);
   if (measured.length === 0) return undefined;

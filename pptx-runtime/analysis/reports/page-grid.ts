@@ -1,4 +1,4 @@
-/** A page as a table: a row for each horizontal band, a cell for each column of blocks in it. */
+/** Describes a page as a table, with a row for each horizontal band and a cell for each column of blocks in it. */
 import { groupBy, maxOf, roundTo } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type { NodeIndex } from "../reading/node-ids.ts";
@@ -10,7 +10,7 @@ import { bestBy } from "../tally.ts";
 import { clip, joinPresent } from "../wording.ts";
 import { type Band, bands } from "./page-shape.ts";
 
-/** The gaps, in shares of the page, up to which blocks join one band or one column. */
+/** The maximum gap within a band and within a column, relative to the page. */
 const BAND_GAP_SHARE = 0.004;
 const COLUMN_GAP_SHARE = 0.006;
 const CELL_TEXTS = 3;
@@ -29,7 +29,7 @@ export interface GridRow extends Band {
   readonly cells: string[];
 }
 
-/** An element that no panel holds, with those that it holds itself. */
+/** An element that isn't on a panel, with the elements on it. */
 interface Block extends NodeInfo {
   readonly held: readonly NodeInfo[];
 }
@@ -76,7 +76,7 @@ function blocksOf(slide: RenderSlide, infos: readonly NodeInfo[]): Block[] {
   const panels = large.filter((panel) =>
     infos.some((info) => holds(panel, info) && areaOf(info) < PANEL.maxHeldShare * areaOf(panel)),
   );
-  // Of nested panels, such as a group and the card that fills it, only the first filled one counts.
+  // Of nested panels, such as a group and a card of the same size, only the first one with a fill is used.
   const ranked = panels.toSorted((a, b) => Number(!a.fill) - Number(!b.fill));
   const hosts: NodeInfo[] = [];
   for (const panel of ranked) {

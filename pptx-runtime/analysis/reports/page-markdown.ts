@@ -1,4 +1,4 @@
-/** The composition of a page as text, for a reader that can't see it: its grid, its style values, its measurements. */
+/** Describes the composition of a page as text: its grid, its style and its measurements. */
 import { maxOf, roundTo } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeIndex } from "../reading/node-ids.ts";

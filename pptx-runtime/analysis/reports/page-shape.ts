@@ -1,11 +1,11 @@
-/** A page's composition in a few numbers. */
+/** Summarises the composition of a page in a few numbers. */
 import { sumOf } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { collectNodeInfos, hasText, type NodeInfo } from "../reading/node-infos.ts";
 import { type BlockRegion, isBackdrop, largestFreeRegion, occupancy } from "../space/free-region.ts";
 
 const BANDS = 22;
-/** Wider elements are titles, footers and bars rather than body. */
+/** The maximum width of body elements, relative to the page. Wider ones are titles, footers and bars. */
 const BODY_MAX_WIDTH = 0.8;
 const ALIGNMENT_TOLERANCE_PX = 8;
 
@@ -13,7 +13,7 @@ export interface PageShape {
   readonly elements: number;
   readonly chars: number;
   readonly charsPerBlock: number;
-  /** How many of `bandTotal` horizontal strips the body touches. */
+  /** The number of horizontal bands with content, out of `bandTotal`. */
   readonly bandsUsed: number;
   readonly bandTotal: number;
   /** The share of the page that the body touches. */

@@ -1,6 +1,6 @@
 /**
- * Finds the place for content on a page: beside title, footer, logo and bars, as the template or else the margins have
- * it.
+ * Finds the area for content on a page, without title, footer, logo and bars. It is defined by the template, or else by
+ * the margins.
  */
 import { maxOf, sumOf } from "../../../shared/index.ts";
 import type { EmuRect, SlideSize } from "../../file/index.ts";
@@ -31,38 +31,50 @@ export interface TemplateLayout {
   readonly placeholders: readonly ({ readonly type: string } & EmuRect)[];
 }
 
-/** In shares of the page. */
+/** The default margins, relative to the page. */
 const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
-/** In shares of the page: a smaller placeholder is for a caption or a number. */
+/** The minimum size of a placeholder for content, relative to the page. Smaller ones are for captions and numbers. */
 const MIN_AREA = 0.15;
-/** In shares of a layout's largest placeholder: a smaller one is for a line above the title, a label or an icon. */
+/**
+ * The minimum size of a placeholder for content, relative to the largest one of its layout. Smaller ones are for a line
+ * above the title, a label or an icon.
+ */
 const MIN_SLOT = 0.2;
 /**
- * In shares of the area, or of a shape's box: a template's picture or slanted shape that leaves more of it free is a
- * drawing to look at.
+ * The share of the area, or of its own box, that a picture or slanted shape of the template has to fill. If it fills
+ * less, it is a decoration.
  */
 const WHOLE = 0.9;
-/** In shares of the page. A narrower place has something beside it, or is not for all that a page says. */
+/** The minimum width of an area for all content, relative to the page. A narrower one has something beside it. */
 const MIN_WIDTH = 0.5;
 const USUAL_WIDTH = 0.7;
-/** In shares of their area: texts on pages that lie this far within the layout's place for content belong to it. */
+/** The share of a text that has to be within the layout's area for content, so that the text counts as content. */
 const MOSTLY = 0.8;
-/** In shares of the place's height: a lower element beside it is an ornament. */
+/** The minimum height of an element beside the area, relative to the area. Lower ones are decorations. */
 const MIN_BESIDE = 0.25;
-/** In shares of the page. A frame that ends closer to the page's edge was never meant to be filled to its end. */
+/**
+ * The minimum distance from the edge of the page, relative to the page. A frame that ends closer to it isn't meant to
+ * be filled completely.
+ */
 const MIN_MARGIN = 0.02;
-/** In shares of the page. */
+/** The lower end of areas that can be extended down to the margin, relative to the page. */
 const EARLY_END = { from: 0.75, to: 0.83 };
-/** How far a page's title is from its layout's placeholder, in shares of the page's height. */
+/** The distance of a page's title from its layout's placeholder, relative to the height of the page. */
 const ASTRAY = { page: 0.02, template: 0.2 };
-/** An element that covers this share of the area is a ground for content. The template's need less than the page's. */
+/**
+ * The share of the area from which on an element is the background of the content. It is lower for the template's
+ * elements than for those of the page.
+ */
 const GROUND_SHARE = { template: 0.4, page: 0.7 };
-/** A template's plain panel of which the place for content covers this much was put there for content to stand on. */
+/** The share of a panel that the area has to cover, so that the panel is the background of the content. */
 const PANEL = { inside: 0.6, share: 0.08 };
-/** In shares of the page, and of its width. */
+/** The minimum size of a panel for all content, relative to the page. */
 const MIN_PANEL = 0.45;
 const PANEL_INSET = 0.02;
-/** In shares of the page. A smaller one that the page itself draws is a card, beside which there is room. */
+/**
+ * The minimum size of such a panel on the page itself, relative to the page. A smaller one is a card with space beside
+ * it.
+ */
 const OWN_PANEL = { w: 0.8, h: 0.6 };
 /** A fill with less opacity hardly shows. */
 const FAINT = 0.35;
@@ -82,7 +94,7 @@ export function templateArea(...deck: Parameters<typeof placeForContent>): Block
 function downToMargin(place: BlockRegion, page: RenderSlide): BlockRegion {
   const bottom = bottomOf(place);
   const end = 1 - MARGINS.bottom;
-  // Nobody knows what a picture shows there.
+  // The area isn't extended over a picture, whose content is unknown.
   if (hasPictureGround(page) || bottom < EARLY_END.from || bottom > EARLY_END.to) return place;
   const below = { ...place, y: bottom, h: end - bottom };
   const template = { ...page, nodes: page.nodes.filter((node) => node.decoration && !isFaint(node)) };
@@ -93,8 +105,8 @@ function downToMargin(place: BlockRegion, page: RenderSlide): BlockRegion {
 }
 
 /**
- * A layout without a place for content has that of a sibling, since all stand on one master. Some programs write layouts
- * that their own pages don't follow: there, content goes where the deck's pages have it.
+ * The area for content on pages with this layout. If the layout has none, it is the one of another layout with the same
+ * master. Some programs write layouts that their own pages don't use. In this case, it is the area that the pages use.
  */
 function placeForContent(
   layouts: readonly TemplateLayout[],
@@ -233,8 +245,8 @@ function onPanel(area: PxRect, slide: RenderSlide): PxRect {
 }
 
 /**
- * The page with what stands in the way of new content in the area: neither its ground nor an empty placeholder. Of a panel
- * that holds the page's text itself, only that text.
+ * The page without elements that new content can be placed on: the background and empty placeholders. If a panel
+ * contains the text of the page, only the text remains.
  */
 export function withoutGround(slide: RenderSlide, area: PxRect): RenderSlide {
   const nodes = slide.nodes.flatMap((node) => (node.decoration ? partsOf(node) : node));
@@ -272,7 +284,7 @@ function isSlanted(node: ShapeRenderNode): boolean {
   return sumOf(rects.map(areaOf)) < WHOLE * areaOf(node.box);
 }
 
-/** A template's group can hold its ground as well as the drawing on it. */
+/** The members of a template's group, which can contain both a background and a drawing. */
 function partsOf(node: RenderNode): RenderNode[] {
   if (node.type !== "group" || node.box.rotationDeg !== 0) return [node];
   return node.children.flatMap((child) => {
@@ -289,7 +301,7 @@ function isGround(node: RenderNode, area: PxRect): boolean {
   return isShapeNode(node) && !hasWords(node) && share >= GROUND_SHARE.page;
 }
 
-/** A hint of a shape, such as a spot of light, on which text can be read as well as beside it. */
+/** Whether a shape is so faint that text on it and beside it can be read, such as a spot of light. */
 export function isFaint(node: RenderNode): boolean {
   if (!isShapeNode(node) || node.fill.kind !== "solid" || hasWords(node)) return false;
   return hexAlpha(node.fill.color) <= FAINT && !node.stroke && !node.line;
@@ -300,7 +312,10 @@ export function hasWords({ text }: ShapeRenderNode): boolean {
   return text !== undefined && wordsOf(text).length > 0;
 }
 
-/** Across its narrow side, for a bar may run on far beyond the area. */
+/**
+ * Whether a panel is under the area. This only depends on its narrower side, since a bar can extend far beyond the
+ * area.
+ */
 function isPanelUnder(node: RenderNode, area: PxRect): boolean {
   if (!isShapeNode(node) || hasWords(node)) return false;
   const { x, y, w, h } = turnedBounds(node.box, node.box.rotationDeg);

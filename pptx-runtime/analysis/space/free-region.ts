@@ -1,4 +1,4 @@
-/** Empty room on a page, measured on a coarse grid. */
+/** Finds free space on a page, which is measured on a coarse grid. */
 import { groupBy } from "../../../shared/index.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -8,7 +8,7 @@ import { visibleRects } from "./visible-rects.ts";
 const GX = 96;
 const GY = 54;
 const BACKDROP_MIN_SIDE_SHARE = 0.97;
-/** In shares of the page: a thinner shape is a bar. */
+/** The maximum thickness of a bar, relative to the page. */
 const BAR = 0.05;
 const SIDES = ["x", "y", "w", "h"] as const;
 
@@ -19,12 +19,12 @@ export function regionOf({ x, y, w, h }: PxRect, { widthPx, heightPx }: RenderSl
   return { x: x / widthPx, y: y / heightPx, w: w / widthPx, h: h / heightPx };
 }
 
-/** Tells whether an element lies behind the whole page, and so takes no room. */
+/** Tells whether an element covers the whole page. It is then a background, and takes no space. */
 export function isBackdrop({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
   return w >= BACKDROP_MIN_SIDE_SHARE * widthPx && h >= BACKDROP_MIN_SIDE_SHARE * heightPx;
 }
 
-/** Tells whether a page's ground is a picture, whose colours don't depend on the theme. */
+/** Tells whether the background of a page is a picture, whose colours don't depend on the theme. */
 export function hasPictureGround(slide: RenderSlide): boolean {
   const isPicture = (node: RenderNode) =>
     node.type === "picture" || (isShapeNode(node) && node.fill.kind === "image" && !node.text);
@@ -33,7 +33,7 @@ export function hasPictureGround(slide: RenderSlide): boolean {
   );
 }
 
-/** The pages on which pictures have a part in how the deck looks: as the ground, or as a bar. A logo has none. */
+/** The pages with pictures in the background or as bars. Logos aren't included. */
 export function pagesWithPictureBackground(slides: readonly RenderSlide[]): number[] {
   const barsOf = ({ nodes, widthPx, heightPx }: RenderSlide) =>
     nodes.flatMap((node) =>
@@ -48,7 +48,7 @@ export function pagesWithPictureBackground(slides: readonly RenderSlide[]): numb
   );
 }
 
-/** Row by row, 1 for each cell that a rectangle touches. */
+/** Marks the cells of the grid that are covered by rectangles. The result has an array for each row. */
 export function occupancy(slide: RenderSlide, rects: readonly PxRect[], rows = GY): Uint8Array[] {
   const grid = Array.from({ length: rows }, () => new Uint8Array(GX));
   const span = (start: number, length: number, extent: number, cells: number) =>
@@ -66,9 +66,9 @@ export function occupancy(slide: RenderSlide, rects: readonly PxRect[], rows = G
 
 /** The room that a new element needs, in shares of the page. */
 export interface RoomNeed extends Pick<BlockRegion, "w" | "h"> {
-  /** The greatest useful width, in heights of the element. */
+  /** The maximum width that the element can use, relative to its height. */
   readonly widest?: number;
-  /** Nor of more height than this. */
+  /** The maximum height that the element can use. */
   readonly tallest?: number;
 }
 
@@ -81,7 +81,10 @@ export function usableArea(
   return h > 0 ? Math.min(w, (widest * h * heightPx) / widthPx) * Math.min(h, tallest) : 0;
 }
 
-/** The largest empty rectangle. All zero if none reaches the minimum. Of equally large ones, the highest counts. */
+/**
+ * The largest free rectangle, and the highest one if there are several. All values are zero if none has the minimum
+ * size.
+ */
 export function largestFreeRegion(
   slide: RenderSlide,
   need: RoomNeed = { w: 0, h: 0 },
@@ -107,7 +110,7 @@ export function visibleFreeRegion(slide: RenderSlide): BlockRegion {
   return largestFreeRegion(slide, undefined, visibleRects(slide));
 }
 
-/** The widest rectangle that stands on the base line at each column's height, by right edge and then taller first. */
+/** The largest rectangles below a row of column heights. They are ordered by their right edges and then by height. */
 function histogramRects(heights: Uint8Array): Omit<PxRect, "y">[] {
   const rects: Omit<PxRect, "y">[] = [];
   const rising: { x: number; h: number }[] = [];

@@ -11,21 +11,21 @@ import { contentArea, hasWords, isVacant, withoutGround } from "./content-area.t
 import { type BlockRegion, largestFreeRegion, type RoomNeed, usableArea } from "./free-region.ts";
 import { visibleRects } from "./visible-rects.ts";
 
-/** The distance that a new element keeps from what is there. */
+/** The distance between a new element and existing ones. */
 const GUTTER = 0.014;
-/** Room that is worth more than what could be won from the empty ends of text boxes. */
+/** The size of a free area from which on text boxes aren't trimmed to get more space. */
 const AMPLE = { w: 0.35, h: 0.35 };
-/** Other programs set text a little wider; a box trimmed to the last pixel would wrap there. */
+/** The space that remains in a trimmed text box, because other programs may need slightly more for the same text. */
 const WRAP_SLACK = 0.03;
 /** The shares of the area that a column of text can take, what has to be won by it, and the shortest lines that read well. */
 const COLUMN = { shares: [0.4, 0.5], gain: 1.25, minEms: 9 };
 
-/** Room for a new element, with what has to give way for it. */
+/** The area for a new element, with the changes that make it free. */
 export interface FreeRoom {
   readonly region: BlockRegion;
-  /** Placeholders that hold nothing. */
+  /** Empty placeholders, which are removed. */
   readonly vacant: NodeInfo[];
-  /** Text boxes whose empty end it takes, each with the size that is left to it. */
+  /** Text boxes with empty space at their ends, each with its reduced size. */
   readonly trimmed: { readonly box: NodeInfo; readonly w: number; readonly h: number }[];
 }
 
@@ -45,7 +45,7 @@ export function freeRoom(slide: RenderSlide, area: PxRect, need: RoomNeed): Free
   const textSizes = textSizesOn(standing, (node) => textSize(node));
   const beside = search(collectNodeInfos(standing).map(roomOf));
   const isAmple = beside.w >= AMPLE.w && beside.h >= AMPLE.h;
-  // Other words may take a line more.
+  // If there is enough space, the text boxes keep a free line for other texts.
   const easy = isAmple ? beside : besideTexts(textSizesOn(standing, (node) => textSize(node, 1)));
   const region = easy.w > 0 ? easy : besideTexts(textSizes);
 

@@ -28,29 +28,32 @@ interface Thing extends PxRect {
   readonly words: readonly RunRect[];
 }
 
-/** A page's things, by run-time id. */
+/** The elements of a page by their ids for the session. */
 export interface Surroundings {
   readonly slide: RenderSlide;
   readonly page: PxRect;
   readonly things: readonly Thing[];
 }
 
-/** An element under this share of the words is their ground. */
+/** The share of the words from which on an element behind them is their background. */
 const GROUND_SHARE = 0.9;
-/** In px by px: less is a letter's edge. */
+/** The minimum area of an overlap in square pixels. Less is only the edge of a letter. */
 export const TOUCH = 40;
 const ESCAPE_PX = 3;
 const GAP_PX = 6;
-/** In px: the greatest gap between words that stand beside each other, which is otherwise a line's height. */
+/**
+ * The maximum distance between words that are beside each other, in pixels. For smaller text, it is the height of a
+ * line.
+ */
 const MAX_GAP_PX = 32;
 /**
- * In shares of a line's height: an element that reaches less far into a line, as the dot of the next one does, doesn't
- * stand beside it.
+ * The share of a line's height that an element has to overlap. With less, it isn't beside the line but beside the next
+ * one.
  */
 const EDGE_SHARE = 0.25;
 /** A text comes no nearer to its card's upper and lower edge than to its sides, or than this. */
 const CARD_MARGIN_PX = 8;
-/** In shares of the page's width. */
+/** The default margin for single lines, relative to the width of the page. */
 const LINE_MARGIN = 0.04;
 
 export function surroundings(slide: RenderSlide): Surroundings {
@@ -137,14 +140,19 @@ export function textRoom({ page, things }: Surroundings, id: string, frame: PxRe
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-/** How far a line that doesn't wrap may run: as close to the page's edges as its frame is already, or else to a margin. */
+/**
+ * The horizontal space for a line that isn't wrapped. It ends at the margin, or at the frame if that is closer to the
+ * edge of the page.
+ */
 function lineRoom(frame: PxRect, page: PxRect): Pick<PxRect, "x" | "w"> {
   const [left, right] = [frame.x - page.x, rightOf(page) - rightOf(frame)];
   const margin = Math.max(0, Math.min(left, right, LINE_MARGIN * page.w));
   return { x: page.x + margin, w: page.w - 2 * margin };
 }
 
-/** Texts below each other share what is between their frames: both may be growing. */
+/**
+ * The end of the space above another text. Two texts share the space between their frames, since both of them may grow.
+ */
 function endBelow({ y, isPainted, frame: other, ...thing }: Thing, frame: PxRect): number {
   const end = bottomOf(frame);
   return isPainted || other.y < end ? y - gapTo(thing) : (other.y + end) / 2;

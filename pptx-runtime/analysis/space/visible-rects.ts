@@ -13,7 +13,7 @@ type Point = readonly [x: number, y: number];
 const BANDS = 16;
 
 export interface VisibleRect extends PxRect {
-  /** The render node's own. */
+  /** The id of the render node. */
   readonly id: string;
 }
 

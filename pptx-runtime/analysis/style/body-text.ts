@@ -1,4 +1,4 @@
-/** The size and colour in which most of a page's body is set. */
+/** Finds the size and the colour of most text on a page. */
 import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { compact, roundTo } from "../../../shared/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
@@ -12,7 +12,7 @@ import { tally } from "../tally.ts";
 const MIN_BODY_CONTRAST = 3;
 
 export interface TextRole {
-  /** Points. */
+  /** The font size in points. */
   readonly fontSize: number;
   readonly fontSizePx: number;
   readonly color?: string;

@@ -1,4 +1,4 @@
-/** The colours of a page and of a deck, and their plain names. */
+/** Finds the colours of pages and presentations, and describes them in words. */
 import { chromaOf, hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -13,7 +13,7 @@ const PALETTE_SIZE = 8;
 const TEXT_WEIGHT = 0.35;
 const STROKE_WEIGHT = 0.15;
 const ACCENT_MIN_CHROMA = 60;
-/** A colour is a pale tint if every channel is at least this high. */
+/** The minimum value of all channels in a pale tint. */
 const TINT_CHANNEL = 225;
 const FALLBACK_ACCENT = "#2563EB";
 const NEUTRAL_CHROMA = 0.08 * 255;

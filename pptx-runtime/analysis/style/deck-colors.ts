@@ -12,16 +12,16 @@ import { tally } from "../tally.ts";
 import { likeliestTitle } from "./title.ts";
 
 const VIVID_CHROMA = 60;
-/** In shares of a page, over the whole deck: what is painted less is a mark or a badge. */
+/** The minimum area of a colour in the whole presentation, relative to a page. Less is a mark or a badge. */
 const PAINTED = 0.04;
 /**
- * In shares of the pages, and on at least two: a colour that so many pages use for shapes, such as the rule above each
- * title, belongs to the deck.
+ * The share of pages on which a colour is used for shapes, so that it belongs to the presentation. An example is the
+ * line above each title. There must be at least two such pages.
  */
 const PAINTED_PAGES = 0.5;
-/** In shares of the page: what ends further down is no title. */
+/** The lowest end of a title, relative to the page. */
 const TITLE_ZONE = 0.3;
-/** In turns: red, and the orange next to it. */
+/** The range of red hues, including reddish orange, as fractions of a full turn. */
 const REDS = { from: 0.95, to: 0.06 };
 
 /** The colours of the chart that sets the example, each with the number of its marks, the most frequent first. */
@@ -34,13 +34,13 @@ export function chartColors(slides: readonly RenderSlide[], slideIndex: number):
       tally([...bars, ...wedges, ...polylines].map(({ color }) => [hex6(color), 1])),
     );
   const [lead] = tally(charts.map(([first]) => [first?.[0], 1]))[0] ?? [];
-  // A grey chart tells no colour, and neither does the mark that it highlights.
+  // Grey charts are ignored, and so are charts in which only a highlighted mark has a colour.
   return (lead && chromaOf(lead) >= VIVID_CHROMA && charts.find(([first]) => first?.[0] === lead)) || [];
 }
 
 /**
- * Vivid ones that stand amid words of another colour, or are red, and that neither most titles nor larger shapes have, nor
- * shapes on many pages.
+ * The colours for emphasis. They are vivid and used for single words in a text of another colour, or red. Colours of
+ * most titles, of larger shapes, or of shapes on many pages aren't included.
  */
 export function stressColors(slides: readonly RenderSlide[]): ReadonlySet<string> {
   const [titleColor] = tally(slides.map((slide) => [colorOfTitle(slide), 1]))[0] ?? [];

@@ -1,4 +1,4 @@
-/** Finds the ground behind a page's content: a colour, or a picture whose colours can be read. */
+/** Determines the background of a page's content: a colour, or a picture whose colours are known. */
 import { chromaOf, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import type { PictureRenderNode, PxRect, RenderFill, RenderSlide, ShapeRenderNode } from "../../render/index.ts";
@@ -12,37 +12,37 @@ import { panelOf } from "../space/content-area.ts";
 import { tally } from "../tally.ts";
 
 const COVERING = 0.98;
-/** The greatest contrast within a gradient or picture on which content can stand as on a plain ground. */
+/** The maximum contrast within a gradient or picture that counts as an even background. */
 const EVEN_CONTRAST = 1.5;
-/** In shares of the page: what lies behind this lies behind its content. */
+/** The middle of the page, relative to the page. The element behind it is the background of the content. */
 const MIDDLE = { x: 0.2, y: 0.35, w: 0.6, h: 0.4 };
-/** The least chroma and contrast of a mark that stands out from the ground. */
+/** The minimum chroma and contrast of a mark on the background. */
 const MARK = { chroma: 60, contrast: 2.5 };
-/** How much of the ground's colour a paper has, and how much of its drawing's colour a mark has. */
+/** The share of the background's colour in a pale fill, and the share of a drawing's colour in a mark. */
 const SHADES = { paper: 0.45, mark: 0.6 };
 const TINTED_CHROMA = 30;
-/** A shape of less contrast is no more than a shade of the ground. */
+/** The contrast up to which a shape is only a shade of the background. */
 const SEEN = 1.1;
 
-/** The colours of a picture in equal cells, row by row; a cell where it is clear is empty. */
+/** The average colours of a picture in a grid of cells, row by row. The colour of a transparent cell is missing. */
 export type PictureColors = (dataUrl: string) => readonly (readonly string[])[] | undefined;
 
 export interface Ground {
-  /** Absent for a pattern, and for a picture that nobody can read. */
+  /** The main colour. Undefined for patterns, and for pictures that can't be read. */
   readonly color?: string;
-  /** The ground hardly changes from edge to edge. */
+  /** Whether the background has almost the same colour everywhere. */
   readonly isPlain: boolean;
   /** A fill for elements on a picture, in the picture's colours. */
   readonly paper?: string;
 }
 
-/** The ground in the middle of the page, where content stands. Many decks draw it, or a panel for content, as shapes. */
+/** The background in the middle of the page. In many presentations, it consists of shapes. */
 export function groundOf(slide: RenderSlide, plain: string, pictureColors?: PictureColors): Ground {
   const page = pageRect(slide);
   const middle = { x: page.w * MIDDLE.x, y: page.h * MIDDLE.y, w: page.w * MIDDLE.w, h: page.h * MIDDLE.h };
   const panel = panelOf(slide);
   const fills = slide.nodes.flatMap((node): { fill: RenderFill; box: PxRect }[] => {
-    // The page's own elements in its middle are content, unless one lies behind all of it.
+    // Elements of the page itself only count as a background if they cover the whole page.
     const area = node.decoration || node.background || node === panel ? middle : page;
     const isBehind = intersectionArea(node.box, area) >= COVERING * areaOf(area);
     return isBehind && (isShapeNode(node) || node.type === "picture") ? [{ fill: fillOf(node), box: node.box }] : [];
@@ -89,7 +89,7 @@ function pictureGround(
   return { color, isPlain, paper: paperOn(color) };
 }
 
-/** Paler than a light ground, so that what is written there is easier to read. */
+/** A fill for text. It is lighter than a light background, so that the text is easier to read. */
 export function paperOn(color: string): string {
   const level = luminance(color) ?? 1;
   const isLight = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level);
@@ -97,8 +97,8 @@ export function paperOn(color: string): string {
 }
 
 /**
- * The colour that leads a template's shapes and pictures, and stands out from the ground: a vivid one, else a darker shade
- * of what it draws in.
+ * The main colour of a template's shapes and pictures that is visible on the background. Vivid colours are preferred.
+ * If there is none, this is a darker shade of another colour.
  */
 export function templateColor(slide: RenderSlide, ground: string, pictureColors?: PictureColors): string | undefined {
   const page = pageRect(slide);

@@ -5,7 +5,7 @@ import { inEmu, pageOf, pagesOf, panel, picture, text } from "../testing/pages.t
 
 const FULL = [0, 0, 1280, 720] as const;
 const WORDS = "Words on the page that go on for long enough to be its running text";
-/** Over the whole page. */
+/** A gradient over the whole page. */
 const gradient = (...[from, to]: [string, string]) =>
   panel(5, FULL, from).replace(
     solidFillXml(from),

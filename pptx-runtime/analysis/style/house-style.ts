@@ -1,4 +1,7 @@
-/** The style in which something is added to a page: the page's own, in the sizes and colours that the whole deck keeps to. */
+/**
+ * Determines the style for new elements on a page. It is based on the page itself, with the font sizes and colours of
+ * the whole presentation.
+ */
 import { chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
@@ -24,31 +27,33 @@ import { likeliestTitle } from "./title.ts";
 const DEFAULT_BODY_PT = 18;
 /** The usual size of a title, in sizes of the running text. */
 const TITLE_RATIO = 1.4;
-/** In shares of the deck's running text: how much a page's own may differ. */
+/** The minimum size of a page's running text, relative to that of the presentation. */
 const PAGE_LEEWAY = 0.75;
 /**
  * The text size of charts and tables, in shares of the running text. `least` and `most` are in points, for a page whose
  * shorter side is `pagePt` long.
  */
 const DETAIL = { ratio: 0.75, least: 12, most: 20, pagePt: 540 };
-/** In Latin letters; a Chinese character says as much as two. */
+/** The minimum length of running text in Latin letters. A Chinese character counts as two. */
 const RUNNING_TEXT_LENGTH = 30;
 const HAN = /\p{Script=Han}/gu;
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
-/** The contrast that is enough for colours in which the page itself writes. Many companies write white on a medium blue. */
+/**
+ * The minimum contrast of colours that the page itself uses for text. Many companies use white text on a medium blue.
+ */
 const OWN_CONTRAST = 3;
-/** In shares of the page: what ends further down is no title. */
+/** The lowest end of a title, relative to the page. */
 const TITLE_ZONE = 0.3;
-/** Less contrast is a mistake of the deck's, which mustn't be repeated. */
+/** The contrast below which a text colour is a mistake, which mustn't be copied. */
 const LOST_CONTRAST = 2;
-/** The least chroma and contrast of a colour that can be a page's accent. */
+/** The minimum chroma and contrast of an accent colour. */
 const VIVID = { chroma: 60, contrast: 1.8 };
 
-/** The greatest `colorDistance` between two shades of one colour. */
+/** The maximum `colorDistance` between two shades of a colour. */
 const SHADES = 90;
 
-/** Accents that themes have from the program that wrote them, and from nobody who designed the deck. */
+/** The accent colours of default themes. They weren't chosen by the author of the presentation. */
 export const STOCK_ACCENTS = ["#4F81BD", "#5B9BD5", "#4472C4", "#156082", "#18A303"];
 
 export interface HouseStyle extends PageStyle {
@@ -59,7 +64,7 @@ export interface HouseStyle extends PageStyle {
   readonly background: string;
   /** A fill on which cards and tables can be read, whatever the page shows behind them. */
   readonly paper: string;
-  /** A picture or a gradient lies behind its content. */
+  /** Whether the background is a picture or a gradient. */
   readonly isBusy: boolean;
   readonly table: TableLook;
   /** The colours of the deck's charts, if it has any. */
@@ -101,7 +106,7 @@ export function houseStyle(
   const isMain = (color: string) => !stress.has(color);
   const deckAccent = inferDeckAccent(slides, themeAccent, stress);
   const own: Partial<PageStyle> = styles[slideIndex] ?? {};
-  // Captions and labels say nothing of how large running text is.
+  // Captions and labels are ignored when the size of running text is determined.
   const runningText = styles.map(({ dominantText: text }, index) =>
     isRunningText(text, slides[index]) ? text : undefined,
   );
@@ -115,9 +120,9 @@ export function houseStyle(
   const textColor = ownText?.color ?? fromNearest(slides, slideIndex, ofSameLayout) ?? own.dominantText?.color;
   const plain = themeColors.get("bg1") ?? "#FFFFFF";
   const ground = slide && groundOf(slide, plain, pictureColors);
-  // Over a picture, the page's own text tells how dark that is.
+  // If the background is a picture, the colour of the text shows whether it is dark.
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
-  // A theme of white paper says nothing of a page that is drawn dark.
+  // The colours of a light theme don't fit a page with a dark background.
   const card = fromNearest(slides, slideIndex, (page) => styles[slides.indexOf(page)]?.card?.fill);
   const papers = [plain, card, ground?.color ? paperOn(ground.color) : themeColors.get("tx2")];
   const isLikeGround = (each: string | undefined) => each && !isReadable(each, background, BOLD_CONTRAST);
@@ -127,12 +132,13 @@ export function houseStyle(
     own.palette?.find((color) => isMain(color) && isVivid(color, background)) ??
     (STOCK_ACCENTS.includes(deckAccent) ? ofTemplate() : undefined) ??
     deckAccent;
-  // A single question in orange is a page's stress, and not how the deck writes.
+  // A single text in a vivid colour is an emphasis, and not the usual text colour.
   const isStress = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
   const colorOf = (page: RenderSlide, index: number) => runningText[index]?.color ?? bareTextColor(page, minPt);
   const usualColor = isStress ? tally(slides.map((page, index) => [colorOf(page, index), 1]))[0]?.[0] : undefined;
   const written = [usualColor, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST));
-  // Where only titles stand on the page's own ground, they tell that it writes in light. So does text too pale to copy.
+  // If only titles are directly on the background, they determine whether text is light. This also applies if the text
+  // has too little contrast to be copied.
   const isLight = (each: string | undefined) => (luminance(each ?? "") ?? 0) > (luminance(background) ?? 1);
   const writesInLight = [own.title?.color, textColor].some(isLight) && isReadable("#FFFFFF", background, OWN_CONTRAST);
   const others = [themeColors.get("tx1"), own.dominantText?.color];
@@ -159,7 +165,7 @@ export function houseStyle(
   };
   const isBusy = ground !== undefined && !ground.isPlain;
   const chart = chartColors(slides, slideIndex);
-  // Neither of two lines leads the other. The one in the deck's own colour sets the example.
+  // If two colours have the same number of marks, the accent colour of the presentation is used.
   const leading = chart.flatMap(([each, marks]) => (marks === chart[0]?.[1] ? each : []));
   return compact<HouseStyle>({
     ...own,
@@ -179,8 +185,8 @@ export function houseStyle(
 }
 
 /**
- * The style of an element without a ground of its own, such as a chart: it gets a card if the page has cards or is
- * busy.
+ * The style for elements without a fill, such as charts. They get a card if the page has cards, or a picture in the
+ * background.
  */
 export function styleOnCard(style: HouseStyle): HouseStyle {
   const card = style.card ?? (style.isBusy ? { fill: style.paper } : undefined);
@@ -189,17 +195,17 @@ export function styleOnCard(style: HouseStyle): HouseStyle {
   return { ...style, card, background: card.fill, detail: { ...style.detail, color } };
 }
 
-/** The colour of running text on the page's own ground. */
+/** The colour of running text that is directly on the background of the page. */
 function bareTextColor(slide: RenderSlide, minPt: number): string | undefined {
   const nodes = nodeIndex(slide);
   const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type, fontSizePt = minPt }) => {
     const node = nodes.get(id);
     const role = node && "placeholder" in node ? node.placeholder : undefined;
-    // Titles and footers may stand on a band of their own.
+    // Titles and footers are ignored, since they may be on a band with another colour.
     const isRunning = !TITLE_TYPES.has(role ?? "") && !isFooterType(role);
     return !locked && !fill && type !== "table" && fontSizePt >= minPt && isRunning;
   });
-  // Some decks have their titles in text boxes.
+  // In some presentations, titles are text boxes.
   const title = likeliestTitle(
     bare.filter((info) => hasText(info) && bottomOf(info) <= TITLE_ZONE * slide.heightPx),
     slide,

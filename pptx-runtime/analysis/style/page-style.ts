@@ -40,13 +40,15 @@ export interface TypeScale {
   readonly baseTitlePx: number;
 }
 
-/** A page's style. A record with only an accent is valid everywhere. Places are fractions of the page. */
+/**
+ * The style of a page. All properties except for the accent colour are optional. Positions are fractions of the page.
+ */
 export interface PageStyle {
   readonly background?: string;
   readonly accent: string;
   readonly title?: TitleStyle;
   readonly titleRule?: TitleRule;
-  /** Measured, whereas the three roles below are suggested. */
+  /** The most frequent looks of text on the page. The following three roles are suggestions. */
   readonly dominantText?: TextRole;
   readonly typeScale?: TypeScale;
   readonly subtitle?: TextRole;

@@ -29,11 +29,14 @@ export interface TableLook {
   readonly centred?: "all" | "values";
 }
 
-/** A header without a ground of its own differs at least so much from what is below it. */
+/** The minimum contrast between a header without a fill and the rows below it. */
 const HEADER_CONTRAST = 1.8;
-/** Higher rows fall apart. */
+/** The maximum height of a row in ems. */
 const MAX_ROW_EMS = 5;
-/** A page with more rows has small type and low rows for their sake, and not because the deck has its tables so. */
+/**
+ * The maximum number of rows. Larger tables have a small font and low rows because of their size, and not because of
+ * the presentation's style.
+ */
 const MAX_ROWS = 10;
 /** Matches a figure with its unit, as in "4.8 months". */
 const FIGURE = /^\P{L}{0,3}\d/u;
@@ -65,7 +68,7 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide): Table
   });
   const rows = written.filter(({ row }) => row > 0);
   const hasNames = rows.some(({ col }) => col > 0);
-  // Bold that makes figures stand out isn't for words.
+  // Bold numbers are an emphasis, so they don't determine the format of texts.
   const told = rows
     .filter(({ col }) => col > 0 || !hasNames)
     .map(({ look, isFigure, row }) => ({ row, look: { ...look, isBold: look.isBold && !isFigure } }));

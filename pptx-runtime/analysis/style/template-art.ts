@@ -9,11 +9,14 @@ import { isBackdrop } from "../space/free-region.ts";
 import { visibleRects } from "../space/visible-rects.ts";
 
 const LINE_PX = 4;
-/** In shares of a place's height and width: a line closer to its edge is a margin. */
+/**
+ * The length of a line that divides an area, and the distance from the edge within which it is only a margin. Both are
+ * relative to the area.
+ */
 const [PARTING, BESIDE] = [0.4, 0.1];
 /** The contrast between a shape and the page below which text can cross the shape's edge. */
 const PALE_CONTRAST = 1.25;
-/** Along each side of a place. */
+/** The number of sampled points along each side of an area. */
 const SPOTS = 12;
 
 /** The page without all that is its own. */

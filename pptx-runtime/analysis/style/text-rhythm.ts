@@ -11,7 +11,7 @@ import { median, neighbours } from "../tally.ts";
 const PPT_SINGLE = 1.2;
 const MIN_PARAGRAPH_GAP_PX = 0.5;
 const COLUMN_BUCKET_PX = 8;
-/** In shares of the page. */
+/** The maximum distance and width of stacked text boxes, relative to the page. */
 const STACKED = { maxGap: 0.09, maxWidth: 0.9 };
 
 /** Medians; each is absent where the page has no example of it. */

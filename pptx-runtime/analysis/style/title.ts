@@ -1,4 +1,4 @@
-/** The title of a page, and the short bar that may stand under it. */
+/** Finds the title of a page, and the short bar that may be below it. */
 import { compact } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeIndex } from "../reading/node-ids.ts";
@@ -9,7 +9,7 @@ import { regionOf } from "../space/free-region.ts";
 import { bestBy } from "../tally.ts";
 
 export const DEFAULT_TITLE_PT = 28;
-/** A larger one is the headline of a cover or a divider. */
+/** The maximum font size of a title on a content page. Larger ones are on covers and at the beginning of sections. */
 const MAX_INTERIOR_TITLE_PT = 26;
 const TITLE_ZONE = { maxY: 0.26, maxX: 0.12, minW: 0.7 };
 const RULE = { maxHeightPx: 8, minHeightPx: 3, minW: 0.02, maxW: 0.45, abovePx: 24, belowPx: 40 };

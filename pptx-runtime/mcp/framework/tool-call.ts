@@ -107,8 +107,8 @@ export class ToolCall {
   answer(fields: unknown, snapshot: DeckSnapshot): ToolResult {
     const missing = this.#missingFonts;
     // A tool that tells of fonts itself knows which are left in the deck.
-    const isUntold = isRecord(fields) && missing.size > 0 && !fields.fonts;
-    const told = isUntold ? { ...fields, fonts: missingFontsNotice([...missing]) } : fields;
+    const needsFontNotice = isRecord(fields) && missing.size > 0 && !fields.fonts;
+    const told = needsFontNotice ? { ...fields, fonts: missingFontsNotice([...missing]) } : fields;
     return okJson(told, this.metadata(snapshot));
   }
 }

@@ -5,14 +5,14 @@ import { sha256 } from "../../../machine/index.ts";
 import { scratchFolder } from "../../testing/scratch.ts";
 import { readRecoveryDowngradeCheckpoint, scanRecoveryDowngradeCandidates } from "../index.ts";
 import { generationWith, records } from "../testing/journal-records.ts";
-import { placesIn } from "../testing/test-document.ts";
+import { pathsIn } from "../testing/test-document.ts";
 import type { NewRecoveryRecord } from "./journal/records.ts";
 
 const { checkpoint, txn, intent, saved, began } = records;
 
 async function generation(journal: NewRecoveryRecord[]) {
   const folder = scratchFolder();
-  const places = placesIn(folder);
+  const places = pathsIn(folder);
   const candidate = async () => (await scanRecoveryDowngradeCandidates(places.recovery))[0]!;
   return { ...places, store: await generationWith(folder, journal), candidate };
 }

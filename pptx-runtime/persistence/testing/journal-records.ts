@@ -2,7 +2,7 @@
 import { sha256 } from "../../../machine/index.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
 import { FileRecoveryStore } from "../recovery/store/store.ts";
-import { deckOfVersion, placesIn, RECOVERY_ID } from "./test-document.ts";
+import { deckOfVersion, pathsIn, RECOVERY_ID } from "./test-document.ts";
 
 const BOUND_KEY = "dev:1:/a.pptx";
 
@@ -69,7 +69,7 @@ function decision(count: number, decision: string): NewRecoveryRecord {
 }
 
 export function generationWith(folder: string, journal: readonly NewRecoveryRecord[]): Promise<FileRecoveryStore> {
-  return writeGeneration(placesIn(folder).recovery, RECOVERY_ID, journal);
+  return writeGeneration(pathsIn(folder).recovery, RECOVERY_ID, journal);
 }
 
 export async function writeGeneration(

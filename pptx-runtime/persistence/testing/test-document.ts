@@ -19,7 +19,7 @@ import { inspectRecoveryGeneration } from "../recovery/store/inspection.ts";
 export const RECOVERY_ID = "recovery-test";
 export const OWNER = { processId: process.pid, surface: "test" };
 
-export function placesIn(folder: string) {
+export function pathsIn(folder: string) {
   const documents = join(folder, "documents");
   return {
     documents,
@@ -45,12 +45,12 @@ export async function versionOnDisk(path: string): Promise<number | undefined> {
 }
 
 export function recoverIn(folder: string, ownership = guardIn(folder)) {
-  const rootDirectory = placesIn(folder).recovery;
+  const rootDirectory = pathsIn(folder).recovery;
   return new RecoveryCoordinator({ rootDirectory, ownership, owner: OWNER }).recover(RECOVERY_ID);
 }
 
 export function guardIn(folder: string): OsDocumentOwnershipGuard {
-  return new OsDocumentOwnershipGuard({ lockDirectory: placesIn(folder).locks });
+  return new OsDocumentOwnershipGuard({ lockDirectory: pathsIn(folder).locks });
 }
 
 export type TestDocument = Awaited<ReturnType<typeof openTestDocument>>;
@@ -61,7 +61,7 @@ export async function openTestDocument(
   factoryFor = (all: PersistenceFactoryOptions): WorkspacePersistenceFactory =>
     new FileWorkspacePersistenceFactory(all),
 ) {
-  const places = placesIn(folder);
+  const places = pathsIn(folder);
   await mkdir(places.documents, { recursive: true });
   await writeFile(places.deck, deckOfVersion(0));
   const source = new StableDocumentSource();

@@ -41,7 +41,7 @@ export function knownDraft(threadId: string): Node | undefined {
 
 /** The key for a thread's own draft while the person rewords an earlier question. */
 const asideOf = (threadId: string) => `${threadId}/aside`;
-const attachmentsAside = new Map<string, readonly AttachmentBlock[]>();
+const setAsideAttachments = new Map<string, readonly AttachmentBlock[]>();
 
 /**
  * Reads the draft of an earlier visit, including one that was put aside then. The person may have begun to type before
@@ -73,21 +73,21 @@ export function keepDraft(threadId: string, doc: Node): void {
   runUnobserved(() => store(threadId, doc));
 }
 
-/** Clears the way for another text in the composer. `bringDraftBack` restores the draft. */
-export function putDraftAside(threadId: string, attachments: readonly AttachmentBlock[]): void {
+/** Clears the way for another text in the composer. `restoreDraft` restores the draft. */
+export function stashDraft(threadId: string, attachments: readonly AttachmentBlock[]): void {
   const doc = drafts.get(threadId);
   if (doc && doc.childCount > 0) keepDraft(asideOf(threadId), doc);
-  attachmentsAside.set(threadId, attachments);
+  setAsideAttachments.set(threadId, attachments);
 }
 
-export function bringDraftBack(threadId: string): void {
+export function restoreDraft(threadId: string): void {
   const doc = drafts.get(asideOf(threadId));
   if (doc && doc.childCount > 0) {
     setPendingChatInsert({ threadId, text: composerTextOf(doc.content) });
     keepDraft(asideOf(threadId), schema.node("doc"));
   }
-  restoreAttachments(threadId, attachmentsAside.get(threadId));
-  attachmentsAside.delete(threadId);
+  restoreAttachments(threadId, setAsideAttachments.get(threadId));
+  setAsideAttachments.delete(threadId);
 }
 
 /** Stores all drafts before the page is loaded again. Throws when that fails or takes too long. */

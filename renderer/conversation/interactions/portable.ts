@@ -2,4 +2,4 @@
 export { AuthorizationCard } from "./authorization-card.tsx";
 export { CardFrame } from "./card-frame.tsx";
 export { QuestionCard } from "./question-card.tsx";
-export { AnswerRoad } from "./use-submission.ts";
+export { SubmitActionContext } from "./use-submission.ts";

@@ -7,7 +7,7 @@ import { attachmentsOf, type ChatMessage, displayBlocksOf, opensExchange } from 
 import { compact } from "../../../shared/index.ts";
 import { restoreAttachments, takeAttachments } from "../attachments/index.ts";
 import { besidesOf, getThreadState, isRunning, type OutgoingMessage, setPendingChatInsert } from "../chat/index.ts";
-import { bringDraftBack, putDraftAside } from "../composer/index.ts";
+import { restoreDraft, stashDraft } from "../composer/index.ts";
 import { AboutChip } from "../screen-kit/index.ts";
 import { saidIn } from "./still-message.tsx";
 import { t } from "./texts.ts";
@@ -39,7 +39,7 @@ export function editAgain(threadId: string, question: ChatMessage): void {
   // Attachments from the composer are in the thread already, if they came from the question that was edited before.
   const attachments = takeAttachments(threadId);
   if (!attachments) return;
-  if (!useReworded.getState()[threadId]) putDraftAside(threadId, attachments);
+  if (!useReworded.getState()[threadId]) stashDraft(threadId, attachments);
   setPendingChatInsert({ threadId, text: saidIn(question), replaceAll: true });
   restoreAttachments(threadId, attachmentsOf(question));
   const state = getThreadState(threadId);
@@ -52,7 +52,7 @@ export function stopRewording(threadId: string): void {
   const reworded = useReworded.getState()[threadId];
   if (!reworded || reworded.isLeaving) return;
   useReworded.setState({ [threadId]: undefined });
-  bringDraftBack(threadId);
+  restoreDraft(threadId);
 }
 
 export function RewordedQuestion({ threadId }: { readonly threadId: string }) {
@@ -99,6 +99,6 @@ export async function sendReworded(
   const isSent = await send(reworded.isReplaced ? { ...said, rewords: reworded.question.id } : said);
   // If sending has failed, the text returns to the composer, and still belongs to the same question.
   useReworded.setState({ [threadId]: isSent ? undefined : reworded });
-  if (isSent) bringDraftBack(threadId);
+  if (isSent) restoreDraft(threadId);
   return isSent;
 }

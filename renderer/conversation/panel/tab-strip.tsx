@@ -14,7 +14,7 @@ function keepInSight(tab: HTMLElement | null) {
 }
 
 /** Scrolls the strip sideways with the vertical wheel. It has no scroll bar, and most mice have no other wheel. */
-function scrollAlong({ currentTarget, deltaX, deltaY }: WheelEvent<HTMLElement>): void {
+function scrollSideways({ currentTarget, deltaX, deltaY }: WheelEvent<HTMLElement>): void {
   if (Math.abs(deltaY) > Math.abs(deltaX)) currentTarget.scrollLeft += deltaY;
 }
 
@@ -30,7 +30,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
  */
 export function TabStrip({ tabs, activeId }: { readonly tabs: readonly PanelTab[]; readonly activeId: string }) {
   return (
-    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollAlong} onMouseDown={leaveKeys}>
+    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollSideways} onMouseDown={leaveKeys}>
       {tabs.map(({ id, title, hint, icon, dirty, activate, close }) => (
         <li
           key={id}

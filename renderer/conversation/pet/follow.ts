@@ -29,7 +29,7 @@ function startFeeds(): Feeds {
   const told = new Map<Feed, string>();
   const choice = createPetInteractionChoice();
   const life = new AbortController();
-  const sizeOf = createFileSizes(tellSoon, life.signal);
+  const sizeOf = createFileSizes(scheduleUpdate, life.signal);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let leftAt = Date.now();
 
@@ -54,7 +54,7 @@ function startFeeds(): Feeds {
     tell("pet.resumeTaskPopup", lastSentAt(threads, getThreadState));
     tell("pet.publishInteraction", request ? petInteraction(request) : null);
   }
-  function tellSoon(): void {
+  function scheduleUpdate(): void {
     timer ??= setTimeout(tellAll, QUIET_MS);
   }
   /** Updates the pet at once when the person leaves the window, since the pet then appears. */
@@ -66,9 +66,9 @@ function startFeeds(): Feeds {
   addEventListener("blur", leave);
   const stop = stopAll([
     () => removeEventListener("blur", leave),
-    useThreadList.subscribe(tellSoon),
-    onThreadStatesShown(tellSoon),
-    useInteractions.subscribe(tellSoon),
+    useThreadList.subscribe(scheduleUpdate),
+    onThreadStatesShown(scheduleUpdate),
+    useInteractions.subscribe(scheduleUpdate),
     subscribeDesktopMessages("pet-interaction-dismissed", ({ requestId }) => {
       choice.dismiss(requestId);
       tellAll();

@@ -50,7 +50,7 @@ function useCompanions(source: PreviewSource): readonly (string | undefined)[] |
 }
 
 /** Resolves a path. Agents often write it relative to the project, even if the report is in one of its folders. */
-function pathMeant(path: string, projectPath: string | undefined): string {
+function resolvedPath(path: string, projectPath: string | undefined): string {
   const place = toProjectRelativePath(path, projectPath) ?? "";
   const [, seenFromProject] = /^(?:input|output)\/((?:input|output)\/.+)$/.exec(place) ?? [];
   return (seenFromProject && resolveInProject(seenFromProject, projectPath)) || path;
@@ -63,10 +63,10 @@ function useLinkHost({ path, projectPath, revision }: PreviewSource): RichConten
     () => ({
       basePath: folderOf(path),
       copyText,
-      openFile: (linked) => openFile(pathMeant(linked, projectPath)),
+      openFile: (linked) => openFile(resolvedPath(linked, projectPath)),
       webFiles,
       onOpenExternalLink: openLink,
-      fileUrl: (linked) => fileUrl({ path: pathMeant(linked, projectPath), projectPath, revision }),
+      fileUrl: (linked) => fileUrl({ path: resolvedPath(linked, projectPath), projectPath, revision }),
     }),
     [path, projectPath, revision, copyText, openFile, openLink, webFiles],
   );

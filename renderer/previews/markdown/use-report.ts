@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from "react";
-import { CHAT_DIALECT, isDrawable, parseApart, READ_AT_ONCE, withHeaderAsCode } from "../../rich-content/index.ts";
+import { CHAT_DIALECT, isDrawable, parseInWorker, READ_AT_ONCE, withHeaderAsCode } from "../../rich-content/index.ts";
 import { type Loaded, useLoaded } from "../reading.ts";
 import { prepareReport, type Report } from "./report.ts";
 
@@ -14,7 +14,7 @@ export function useReport(source: string, provenance?: string, citations?: strin
     useCallback(
       async (signal) => {
         if (isShort) return undefined;
-        const parsed = await parseApart(withHeaderAsCode(source), signal);
+        const parsed = await parseInWorker(withHeaderAsCode(source), signal);
         return { source, report: parsed && prepareReport(source, provenance, citations, parsed) };
       },
       [isShort, source, provenance, citations],

@@ -3,7 +3,7 @@ import { LruCache } from "../../../shared/index.ts";
 import { CHAT_DIALECT, type Dialect } from "./dialect.ts";
 import { READ_AT_ONCE } from "./effort.ts";
 import { type Block, hasDefinitions, type Parsed, parseMarkdown } from "./parse.ts";
-import { parseApart } from "./parse-apart.ts";
+import { parseInWorker } from "./parse-in-worker.ts";
 
 /**
  * The parsed texts of finished messages. A list only renders the visible ones, so messages are mounted repeatedly while
@@ -11,7 +11,7 @@ import { parseApart } from "./parse-apart.ts";
  */
 const finished = new LruCache<string, Parsed>(200);
 /** Long texts that a worker has parsed. Undefined for those that can't be rendered. */
-const readApart = new LruCache<string, Promise<Parsed | undefined>>(20);
+const readInThread = new LruCache<string, Promise<Parsed | undefined>>(20);
 
 /**
  * Matches the first row of a table at the end of a text. Until the line below it is complete, it would be shown as text
@@ -20,8 +20,8 @@ const readApart = new LruCache<string, Promise<Parsed | undefined>>(20);
 const TABLE_BEGUN = /(?<![^\n])(?<!\|[^\n]*\n) {0,3}\|[^\n]*(\n[ \t|:-]*)?$/;
 
 function readLong(text: string): Promise<Parsed | undefined> {
-  return readApart.getOrCreate(text, async () => {
-    const tree = await parseApart(text);
+  return readInThread.getOrCreate(text, async () => {
+    const tree = await parseInWorker(text);
     return tree && parseMarkdown(text, { ...CHAT_DIALECT, parse: () => tree });
   });
 }

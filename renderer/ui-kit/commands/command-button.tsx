@@ -18,11 +18,14 @@ interface ToolButtonProps extends ComponentProps<"button"> {
   readonly checked?: boolean;
   readonly swatch?: string;
   readonly arrow?: boolean;
-  /** Written in place of the label; empty for nothing. */
+  /** Replaces the label. If it is empty, there is none. */
   readonly caption?: string;
 }
 
-/** The flat button of ribbons and toolbars. When unavailable it can still be focused and pointed at, to say why. */
+/**
+ * A flat button for ribbons and toolbars. If it is disabled, it can still have the focus and a tooltip, which explains
+ * the reason.
+ */
 export function ToolButton(props: ToolButtonProps) {
   const { label, icon, size, note, keys, enabled = true, checked, swatch, arrow, caption, hidden, ...rest } = props;
   if (hidden) return null;

@@ -19,7 +19,7 @@ const ScopeContext = createContext<Scope<unknown>>({
   onError: showError,
 });
 
-/** A context cannot carry a type parameter: a page's commands and its provider agree on the state. */
+/** A context can't have a type parameter. The commands of a page must have the same type of state as its provider. */
 function useScope<State>(): Scope<State> {
   return useContext(ScopeContext) as Scope<State>;
 }
@@ -39,7 +39,7 @@ function placeOf(target: EventTarget | null): KeyPlace | undefined {
   return target.matches("button, a, input, summary, [role=switch], [role=separator]") ? "control" : "page";
 }
 
-/** Text that people can only read, such as an answer of the AI's. The browser copies it. */
+/** Whether read-only text is selected, such as an answer of the AI. The browser copies it. */
 function copiesSelectedText(event: KeyboardEvent): boolean {
   if (!isCopyKey(event) || !(event.target instanceof Node)) return false;
   const selection = getSelection();
@@ -48,11 +48,11 @@ function copiesSelectedText(event: KeyboardEvent): boolean {
 
 interface CommandProviderProps<State> {
   readonly source: StateSource<State>;
-  /** Those whose keys act anywhere on the page. */
+  /** The commands whose keys work anywhere on the page. */
   readonly commands?: readonly Command<State>[];
-  /** Hears of a command that failed. The default shows a toast. */
+  /** Called with the error of a command. By default, it is shown as a toast. */
   readonly onError?: (error: unknown) => void;
-  /** Hears why a key with Ctrl or Cmd did nothing. */
+  /** Called with the reason why a key with Ctrl or Cmd had no effect. */
   readonly onUnavailable?: (reason: string) => void;
   readonly children: ReactNode;
 }
@@ -87,7 +87,7 @@ export function CommandProvider<State>({
   return <ScopeContext value={scope}>{children}</ScopeContext>;
 }
 
-/** Redraws only when the selected value, compared one level deep, changes. */
+/** Renders again only if the selected value has changed. Its properties are compared as well. */
 export function useCommandState<State, Value>(select: (state: State) => Value): Value {
   const { source } = useScope<State>();
   const selectStable = useShallow(select);
@@ -99,7 +99,9 @@ export function useCurrentState<State>(): State {
   return useScope<State>().source.getState();
 }
 
-/** Closes the pop-up that the controls are in, once one of them was used: a ribbon's folded group. */
+/**
+ * Closes the pop-up that contains the controls after one of them was used. An example is a folded group of the ribbon.
+ */
 export const CloseAroundContext = createContext<() => void>(() => {});
 
 /**

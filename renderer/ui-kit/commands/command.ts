@@ -16,23 +16,24 @@ export interface Appearance<State> {
    */
   readonly keys?: readonly string[];
   readonly enabled?: (state: State) => boolean;
-  /** Makes it a toggle. */
+  /** The state of a command that switches something on and off. */
   readonly checked?: (state: State) => boolean;
   readonly hidden?: (state: State) => boolean;
-  /** Shown in the tooltip while it is not enabled. */
+  /** The reason why the command is disabled, for its tooltip. */
   readonly whyUnavailable?: StateText<State>;
 }
 
 export interface Command<State> extends Appearance<State> {
   readonly id: string;
   /**
-   * Whether its keys act while a text is being typed. Left out, the field keeps what typing needs (plain keys,
-   * clipboard, undo, select all, caret moves) and the command gets the rest. What formats a text acts in "formatted"
-   * ones alone: in a plain field, it would change something that nobody is looking at.
+   * Whether the keys work while a text field has the focus. By default, the field gets the keys for typing (plain keys,
+   * clipboard, undo, select all, moving the caret), and the command all others. With "formatted", the keys only work in
+   * fields with formatted text. This is for commands that format text: in a plain field, they would change the document
+   * without being noticed.
    */
   readonly inTextFields?: boolean | "formatted";
   readonly danger?: boolean;
-  /** May return a promise; a failure goes to the provider's `onError`. */
+  /** May return a promise. Errors go to the `onError` of the provider. */
   readonly run: (state: State) => unknown;
 }
 
@@ -44,13 +45,15 @@ export interface Submenu<State> extends Appearance<State> {
 export type MenuEntry<State> =
   Command<State> | Submenu<State> | { readonly kind: "heading"; readonly label: StateText<State> } | "separator";
 
-/** The function form is asked each time the menu opens. */
+/** A function is called each time the menu opens. */
 export type MenuItems<State> = readonly MenuEntry<State>[] | ((state: State) => readonly MenuEntry<State>[]);
 
-/** The content of a pop-up. `close` also gives focus back to the document, so call it before acting. */
+/**
+ * The content of a pop-up. `close` also returns the focus to the document, so it has to be called before the action.
+ */
 export type PopupContent = ComponentType<{ close: () => void }>;
 
-/** A Zustand store is one. */
+/** The state on which commands depend, such as a Zustand store. */
 export interface StateSource<State> {
   getState(): State;
   subscribe(listener: () => void): () => void;

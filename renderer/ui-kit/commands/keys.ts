@@ -40,12 +40,18 @@ function partsOf(chord: string): { modifiers: string[]; key: string } {
   return { key: modifiers.pop() ?? "", modifiers };
 }
 
-/** An input method's first key comes before composition has started, and only its key code tells. */
+/**
+ * Whether an input method handles the key. Its first key comes before the composition begins, and is only recognised by
+ * its key code.
+ */
 export function isComposing(press: Pick<KeyPress, "isComposing" | "keyCode">): boolean {
   return press.isComposing || press.keyCode === 229;
 }
 
-/** The character typed, and the key's own where Shift, Option or a non-Latin layout has changed it. */
+/**
+ * The names of the key: the typed character, and the label of the key if they differ because of Shift, Option or a
+ * non-Latin layout.
+ */
 function namesOf(press: KeyPress): string[] {
   const typed = press.key.toLowerCase();
   if (/^[a-z]$/.test(typed)) return [typed];
@@ -87,7 +93,7 @@ export function commandForKey<State>(
   return commandsOfKey(commands, press, place, mac).find((command) => isAvailable(command, state));
 }
 
-/** Why the key does nothing now, where one of its commands can say that. */
+/** The reason why the key has no effect at present, if its commands give one. */
 export function whyNoCommand<State>(
   commands: readonly Command<State>[],
   press: KeyPress,

@@ -9,7 +9,7 @@ import styles from "./button.module.css";
 interface ButtonProps extends ComponentProps<"button"> {
   readonly variant?: "default" | "primary" | "danger" | "ghost" | "link";
   readonly icon?: IconName;
-  /** Shows a spinner and takes no clicks, but keeps focus. */
+  /** Shows a spinner and ignores clicks. The button keeps the focus. */
   readonly loading?: boolean;
 }
 

@@ -15,7 +15,7 @@ interface BatchCheckboxProps {
   readonly disabled?: boolean;
 }
 
-/** A bare box for a list's row: its click does not reach the row. */
+/** A checkbox without a label, for a row of a list. Clicks on it don't affect the row. */
 export function BatchCheckbox({
   checked,
   indeterminate,

@@ -26,11 +26,13 @@ interface ComboboxProps extends ControlProps {
 }
 
 function scrollIntoView(item: HTMLElement | null): void {
-  // The list has its height only once it has been placed.
+  // The list has no height before it has been positioned.
   requestAnimationFrame(() => item?.scrollIntoView({ block: "nearest" }));
 }
 
-/** A text box with a list, such as the font and size boxes: typing narrows the list, and any text may be entered. */
+/**
+ * A text field with a list, such as those for fonts and sizes. Typing filters the list, and any text can be entered.
+ */
 export function Combobox({ value, options, onChange, width, label, disabled, className, ...rest }: ComboboxProps) {
   const [draft, setDraft] = useState<string>();
   const [open, setOpen] = useState(false);
@@ -42,7 +44,7 @@ export function Combobox({ value, options, onChange, width, label, disabled, cla
   function finish(next?: string) {
     setDraft(undefined);
     setOpen(false);
-    // The list puts focus into the box as a pick ends; the document must get it after that.
+    // The list moves the focus into the field when an option is selected. After that, the document gets it.
     queueMicrotask(() => {
       returnFocus();
       if (next) onChange(next);

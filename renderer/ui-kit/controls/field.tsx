@@ -14,7 +14,7 @@ export interface ControlProps extends Styled {
   readonly disabled?: boolean;
 }
 
-/** Controls share their field's room, unless they are given a width. */
+/** By default, controls share the width of their field. */
 export function fixedWidth(width: number | undefined): CSSProperties | undefined {
   return width === undefined ? undefined : { width, flex: "none" };
 }
@@ -30,7 +30,7 @@ interface FieldProps extends Styled {
   readonly label: string;
   readonly hint?: ReactNode;
   readonly error?: string;
-  /** The label stands beside the control in a side pane, and above it elsewhere, unless this says otherwise. */
+  /** By default, the label is beside the control in a side pane, and above it elsewhere. */
   readonly layout?: "row" | "column";
   readonly children: ReactNode;
 }

@@ -11,11 +11,11 @@ interface GalleryProps extends Styled, GalleryShape {
   readonly selected?: string;
   readonly disabled?: boolean;
   readonly onPick: (id: string) => void;
-  /** A double click or Enter, where picking only selects. */
+  /** Called after a double click or Enter. This is for galleries in which a click only selects an item. */
   readonly onConfirm?: (id: string) => void;
 }
 
-/** The nearest cell above or below, found by position since sections end in short rows. */
+/** The nearest item above or below. It is found by its position, since the last row of a section may be shorter. */
 function cellInNextRow(cells: readonly HTMLElement[], from: HTMLElement, direction: 1 | -1): HTMLElement | undefined {
   const { top, left } = from.getBoundingClientRect();
   return cells
@@ -44,7 +44,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   move()?.focus();
 }
 
-/** A grid of pictures to pick from: one tab stop, and the arrow keys within. */
+/** A grid of pictures to choose from. The arrow keys move within it. */
 export function Gallery(props: GalleryProps) {
   const {
     label,

@@ -1,6 +1,9 @@
 const INPUTS = 'input:is([type="date"], [type="month"], [type="time"], [type="datetime-local"])';
 
-/** Spreads the picker's button of the browser's date and time inputs over them, so that a click anywhere opens it. */
+/**
+ * Extends the button of the browser's date and time fields over the whole field, so that a click anywhere opens the
+ * picker.
+ */
 export const NATIVE_DATE_INPUT_CSS = `
 ${INPUTS} {
   --picker-size: 1em;

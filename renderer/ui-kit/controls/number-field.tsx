@@ -9,11 +9,11 @@ import { type ControlProps, fixedWidth, useNaming } from "./field.tsx";
 import styles from "./input.module.css";
 
 interface NumberFieldProps extends ControlProps {
-  /** `null` shows as empty, for a mixed selection. */
+  /** Null is shown as an empty field. It stands for a selection with different values. */
   readonly value: number | null;
   /** Called on Enter, when the focus leaves the field, and after each step, but not for invalid text. */
   readonly onChange: (value: number) => void;
-  /** The field may be left empty. Without this, an emptied one gets its number back. */
+  /** Whether the field can be empty. Otherwise, an empty field gets its last number again. */
   readonly onClear?: () => void;
   readonly min?: number;
   readonly max?: number;
@@ -32,7 +32,8 @@ function parseNumber(text: string): number {
 export function NumberField(props: NumberFieldProps) {
   const { value, onChange, onClear, min, max, step = 1, decimals = 2, unit, width, disabled } = props;
   const [draft, setDraft] = useState<string>();
-  // Giving focus back blurs the field before it is drawn again, and that must not commit a second time.
+  // Returning the focus causes a blur event before the field is rendered again. It must not submit the value a second
+  // time.
   const pending = useRef(false);
   const shown = value === null ? null : roundTo(value, decimals);
 
@@ -56,7 +57,8 @@ export function NumberField(props: NumberFieldProps) {
       event.preventDefault();
       stepBy((event.key === "ArrowUp" ? 1 : -1) * (event.shiftKey ? 10 : 1));
     } else if (event.key === "Enter") {
-      // A form may have the key. Anywhere else it would follow focus into the document, and break a line there.
+      // In a form, Enter also confirms it. Elsewhere, the event is stopped, since it would insert a line break in the
+      // document after the focus has moved.
       if (!event.currentTarget.form) event.preventDefault();
       returnFocus();
       commitDraft();

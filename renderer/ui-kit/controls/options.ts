@@ -5,12 +5,14 @@ export interface Option<Value> {
   readonly value: Value;
   readonly label: string;
   readonly icon?: IconName;
-  /** Drawn in a list in place of the label: a font's name in that font, a sample of a dash. */
+  /** Shown in a list instead of the label. Examples are the name of a font in that font, or a dash pattern. */
   readonly preview?: ReactNode;
   readonly disabled?: boolean;
 }
 
-/** The next option that can be chosen, going round; −1 if there is none. */
+/**
+ * The index of the next enabled option. After the last one, the search continues with the first. -1 if there is none.
+ */
 export function nextEnabledOptionIndex(
   options: readonly { readonly disabled?: boolean }[],
   from: number,

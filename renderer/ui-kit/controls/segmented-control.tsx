@@ -6,7 +6,7 @@ import { nextEnabledOptionIndex, type Option } from "./options.ts";
 import styles from "./segmented-control.module.css";
 
 interface SegmentedControlProps<Value> extends ControlProps {
-  /** An item with an icon shows only that; a `count` above 0 shows a dot. */
+  /** If an item has an icon, its label is hidden. A `count` above 0 is shown as a dot. */
   readonly items: readonly (Option<Value> & { readonly count?: number })[];
   readonly value: Value | null | undefined;
   readonly onChange: (value: Value) => void;

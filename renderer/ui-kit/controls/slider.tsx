@@ -6,9 +6,9 @@ import styles from "./slider.module.css";
 
 interface SliderProps extends ControlProps {
   readonly value: number;
-  /** Called for every movement. */
+  /** Called for each movement of the thumb. */
   readonly onChange?: (value: number) => void;
-  /** Once, when the thumb is let go: for what makes an undo step. */
+  /** Called once when the thumb is released. This is for changes that are an undo step. */
   readonly onCommit?: (value: number) => void;
   readonly min?: number;
   readonly max?: number;

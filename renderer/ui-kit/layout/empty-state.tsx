@@ -15,7 +15,7 @@ interface EmptyStateProps extends Styled {
   readonly action?: ReactNode;
 }
 
-/** Says what would be here, and how to get it. */
+/** Explains what an empty list is for, and how to add something. */
 export function EmptyState({
   title,
   description,

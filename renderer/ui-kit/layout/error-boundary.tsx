@@ -2,7 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from "react";
 
 interface Props {
   readonly fallback: ReactNode;
-  /** When it changes, the children get another chance. */
+  /** When this value changes, the children are rendered again. */
   readonly resetKey?: unknown;
   readonly logAs: string;
   readonly onFailure?: (error: unknown) => void;
@@ -14,7 +14,7 @@ interface State {
   readonly resetKey?: unknown;
 }
 
-/** Keeps one bad payload, a library that did not load or a fault of our own from taking the whole page with it. */
+/** Catches errors of its children, so that the rest of the page continues to work. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { failed: false, resetKey: this.props.resetKey };
 

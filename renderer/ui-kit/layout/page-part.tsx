@@ -4,7 +4,10 @@ import { t } from "../texts.ts";
 import { ErrorBoundary } from "./error-boundary.tsx";
 import styles from "./status.module.css";
 
-/** Panels, ribbons and the like. One that fails says so in its place, and can be shown anew: the others go on. */
+/**
+ * A part of a page, such as a panel or the ribbon. If it fails, it shows an error message with a button for trying
+ * again, and the other parts continue to work.
+ */
 export function PagePart({ children }: { readonly children: ReactNode }) {
   const [attempt, setAttempt] = useState(0);
   const fallback = (

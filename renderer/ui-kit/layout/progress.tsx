@@ -23,7 +23,7 @@ export function Spinner({ size = 16, label = t.loading(), decorative, className,
   );
 }
 
-/** `value` runs from 0 to 1. */
+/** `value` is between 0 and 1. */
 export function ProgressBar({
   value,
   label,

@@ -9,7 +9,7 @@ interface SidePaneProps extends Styled {
   readonly title: string;
   readonly width?: number;
   readonly onClose?: () => void;
-  /** Buttons beside the cross. */
+  /** Buttons beside the close button. */
   readonly actions?: ReactNode;
   readonly footer?: ReactNode;
   readonly children: ReactNode;

@@ -15,7 +15,7 @@ interface SplitterProps extends Styled {
   readonly min: number;
   readonly max: number;
   readonly onChange: (value: number) => void;
-  /** A double click takes the size back that it had at first. */
+  /** The initial size, which a double click restores. */
   readonly onReset?: () => void;
 }
 

@@ -14,7 +14,7 @@ interface TabsProps<Value> extends Styled {
   readonly children?: ReactNode;
 }
 
-/** A tab is chosen as soon as it has the focus, so Enter is meant for the dialog. */
+/** A tab is selected as soon as it has the focus, so Enter confirms the dialog. */
 function submitForm(event: KeyboardEvent<HTMLElement>): void {
   const form = event.key === "Enter" && event.currentTarget.closest<HTMLFormElement>("[data-ui-dialog] form");
   if (!form) return;

@@ -33,7 +33,7 @@ function NameDialog({ title, label, initial, maxLength, close }: NameQuestion & 
   );
 }
 
-/** Null when the person thinks better of it. */
+/** Asks for a name. Null if the person cancels. */
 export function askName(question: NameQuestion): Promise<string | null> {
   return showDialog((close) => <NameDialog {...question} close={close} />);
 }

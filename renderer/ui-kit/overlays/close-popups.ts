@@ -1,4 +1,4 @@
-/** Closes menus and pop-ups, also those of a page's libraries, as a press beside them does. Dialogs stay. */
+/** Closes all menus and pop-ups, including those of other libraries. Dialogs stay open. */
 export function closePopups(): void {
   const press = { bubbles: true, button: 0 };
   document.body.dispatchEvent(new PointerEvent("pointerdown", { ...press, pointerType: "mouse" }));

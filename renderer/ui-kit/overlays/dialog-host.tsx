@@ -14,7 +14,10 @@ interface Shown {
 const useShown = create<readonly Shown[]>(() => []);
 let lastId = 0;
 
-/** Shows a dialog from outside React, as a command does. Settles with what `close` is given, or fails as the dialog does. */
+/**
+ * Shows a dialog from code outside of React. The result is the value with which `close` is called. Rejects if the
+ * dialog fails.
+ */
 export function showDialog<Result = void>(draw: (close: (result: Result) => void) => ReactNode): Promise<Result> {
   return new Promise((resolve, fail) => {
     const id = ++lastId;
@@ -48,7 +51,7 @@ export function confirm({ message, confirmLabel, ...rest }: Question): Promise<b
   ));
 }
 
-/** Whether the person gives up what they have entered. */
+/** Asks whether the entered values should be discarded. */
 export function confirmLeaving(): Promise<boolean> {
   return showDialog<boolean>((close) => <LeavingQuestion onLeave={() => close(true)} onStay={() => close(false)} />);
 }

@@ -12,22 +12,24 @@ interface DialogProps extends Styled {
   readonly title: string;
   readonly description?: ReactNode;
   readonly width?: number;
-  /** Escape, Cancel and the cross. Without it, only the footer's buttons lead on. */
+  /** Called for Escape, Cancel and the close button. Without it, the dialog can only be closed by its own buttons. */
   readonly onClose?: () => void;
-  /** Something was entered that would be lost. Escape and the cross then ask first; Cancel says it plainly enough. */
+  /**
+   * Whether something was entered that would be lost. Escape and the close button then ask first, but Cancel doesn't.
+   */
   readonly isChanged?: boolean;
-  /** Enter and the primary button. */
+  /** Called for Enter and the primary button. */
   readonly onSubmit?: () => void;
   readonly submitLabel?: string;
   readonly cancelLabel?: string;
   readonly submitDisabled?: boolean;
   readonly busy?: boolean;
   readonly danger?: boolean;
-  /** False where the keyboard stays outside of it. */
+  /** Whether the dialog gets the focus when it opens. */
   readonly takesKeys?: boolean;
   /** Whether a click on the background closes the dialog. This is for simple choices, in which no input can be lost. */
   readonly closesOnBackdrop?: boolean;
-  /** Buttons: before Cancel and OK where there is an `onSubmit`, else the only ones. */
+  /** Additional buttons before Cancel and OK. Without `onSubmit`, these are the only ones. */
   readonly footer?: ReactNode;
   readonly role?: "dialog" | "alertdialog";
   readonly children?: ReactNode;
@@ -38,7 +40,7 @@ interface LeavingQuestionProps {
   readonly onStay: () => void;
 }
 
-/** Asked wherever somebody leaves a form that they have filled in. */
+/** Asks before a form with entered values is closed. */
 export function LeavingQuestion({ onLeave, onStay }: LeavingQuestionProps) {
   return (
     <Dialog
@@ -55,14 +57,14 @@ export function LeavingQuestion({ onLeave, onStay }: LeavingQuestionProps) {
   );
 }
 
-/** A modal dialog, open while it is rendered. */
+/** A modal dialog, which is open as long as it is rendered. */
 export function Dialog(props: DialogProps) {
   const { title, description, width = 440, onClose, onSubmit, submitDisabled, busy, danger, footer, children } = props;
   const [restoreFocus] = useState(captureOrigin);
   const [asksToLeave, setAsksToLeave] = useState(false);
   function submit(event: SubmitEvent) {
     event.preventDefault();
-    // React would carry it on to the form of a dialog around this one.
+    // React would also submit the form of a dialog that contains this one.
     event.stopPropagation();
     if (!submitDisabled && !busy) onSubmit?.();
   }
@@ -77,7 +79,7 @@ export function Dialog(props: DialogProps) {
   );
   const submitButton = useRef<HTMLButtonElement>(null);
   function dismiss(_open: boolean, { event }: Base.Root.ChangeEventDetails) {
-    // Every open dialog hears Escape; it is meant for the one that it was pressed in, else for what is topmost.
+    // All open dialogs receive Escape. It closes the one with the focus, or else the topmost one.
     const within = event.target instanceof Element ? event.target.closest("[data-ui-dialog]") : null;
     // Some pop-ups remain in the page when they are closed.
     const overlays = [...document.querySelectorAll("[data-ui-dialog], [data-ui-popup]")];
@@ -88,7 +90,7 @@ export function Dialog(props: DialogProps) {
   }
   function initialFocus() {
     if (props.takesKeys === false) return false;
-    // Enter answers a question, unless that would do harm.
+    // Enter confirms a question, unless the action could do harm.
     return props.role === "alertdialog" && !danger ? submitButton : undefined;
   }
   function finalFocus() {

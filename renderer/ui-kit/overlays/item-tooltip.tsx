@@ -8,7 +8,7 @@ const GAP = 18;
 type ItemRect = Pick<DOMRect, "top" | "left" | "height">;
 type ItemTooltip = ReactNode | ((menu: { closeMenu: () => void }) => ReactNode);
 
-/** A tooltip to the left of a list's item, which the pointer can enter and click in. */
+/** A tooltip to the left of a list item. It can contain controls, since it stays open while the pointer is over it. */
 export function useDropdownItemTooltip() {
   const [tooltipState, setTooltipState] = useState<{ index: number; rect: ItemRect } | null>(null);
   const timer = useRef<number>(undefined);

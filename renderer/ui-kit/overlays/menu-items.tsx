@@ -82,7 +82,7 @@ export function MenuEntries<State>({ items }: { readonly items: MenuItems<State>
   return inOrder((typeof items === "function" ? items(state) : items).map(draw));
 }
 
-/** A command that looks like a menu's item, for the foot of a pop-up. */
+/** A command that looks like a menu item. It is used at the end of pop-ups. */
 export function PopupCommand<State>({
   command,
   close,

@@ -50,7 +50,7 @@ export function Menu<State>({ trigger, ...popup }: MenuProps<State>) {
   );
 }
 
-/** A `div` with a menu on the right button. Its own `onContextMenu` runs first, and may select what was hit. */
+/** A `div` with a context menu. Its own `onContextMenu` is called first, and can select the clicked item. */
 export function ContextMenu<State>({ items, ...area }: ComponentProps<"div"> & { readonly items: MenuItems<State> }) {
   const { finalFocus } = usePopupFocus();
   return (
@@ -67,7 +67,10 @@ interface MenuAtProps<State> extends Styled {
   readonly onClose: () => void;
 }
 
-/** A menu at a point, open while it is rendered: for a canvas, which finds out for itself what was hit. */
+/**
+ * A context menu at a point, which is open as long as it is rendered. It is used for canvases, which determine
+ * themselves what was clicked.
+ */
 export function MenuAt<State>({ point, onClose, ...popup }: MenuAtProps<State>) {
   const anchor = usePointAnchor(point);
   function close(open: boolean) {

@@ -1,14 +1,17 @@
-/** Something may lie over the page, such as another window's view, and has to make way for what floats. */
+/**
+ * Called for each pop-up, dialog and toast. Other views may lie over the page, and have to leave space for it. Returns
+ * a function that is called when it has closed.
+ */
 type OverlayGuard = (overlay: HTMLElement) => () => void;
 
 let guard: OverlayGuard | undefined;
 
-/** The guard hears of each pop-up, dialog and toast, and gives what to do when that has gone. */
+/** Sets the function that is called for each pop-up, dialog and toast. */
 export function setOverlayGuard(next: OverlayGuard): void {
   guard = next;
 }
 
-/** The `ref` of an element that floats. One with `data-ui-modal` has a scrim around it. */
+/** The `ref` of a pop-up, dialog or toast. `data-ui-modal` marks those that dim the page. */
 export function guardOverlay(overlay: HTMLElement | null): (() => void) | undefined {
   return overlay ? guard?.(overlay) : undefined;
 }

@@ -20,7 +20,7 @@ interface PopoverProps extends Styled, Placement {
   readonly open?: boolean;
   /** If there is little space, the pop-up becomes lower instead of moving to the side of its trigger. */
   readonly shrinks?: boolean;
-  /** The pointer need only rest on the trigger. */
+  /** Whether the pop-up already opens when the pointer is over the trigger. */
   readonly opensOnHover?: boolean;
   readonly onOpenChange?: (open: boolean) => void;
   readonly children: ReactNode | ((close: () => void) => ReactNode);
@@ -103,7 +103,10 @@ interface PopoverAtProps {
   readonly children: ReactNode;
 }
 
-/** A pop-up at a point, open while it is rendered. It is moved to fit the window, and goes with the window's focus. */
+/**
+ * A pop-up at a point, which is open as long as it is rendered. It is moved to fit into the window, and closes when the
+ * window loses the focus.
+ */
 export function PopoverAt({ label, point, onClose, children }: PopoverAtProps) {
   const anchor = usePointAnchor(point);
   useEffect(() => {

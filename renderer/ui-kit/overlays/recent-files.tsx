@@ -14,7 +14,7 @@ interface RecentFilesOptions {
   readonly none: string;
 }
 
-/** Lets the person pick one of the files that an editor had open. The latest is a press of Enter away. */
+/** Lets the person choose one of the recent files of an editor. The latest one is preselected. */
 export function chooseRecentFile({ paths, icon, none }: RecentFilesOptions): Promise<string | undefined> {
   return showDialog((close) => (
     <Dialog title={t.recentFiles()} width={520} closesOnBackdrop onClose={() => close(undefined)}>

@@ -12,9 +12,9 @@ const TONES = ["info", "success", "warning", "error"] as const;
 interface ToastOptions {
   readonly tone?: (typeof TONES)[number];
   readonly title?: string;
-  /** In small print under the message. */
+  /** Shown in small print below the message. */
   readonly footnote?: ReactNode;
-  /** In milliseconds; 0 keeps it until it is closed. */
+  /** The duration in milliseconds. With 0, the toast stays until it is closed. */
   readonly duration?: number;
   readonly action?: { readonly label: string; readonly run: () => void };
 }
@@ -25,12 +25,12 @@ const FADED_MS = 300;
 const manager = Toast.createToastManager<Pick<ToastOptions, "title" | "footnote">>();
 
 const ends = new Map<string, ReturnType<typeof setTimeout>>();
-/** Where they are shown. */
+/** The element that contains the toasts. */
 const viewport = createRef<HTMLDivElement>();
 
 /**
- * The library's own clock stands still while the window has no focus, as does every frame behind which one has gone on
- * working. What was said there would still be there on the way back, and no longer be true.
+ * Closes a toast after some time. The library's own timer stops while the page has no focus. The message would still be
+ * there later, when it may no longer be true.
  */
 function closeIn(ms: number, message: string): void {
   clearTimeout(ends.get(message));
@@ -44,7 +44,7 @@ function closeIn(ms: number, message: string): void {
   ends.set(message, setTimeout(end, ms));
 }
 
-/** Says something in passing; the same text again replaces the earlier one. Gives a function that takes it away. */
+/** Shows a short message. It replaces an earlier toast with the same text. Returns a function that closes it. */
 export function toast(message: string, { tone = "info", duration, action, ...data }: ToastOptions = {}): () => void {
   const close = () => manager.close(message);
   function act() {
@@ -63,7 +63,10 @@ export function toast(message: string, { tone = "info", duration, action, ...dat
   return close;
 }
 
-/** It fades, and then goes. Where nothing is drawn, it would only begin to fade when it is seen again. */
+/**
+ * Whether the toast has faded out. This doesn't rely on the end of the animation, which doesn't run while the page
+ * isn't visible.
+ */
 function useHasFaded(isEnding: boolean): boolean {
   const [hasFaded, setFaded] = useState(false);
   useEffect(() => {

@@ -33,7 +33,7 @@ export function MenuButton<State>({ menu, size }: { readonly menu: RibbonMenu<St
   return <DropdownButton {...useAppearance(menu)} icon={menu.icon} size={size} swatch={swatch} dropdown={menu} />;
 }
 
-/** A large one has the icon as its command, and the label with the arrow as its menu. */
+/** A command with a menu. In a large one, the icon runs the command, and the label with the arrow opens the menu. */
 export function SplitButton<State>({
   split,
   size,

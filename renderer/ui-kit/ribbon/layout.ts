@@ -3,10 +3,10 @@ import type { Appearance, Command, MenuItems, PopupContent } from "../commands/c
 import type { IconName } from "../icons/icon-table.ts";
 import type { Text } from "../messages.ts";
 
-/** Large: icon over label. Small: icon beside label. Icon: the label is only in the tooltip. */
+/** "large" has the icon above the label, and "small" beside it. "icon" shows the label only as a tooltip. */
 export type ControlSize = "large" | "small" | "icon";
 
-/** What opens under a control: a menu, or content of its own such as a colour picker. */
+/** The content of the pop-up of a control: a menu, or a component such as a colour picker. */
 export type Dropdown<State> = { readonly items: MenuItems<State> } | { readonly popup: PopupContent };
 
 export interface GalleryItem {
@@ -24,14 +24,16 @@ export interface GalleryShape {
   readonly columns: number;
   readonly itemWidth: number;
   readonly itemHeight: number;
-  /** Writes each label under its preview. */
+  /** Shows each label below its preview. */
   readonly captions?: boolean;
 }
 
 export interface RibbonGallery<State> extends Appearance<State>, GalleryShape {
   readonly kind: "gallery";
   readonly size?: ControlSize;
-  /** So many items lie in the ribbon itself, in as many rows as fit. Left out, the gallery is a button. */
+  /**
+   * The maximum number of items that are shown in the ribbon itself. By default, the gallery is a button with a pop-up.
+   */
   readonly inline?: number;
   readonly sections: (state: State) => readonly GallerySection[];
   readonly selected?: (state: State) => string | undefined;
@@ -41,7 +43,7 @@ export interface RibbonGallery<State> extends Appearance<State>, GalleryShape {
 
 interface Sized<State> {
   readonly size?: ControlSize;
-  /** A bar of this CSS colour under the icon. */
+  /** The CSS colour of a bar below the icon. */
   readonly swatch?: (state: State) => string | undefined;
 }
 
@@ -49,7 +51,7 @@ export type RibbonMenu<State> = { readonly kind: "menu" } & Appearance<State> & 
 export type RibbonSplit<State> = { readonly kind: "split"; readonly command: Command<State> } & Sized<State> &
   Dropdown<State>;
 
-/** Unless it says otherwise, a control is large in a group, small in a stack and an icon in rows. */
+/** A control of the ribbon. By default, it is large in a group, small in a stack, and an icon in rows. */
 export type RibbonItem<State> =
   | Command<State>
   | { readonly kind: "button"; readonly command: Command<State>; readonly size: ControlSize }
@@ -57,7 +59,7 @@ export type RibbonItem<State> =
   | RibbonSplit<State>
   | RibbonGallery<State>
   | { readonly kind: "custom"; readonly component: ComponentType }
-  /** With `ticks`, its commands say what is shown, and have boxes in place of their icons where there is room. */
+  /** With `ticks`, the commands are switches, and have checkboxes instead of icons if there is enough space. */
   | { readonly kind: "stack"; readonly ticks?: true; readonly items: readonly RibbonItem<State>[] }
   | { readonly kind: "rows"; readonly rows: readonly (readonly RibbonItem<State>[])[] }
   | "separator";
@@ -65,10 +67,10 @@ export type RibbonItem<State> =
 export interface RibbonGroup<State> {
   readonly id: string;
   readonly label: Text;
-  /** Stands for the group when a narrow window folds it into one button. */
+  /** The icon of the button that replaces the group in a narrow window. */
   readonly icon: IconName;
   readonly items: readonly RibbonItem<State>[];
-  /** The small arrow in the corner, which opens the group's dialog or pane. */
+  /** The command of the small arrow in the corner, which opens a dialog or pane for the group. */
   readonly launcher?: Command<State>;
   readonly hidden?: (state: State) => boolean;
 }
@@ -77,7 +79,7 @@ export interface RibbonTab<State> {
   readonly id: string;
   readonly label: Text;
   readonly groups: readonly RibbonGroup<State>[];
-  /** Makes it a contextual tab, there only while this holds. */
+  /** The condition under which a contextual tab is visible. Other tabs have none. */
   readonly when?: (state: State) => boolean;
 }
 
@@ -111,7 +113,10 @@ function commandsOfItem<State>(item: RibbonItem<State>): readonly Command<State>
   }
 }
 
-/** Every command that the tabs and menus hold, once, for key dispatch. Menus made by a function are left out. */
+/**
+ * All commands of the tabs and menus, without duplicates, for handling their keys. Menus that are created by a function
+ * are left out.
+ */
 export function commandsOf<State>(tabs: readonly RibbonTab<State>[], ...menus: MenuItems<State>[]): Command<State>[] {
   const inTabs = tabs
     .flatMap((tab) => tab.groups)

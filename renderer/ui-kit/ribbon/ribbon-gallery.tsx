@@ -7,7 +7,7 @@ import { t } from "../texts.ts";
 import type { ControlSize, RibbonGallery } from "./layout.ts";
 import styles from "./ribbon.module.css";
 
-/** The height that a group has for its controls, less the gallery's frame. */
+/** The height for controls in a group, without the frame of the gallery. */
 const INLINE_HEIGHT = 68;
 const CAPTION_HEIGHT = 20;
 
@@ -15,7 +15,7 @@ interface Props<State> {
   readonly gallery: RibbonGallery<State>;
 }
 
-/** The whole gallery in a pop-up, or, given a `count`, its first items in the ribbon. */
+/** The items of the gallery. With a `count`, only the first ones are shown, for the ribbon itself. */
 function Choices<State>({
   gallery,
   count,

@@ -9,7 +9,10 @@ import type { ControlSize, RibbonGroup, RibbonItem } from "./layout.ts";
 import styles from "./ribbon.module.css";
 import { GalleryControl } from "./ribbon-gallery.tsx";
 
-/** Tight: small buttons lose their labels and galleries become buttons. Folded: the group is one button. */
+/**
+ * How a group is shown if there is little space. "tight" hides the labels of small buttons and replaces galleries by
+ * buttons. "folded" replaces the group by a single button.
+ */
 export type Fit = "full" | "tight" | "folded";
 
 function drawItems<State>(items: readonly RibbonItem<State>[], size: ControlSize, tight: boolean): ReactNode {

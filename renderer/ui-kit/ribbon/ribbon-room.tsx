@@ -1,6 +1,6 @@
 import styles from "./ribbon.module.css";
 
-/** A ribbon without its commands, for as long as these are on their way. */
+/** An empty ribbon, which is shown until the commands are loaded. */
 export function RibbonRoom() {
   return (
     <div className={styles.ribbon} data-ui-chrome="">

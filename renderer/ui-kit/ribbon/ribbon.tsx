@@ -19,7 +19,7 @@ interface RibbonProps<State> extends Styled {
   readonly fileMenu?: MenuItems<State>;
   readonly quickCommands?: readonly Command<State>[];
   readonly trailing?: ReactNode;
-  /** For a page that switches tabs itself. While the tab is not there, the first one shows. */
+  /** The id of the active tab, for a page that controls it. If this tab isn't visible, the first one is shown. */
   readonly activeTab?: string;
   readonly onTabChange?: (id: string) => void;
 }
@@ -38,7 +38,7 @@ export function Ribbon<State>({
   const [chosen, setChosen] = useState<string>();
   const active = present.find((tab) => tab.id === (activeTab ?? chosen)) ?? present[0];
   const strip = useRef<HTMLDivElement>(null);
-  // The tab of what is selected stands last, where a narrow window has no room for it.
+  // The tab for the selected object is the last one. In a narrow window, it is scrolled into view.
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each tab
   useLayoutEffect(() => {
     if (!strip.current) return undefined;
@@ -95,7 +95,10 @@ export function Ribbon<State>({
   );
 }
 
-/** Each step gives up a little more room, from the right: first every group tightens, then one after another folds. */
+/**
+ * The appearance of a group after this number of steps, each of which saves some space. From right to left, all groups
+ * first become tight, and then folded.
+ */
 function fitAt(steps: number, index: number, count: number): Fit {
   const fromRight = count - index;
   return steps >= count + fromRight ? "folded" : steps >= fromRight ? "tight" : "full";
@@ -106,7 +109,9 @@ function RibbonPanel<State>({ tab }: { readonly tab: RibbonTab<State> }) {
   const frame = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const [steps, setSteps] = useState(0);
-  /** How wide the groups were at each step that was too wide, so that a growing window knows when to go back. */
+  /**
+   * The width of the groups at each step that was too wide. If the window grows, this decides which step is used again.
+   */
   const needed = useRef<number[]>([]);
 
   useLayoutEffect(() => {
@@ -118,7 +123,7 @@ function RibbonPanel<State>({ tab }: { readonly tab: RibbonTab<State> }) {
         needed.current[steps] = width;
         setSteps(steps + 1);
       } else {
-        // Past the step just before, too: a small group is wider when it is folded.
+        // All earlier steps are checked, since a small group can be wider when it is folded.
         const back = needed.current.findIndex((width) => width <= room);
         if (back >= 0 && back < steps) setSteps(back);
       }

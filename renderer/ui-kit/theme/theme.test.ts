@@ -58,7 +58,7 @@ test("the dialogs of a window's shell, which can't load the tokens, have the sam
   };
   const dark = colorsOf(':root[data-ui-theme="dark"]');
   const pairs = Array.from(colorsOf(":root"), ([name, light]) => `${light} ${dark.get(name)}`);
-  // Some let the ground shine through. Shadows, which begin with a black, are the shell's own.
+  // Some colours are transparent. Shadows, which begin with black, only exist in the shell.
   const copies = FORM_STYLES.matchAll(/light-dark\((#(?!0f141c)\w{6})\w*, (#\w{6})\w*\)/g);
   const copied = Array.from(copies, ([, light, dark]) => `${light} ${dark}`);
   expect(copied).not.toEqual([]);

@@ -8,13 +8,13 @@ const KEY = "quorvel-theme";
 const FORMER_KEY = "mossel-ai-theme";
 const YEAR_IN_SECONDS = 31_536_000;
 
-/** As much of a window as themes need. */
+/** The parts of a window that are needed for themes. */
 interface ThemedPage {
   readonly document: { cookie: string; readonly documentElement: { readonly dataset: DOMStringMap } };
   readonly localStorage: Pick<Storage, "getItem" | "setItem" | "removeItem">;
 }
 
-/** Sets every theme attribute that style sheets and libraries read. */
+/** Sets all attributes that style sheets and libraries read. */
 export function applyTheme(theme: Theme, page: ThemedPage = window): void {
   const mode = theme === "dark" ? "dark" : "light";
   Object.assign(page.document.documentElement.dataset, { uiTheme: theme, theme: mode, colorMode: mode });
@@ -33,7 +33,7 @@ export function chooseTheme(theme: Theme, page: ThemedPage = window): void {
   });
 }
 
-/** Brings back the theme chosen last time. A page calls it before it draws anything. */
+/** Restores the last theme. A page calls this before it is rendered. */
 export function restoreTheme(page: ThemedPage = window): Theme {
   const stored =
     cookieValue(page, KEY) ||
@@ -52,7 +52,7 @@ function cookieValue(page: ThemedPage, key: string): string | undefined {
   });
 }
 
-/** Storage and cookies may be denied, and a theme is not worth failing for. */
+/** The browser may refuse access to storage and cookies. The theme is only lost then. */
 function attempt<Result>(action: () => Result): Result | undefined {
   try {
     return action();

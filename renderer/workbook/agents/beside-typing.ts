@@ -16,13 +16,15 @@ export interface AgentChange {
 
 /** How long a change waits for the person to finish an entry. Most entries take less. */
 const WAIT_MS = 4000;
-/** After so long without a key, the person counts as having left the cell open, and changes no longer wait for them. */
+/**
+ * The time without a key after which the person seems to have left the cell open. Changes don't wait any longer then.
+ */
 const REST_MS = 15_000;
 
 /**
- * Lets a change by an agent happen without disturbing a cell entry. Only a change that takes the edited cell, or moves
- * cells while a formula is typed, waits for its end, and fails when that takes long. If the entry had to be
- * interrupted, gives a function that resumes it.
+ * Prepares for a change by an agent while the person is editing a cell. A change that concerns this cell, or that moves
+ * cells while a formula is being typed, waits until the person has finished. It fails if that takes too long. If the
+ * person seems to have left, the editing is interrupted, and the returned function resumes it.
  */
 export function followTyping(runtime: GridRuntime) {
   let lastActAt = 0;
@@ -43,7 +45,8 @@ export function followTyping(runtime: GridRuntime) {
       const hasLeft = !document.hasFocus();
       const isTaken = takes(cell);
       if (!isTaken && !(cell.formula !== undefined && movesCells)) {
-        // Whoever asks for a total counts on what they typed last, but for half a formula.
+        // The person has switched to the conversation, so the typed content is saved for the agent. An incomplete
+        // formula isn't.
         if (hasLeft && (cell.formula === undefined || soundFormula(cell.formula) !== undefined))
           await keepTypedSoFar(runtime);
         return undefined;

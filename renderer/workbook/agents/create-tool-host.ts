@@ -32,13 +32,13 @@ import { selectRange } from "./reading/selection.ts";
 import { traceDependents, tracePrecedents } from "./reading/traces.ts";
 import type { WorkbookInfo, XlsxToolHost } from "./tool-host.ts";
 
-/** One request loads at most so many cells into the grid. */
+/** The maximum number of cells that a request loads into the grid. */
 const MAX_LOADED_CELLS = 100_000;
 
 /** Some workbooks have thousands of defined names, which would fill a model's context. */
 const MAX_NAMES = 300;
 
-/** A query may have hundreds of steps. The first ones tell where its data comes from. */
+/** The maximum number of steps of a query. The first ones say where its data comes from. */
 const MAX_QUERY_LENGTH = 2000;
 
 const queriesOf = (access: WorkbookAccess) =>
@@ -75,7 +75,7 @@ function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
 
 const MAX_JOINED_CELLS = 20_000;
 
-/** One area around all the cells when it is small; else each cell by itself. */
+/** If the area around all cells is small, it is loaded as a whole, and otherwise each cell separately. */
 function areasOf(addresses: readonly string[]): CellArea[] {
   const cells = addresses.flatMap((address) => parseCell(address) ?? []);
   const single = cells.map(({ row, column }) => cellArea(row, column));

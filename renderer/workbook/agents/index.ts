@@ -1,3 +1,3 @@
-/** What agents do in a workbook's view: they read it, and change it by plans. */
+/** The tools by which agents read and change the workbook of a view. */
 export { followTyping } from "./beside-typing.ts";
 export { connectAgents } from "./connection/connect-agents.ts";

@@ -16,7 +16,7 @@ const number = (address: string, value: number, formula = "") =>
   `<c r="${address}">${formula && `<f>${formula}</f>`}<v>${value}</v></c>`;
 const row = (at: number, ...cells: string[]) => `<row r="${at}">${cells.join("")}</row>`;
 
-/** Sales by region, with a total, and a sheet that refers to it. */
+/** A workbook with sales by region, a total, and another sheet that refers to it. */
 const SALES = smallWorkbook([
   {
     name: "Sales",
@@ -481,7 +481,7 @@ test("a note of the file that goes along with its record has the new place in th
   installFileNotes(runtime, state);
   const [note] = sheet.getNotes();
   const place = { unitId: sheet.getSheet().getUnitId(), sheetId, noteId: note?.id };
-  // As the grid does when people sort.
+  // These are the parameters of the grid's own command for sorting.
   runtime.api.syncExecuteCommand(UpdateNotePositionMutation.id, { ...place, newPosition: { row: 2, col: 1 } });
   expect((await save()).file.sheets[0]?.comments).toMatchObject([{ row: 2, column: 1 }]);
 });

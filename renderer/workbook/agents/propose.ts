@@ -1,4 +1,4 @@
-/** Takes a plan through its steps: it is checked, previewed and carried out. */
+/** Checks a plan, shows its preview, and carries it out. */
 import type { IUndoRedoItem } from "@univerjs/core";
 import { errorMessage } from "../../../shared/index.ts";
 import { tablesOf } from "../formulas/index.ts";
@@ -39,16 +39,13 @@ import {
 import type { ProposedOperations } from "./tool-host.ts";
 
 export interface PlanSurface extends WorkbookAccess {
-  /** Is called after the journal has changed. */
+  /** Called after the journal has changed. */
   publishEdits(): void;
-  /** Is called after charts, shapes or pictures have changed. */
+  /** Called after charts, shapes or pictures have changed. */
   refreshVisuals(): void;
-  /**
-   * What the user is typing is theirs, and is kept before it could be lost. Returns how they go on, if they had to be
-   * interrupted, and fails while they type where the change would be.
-   */
+  /** Prepares for a change while the person is editing a cell. See `followTyping`. */
   besideTyping(change: AgentChange): Promise<(() => void) | undefined>;
-  /** True while nobody works in the grid, for instance because the person watches the agent from the conversation. */
+  /** Whether nobody is working in the grid. The person may be watching the agent from the conversation. */
   isWatched(): boolean;
   /** Shows the page's own workbook in the grid again, after a plan has changed it. */
   showEngineWorkbook(): void;
@@ -114,7 +111,7 @@ async function previewPlan(surface: PlanSurface, plan: WorkbookPlan): Promise<Pl
 }
 
 /** Shows the sheet on which the plan ended. Returns its name when that is another one than before. */
-function goAlong(surface: PlanSurface, { workbook }: PlanTarget, operations: WorkbookPlan["operations"]) {
+function showChangedSheet(surface: PlanSurface, { workbook }: PlanTarget, operations: WorkbookPlan["operations"]) {
   const last = operations.findLast((op) => "sheetId" in op || op.op === "add_sheet");
   const named = last && ("sheetId" in last ? last.sheetId : "name" in last ? last.name : undefined);
   const sheet = workbook.getSheets().findLast((one) => [one.getSheetId(), one.getSheetName()].includes(`${named}`));
@@ -156,16 +153,16 @@ async function carryOutInFile(
   const reason = await refusal?.(operations);
   assertCurrent();
   if (reason !== undefined) return { ok: false, message: reason, isPartial: false };
-  // While the person works in the grid, it stays on the sheet that they are on.
+  // If the person is working in the grid, the visible sheet doesn't change.
   const unused = surface.isWatched() ? unusedDefaultSheet(target.state, operations) : undefined;
   const removal = unused === undefined ? [] : [{ op: "delete_sheet", sheetId: unused } as const];
   const warningsAfter = watchReferences(target, operations);
   const { failure, step } = await applyToFile(target, [...operations, ...removal]);
-  const shown = failure ? undefined : goAlong(surface, target, operations);
+  const shown = failure ? undefined : showChangedSheet(surface, target, operations);
   await restoreSight(surface);
   if (failure) return { ok: false, ...failure };
   const told = [
-    // A read that names no sheet means the active one.
+    // Later requests without a sheet refer to the active one.
     shown !== undefined && `The active sheet is now "${shown}".`,
     unused !== undefined && "The workbook's empty first sheet is gone.",
     changes,

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { compareEdited, compareHeld, editAtRandom, recompute } from "../saving/testing/edit-and-compare.ts";
 import { editRealWorkbook, REAL_WORKBOOKS } from "../saving/testing/real-workbooks.ts";
 import type { Results } from "../saving/testing/shown-results.ts";
-import { agentAtRandom, compareTold, differenceOf } from "./testing/agent-at-random.ts";
+import { agentAtRandom, compareAnswers, differenceOf } from "./testing/agent-at-random.ts";
 import { officeBook } from "./testing/office-book.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -17,7 +17,7 @@ it.each([1, 2, 3, 4])(
     for (const { saved } of checkpoints) computed.push(await recompute(saved));
     expect(compareEdited(checkpoints, computed)).toBeUndefined();
     expect(await compareHeld(checkpoints)).toBeUndefined();
-    expect(await compareTold(checkpoints)).toBeUndefined();
+    expect(await compareAnswers(checkpoints)).toBeUndefined();
     for (const [at, { told, done }] of checkpoints.entries())
       expect(differenceOf(told, inFront[at]?.told), done.join("\n")).toBeUndefined();
   },
@@ -26,7 +26,7 @@ it.each([1, 2, 3, 4])(
 describe.skipIf(REAL_WORKBOOKS.length === 0)("real workbooks, changed by agents and computed by LibreOffice", () => {
   it.each(REAL_WORKBOOKS)("%s", { timeout: 3_600_000 }, async (name) => {
     const found = await editRealWorkbook(name, agentAtRandom("anywhere"), async (checkpoints) =>
-      [await compareTold(checkpoints)].filter((one) => one !== undefined),
+      [await compareAnswers(checkpoints)].filter((one) => one !== undefined),
     );
     expect(found).toEqual([]);
   });

@@ -1,4 +1,4 @@
-/** The one interface through which agents, and the view's own assistant, read and change the shown workbook. */
+/** The interface for reading and changing the visible workbook. Agents and the view's own assistant use it. */
 
 import type { CellArea, PowerQuery, WorkbookOperation } from "../../../shared/workbook/index.ts";
 import type { CreatedObject } from "../plans/index.ts";
@@ -9,7 +9,7 @@ import type { ValueStatistics } from "./reading/statistics.ts";
 export interface SheetEntry {
   readonly id: string;
   readonly name: string;
-  /** What the sheet is called in the workbook's file; absent for sheets that the file doesn't have yet. */
+  /** The name of the sheet in the file. Undefined if it hasn't been saved yet. */
   readonly fileName?: string;
 }
 
@@ -32,11 +32,11 @@ export interface WorkbookInfo {
   }[];
   readonly definedNames: readonly { readonly name: string; readonly ref: string }[];
   readonly definedNamesLeftOut?: number;
-  /** The queries that have filled tables from elsewhere. They can't be run here. */
+  /** The queries from which tables were imported. They can't be run here. */
   readonly powerQueries?: readonly PowerQuery[];
 }
 
-/** What a sheet has besides its cells. Kinds of which it has none are left out. */
+/** The features of a sheet, such as filters, rules and objects. Empty lists are left out. */
 export interface SheetFeatures {
   readonly sheetId: string;
   readonly name: string;
@@ -59,7 +59,7 @@ export interface FoundCell extends CellRecord {
 
 interface Search {
   readonly truncated: boolean;
-  /** Sheets that could not be looked through to their end. */
+  /** The sheets that were only partly searched. */
   readonly incompleteSheets: readonly string[];
   readonly error?: string;
 }
@@ -93,7 +93,7 @@ export interface ProposedOperations {
   readonly summary: string;
   /** The host's permission to write. It changes with every start of the view's agent runtime. */
   readonly capability?: string;
-  /** The id of an earlier write that is made again after a crash. */
+  /** The id of an earlier write that is repeated after a crash. */
   readonly operationId?: string;
   /** The revision of the workbook for which the plan was made. */
   readonly expectedRevision?: number;
@@ -113,18 +113,18 @@ export type PlanOutcome =
       readonly revision: number;
       readonly code: string;
       readonly message: string;
-      /** Operations before the refused one stay done. */
+      /** The operations before the refused one were carried out. */
       readonly partiallyApplied?: true;
     };
 
-/** An absent sheet id means the active sheet. */
+/** By default, a request refers to the active sheet. */
 export interface XlsxToolHost {
   getActiveSheetInfo(): WorkbookInfo | undefined;
   aggregateRange(range: string, sheetId?: string, topValues?: number): Promise<ValueStatistics>;
-  /** Loads the cells into the grid. Gives false when that isn't possible. */
+  /** Loads cells into the grid. Returns false if that isn't possible. */
   ensureRangeLoaded(area: CellArea, sheetId?: string): Promise<boolean>;
   readCells(addresses: readonly string[], sheetId?: string): Promise<ReadonlyMap<string, CellRecord>>;
-  /** Only cells with a format of their own. */
+  /** Cells with the default format are left out. */
   readFormats(addresses: readonly string[], sheetId?: string): Promise<ReadonlyMap<string, FormatRecord>>;
   readSheetFeatures(sheetId?: string): Promise<SheetFeatures>;
   findCells(query: FindQuery): Promise<FindResult>;

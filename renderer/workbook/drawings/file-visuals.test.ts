@@ -116,7 +116,7 @@ test("series that go on when a chart gets others keep their looks, on the page a
     ["C", "barChart", 2, "linear", { index: 2, color: "#AA0000" }],
     ["E", "barChart", 3, undefined, undefined],
     ["D", "lineChart", 3, "linear", undefined],
-    // As the last one was.
+    // A new series has the format of the one before it.
     ["F", "lineChart", 3, undefined, undefined],
   ]);
   expect(looks(file.visuals[0]?.chart?.series)).toEqual(looks(shown()?.chart?.series));

@@ -1,4 +1,7 @@
-/** Formulas of real workbooks, where a folder of them is at hand: computed anew, they give what their files hold. */
+/**
+ * Computes the formulas of real workbooks, if there is a folder with some, and compares the results with the stored
+ * ones.
+ */
 import { existsSync, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { describe, expect, it } from "vitest";
@@ -11,7 +14,7 @@ import { createGrid, gridDataOf } from "./testing/file-in-grid.ts";
 
 const FOLDER = process.env.QUORVEL_WORKBOOK_CORPUS ?? resolve(import.meta.dirname, "../../../../shared/corpus/xlsx");
 const NAMES = existsSync(FOLDER) ? readdirSync(FOLDER).filter((name) => /\.xls[xm]$/.test(name)) : [];
-/** Unusual number formats are written otherwise, and data tables are not computed. */
+/** Functions whose results depend on unusual number formats, and data tables, which aren't computed. */
 const OTHERWISE = /\bTEXT\(|\bTABLE\(/i;
 
 function isSame(value: unknown, cached: CellScalar): boolean {
@@ -35,7 +38,7 @@ describe.skipIf(NAMES.length === 0)("real workbooks", () => {
       try {
         workbook.insertDefinedName(one, formula);
       } catch {
-        // The grid holds each name once, and none that leads to another file.
+        // The grid supports each name only once, and no names that refer to other files.
         unknown.push(one);
       }
     }
@@ -47,7 +50,7 @@ describe.skipIf(NAMES.length === 0)("real workbooks", () => {
         own.map(({ row, column, formula, cached }) => ({ row, column, formula, value: cached })),
       );
     }
-    // What the file holds must not stand in for a result that failed.
+    // The stored result must not replace a missing one.
     lazy.cachedFormulaValues.clear();
     const engine = runtime.api.getFormula();
     engine.executeCalculation();

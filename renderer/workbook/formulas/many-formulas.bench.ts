@@ -1,6 +1,6 @@
 /**
- * A list of 20,000 orders with 220,000 formulas, as a program without a calculation of its own writes it: computed for the
- * first time, beside LibreOffice doing the same, and after one changed amount.
+ * A list with 20,000 orders and 220,000 formulas without stored results. Measures the first calculation in comparison
+ * with LibreOffice, and the one after a single change.
  */
 import { printRatio, time } from "../../../scripts/measure.ts";
 import { hasLibreOffice, throughLibreOffice } from "../../../xlsx-runtime/testing/saves.ts";
@@ -10,7 +10,7 @@ import { measuredEdit } from "./testing/measured-edit.ts";
 
 const ORDERS = 20_000;
 const PATIENCE_MS = 600_000;
-/** What people take for at once, and what they take for a program that has died. */
+/** The limits for a change that seems immediate, and for a page that doesn't seem to hang. */
 const [SOON_MS, STANDSTILL_MS] = [2000, 500];
 const REGIONS = ["华东", "华南", "华北", "西南"];
 
@@ -49,13 +49,13 @@ const bytes = smallWorkbook([
   { name: "汇总", rows: summary.join("") },
 ]);
 
-// The page is built before anything is measured.
+// The page is built before the measurement.
 await (await openWorkbookPage({ name: "空.xlsx", bytes: smallWorkbook([{}]) })).close();
 try {
   const start = performance.now();
   const { page, host, untilOpen } = await openWorkbookPage({ name: "订单.xlsx", bytes });
   await untilOpen();
-  // A save is only made of something, and waits for all results.
+  // Saving requires a change, and waits for all results.
   await page.keyboard.type("1");
   await page.keyboard.press("Enter");
   await page.keyboard.press("ControlOrMeta+s");

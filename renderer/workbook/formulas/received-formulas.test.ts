@@ -1,4 +1,4 @@
-/** Formulas as other programs write them, without results, and what everybody who computes has to make of them. */
+/** Formulas without stored results, as other programs write them. All engines have to return the same results. */
 import { afterEach, expect, test, vi } from "vitest";
 import { type CellScalar, cellAddress, columnLabel } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
@@ -9,9 +9,9 @@ import { openComputed } from "../saving/testing/edit-and-compare.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Each stands in row 3 of 计算, in a column of its own from F on. */
+/** Formulas in row 3 of the sheet 计算, each in its own column from F on. */
 const IN_ROW_3: readonly (readonly [formula: string, result: CellScalar])[] = [
-  // A function or an operator that wants one value takes that of its own row.
+  // If a function or an operator needs a single value, it uses the one in the formula's row.
   ["SUMIF(明细!$A$2:$A$5,C:C,明细!$B$2:$B$5)", 11],
   ["SUMIFS(明细!B:B,明细!A:A,地区,明细!B:B,&quot;&gt;&quot;&amp;A:A/10)", 11],
   ["COUNTIFS(地区,C:C,单价,A:A)", 1],
@@ -30,9 +30,10 @@ const IN_ROW_3: readonly (readonly [formula: string, result: CellScalar])[] = [
   ["TEXT(单价,&quot;0.0&quot;)&amp;C:C", "20.0西"],
   ["明细!$B$2:$B$5", 7],
   ["_xlfn.SINGLE(单价)+1", 21],
-  // Of a row, that of its own column.
+  // In a row, it uses the value in the formula's column.
   ["SUM($A$8:$ZZ$8)/$A$8:$ZZ$8", 46],
-  // Where functions take ranges, all of them count, and also without the mark of an array what can't be meant for one row.
+  // Functions for ranges use all values. This is also the case for arguments that can't refer to a single row, even if
+  // the formula isn't marked as an array formula.
   ["SUMPRODUCT((地区=&quot;东&quot;)*单价)", 40],
   ["LOOKUP(1,0/(明细!$A$2:$A$5=&quot;东&quot;),明细!$B$2:$B$5)", 13],
   ["SUM((明细!$A$2:$A$5=&quot;东&quot;)*明细!$B$2:$B$5)", 20],
@@ -40,10 +41,10 @@ const IN_ROW_3: readonly (readonly [formula: string, result: CellScalar])[] = [
   ["MAX(IF(地区=&quot;东&quot;,单价))", 30],
   ["INDEX(明细!B2:B5,MATCH(1,(明细!A2:A5=&quot;东&quot;)*(明细!B2:B5&gt;7),0))", 13],
   ["SMALL(计算:明细!B2:B3,3)", 5],
-  // What comes to several values by itself stands for the first.
+  // If the result itself has several values, the first one is used.
   ["TRANSPOSE(B2:B5)", 1],
   ["FREQUENCY(B2:B5,3)", 3],
-  // Names may mean other cells to each formula.
+  // The cells of a defined name can depend on the formula's position.
   ["本行单价*2", 40],
   ["单价至此", 30],
   ["单价占比", 0.2],
@@ -138,7 +139,7 @@ test("so does the process that answers for workbooks without a page", async () =
   expect(Object.fromEntries(found)).toEqual(EXPECTED);
 });
 
-/** With the digits that everybody sees. */
+/** The result with the 12 digits that people see. */
 const written = (result: unknown) =>
   typeof result === "number" ? String(Number(result.toPrecision(12))) : String(result);
 

@@ -1,4 +1,4 @@
-/** An edit in a list of 100,000 orders, of which 2,000 formulas read whole columns. */
+/** Measures an edit in a list of 100,000 orders, with 2,000 formulas that read whole columns. */
 import { printRatio } from "../../../scripts/measure.ts";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";

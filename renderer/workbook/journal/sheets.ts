@@ -12,7 +12,7 @@ import { recordTableGrowth } from "./table-growths.ts";
 export type CopiedTableNames = ReadonlyMap<string, string>;
 
 interface CopiedTables {
-  /** Those of the source that a file holds. */
+  /** The tables of the source that are in the file. */
   readonly stored: readonly SheetTable[];
   readonly names: CopiedTableNames;
 }
@@ -21,7 +21,7 @@ interface CopiedTables {
 interface CopiedContent {
   readonly sourceName: string;
   readonly tables: CopiedTables;
-  /** Those of the source that a file holds. */
+  /** The objects of the source that are in the file. */
   readonly visuals: readonly VisualObject[];
   /** The parts of the file from which a save copies pivot tables. */
   readonly pivotPaths: readonly string[];

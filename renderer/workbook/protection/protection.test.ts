@@ -12,7 +12,7 @@ import { t } from "./texts.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Its first format is locked, its second is not, and hides formulas. */
+/** The first format is locked. The second one isn't, and hides formulas. */
 const STYLES = mainXml(
   "styleSheet",
   `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill/></fills>
@@ -42,7 +42,7 @@ test("a protected sheet takes changes of its unlocked cells alone", async () => 
   const taken = ["A1", "B1", "C1", "D1", "D4", "F2", "G2"].filter((address) => change(address));
   expect(taken).toEqual(["B1", "D1", "F2"]);
   expect(new Set(refused)).toEqual(new Set([t.cellIsLocked()]));
-  // The engine takes up a formula before it is written.
+  // The engine reads a formula before it is written to the cell.
   sheet.getRange("A1").setValue({ f: "=1+1" });
   expect([sheet.getRange("A1").getFormula(), sheet.getRange("A1").getRawValue()]).toEqual(["", 7]);
   sheet.getRange("B1").setFontWeight("bold");
@@ -99,7 +99,7 @@ test("whether a cell is locked goes wherever its format goes", async () => {
     sourceRange: sheet.getRange("B1").getRange(),
     targetRange: sheet.getRange("B1:B3").getRange(),
   });
-  // As they are pasted: an open one, and a locked one onto an open one.
+  // Pasted cells: an unlocked one, and a locked one that replaces an unlocked one.
   sheet.getRange("C2").setValue({ v: 1, s: styleOf("B1") });
   sheet.getRange("D2").setValue({ v: 1, s: styleOf("A1") });
   sheet.getRange("B1").setFontWeight("bold");

@@ -156,18 +156,18 @@ const placesOf =
 /**
  * Visits the cells of a matrix. They are read each time, since the undo history would otherwise keep a list of them.
  */
-const placesGiven = (cells: Parameters<typeof cellsOfMatrix>[0]) =>
+const placesOfMatrix = (cells: Parameters<typeof cellsOfMatrix>[0]) =>
   placesOf({ [Symbol.iterator]: () => cellsOfMatrix(cells) });
 
 /** Visits the cells of an area by columns, which is the order of the journal. */
-const placesIn =
+const placesOfArea =
   ({ startColumn, endColumn }: CellArea, rows: readonly number[]): Places =>
   (visit) => {
     for (let column = startColumn; column <= endColumn; column++) for (const row of rows) visit(row, column);
   };
 
 /** Visits the cells of rewritten formulas. They are read each time, for the same reason. */
-const placesWritten =
+const placesOfFormulas =
   (rewritten: RewrittenFormulas): Places =>
   (visit) => {
     for (const { row, column } of rewrittenCells(rewritten)) visit(row, column);
@@ -280,7 +280,7 @@ function recordValues(params: ISetRangeValuesMutationParams, recording: Recordin
   const sheet = recording.workbook.getSheetBySheetId(subUnitId);
   if (!sheet) return undefined;
   if (replacesCells(params)) {
-    return takeCells(recording, subUnitId, placesGiven(cellValue));
+    return takeCells(recording, subUnitId, placesOfMatrix(cellValue));
   }
   const isAdjusted = followsStructure(recording);
   const given = [...cellsOfMatrix(cellValue)].filter(([, , data]) => !isAdjusted || !isOnly(data, "f", "si"));
@@ -300,7 +300,7 @@ export function recordArea(recording: Recording, sheetId: SheetId, area: CellAre
   const inFile = sheetExtent(recording.state, sheetId) ?? { rows: 0, columns: 0 };
   const endRow = Math.min(area.endRow, Math.max(inGrid.endRow, inFile.rows - 1));
   const endColumn = Math.min(area.endColumn, Math.max(inGrid.endColumn, inFile.columns - 1));
-  return takeCells(recording, sheetId, placesIn({ ...area, endColumn }, countTo(area.startRow, endRow)));
+  return takeCells(recording, sheetId, placesOfArea({ ...area, endColumn }, countTo(area.startRow, endRow)));
 }
 
 /**
@@ -331,7 +331,7 @@ function recordOrder(params: IReorderRangeMutationParams, recording: Recording):
   );
   return joined([
     ...columns.map((column) =>
-      takeCells(recording, subUnitId, placesIn({ ...range, startColumn: column, endColumn: column }, rows)),
+      takeCells(recording, subUnitId, placesOfArea({ ...range, startColumn: column, endColumn: column }, rows)),
     ),
     reorderLinks(recording.state, params),
   ]);
@@ -340,8 +340,8 @@ function recordOrder(params: IReorderRangeMutationParams, recording: Recording):
 function recordMove(params: IMoveRangeMutationParams, recording: Recording): JournalChange {
   const { from, to, fromRange } = params;
   return joined([
-    takeCells(recording, from.subUnitId, placesGiven(from.value)),
-    takeCells(recording, to.subUnitId, placesGiven(to.value), comingTables.get(fromRange)),
+    takeCells(recording, from.subUnitId, placesOfMatrix(from.value)),
+    takeCells(recording, to.subUnitId, placesOfMatrix(to.value), comingTables.get(fromRange)),
     moveLinks(recording.state, params),
   ]);
 }
@@ -356,7 +356,7 @@ export const CELL_RECORDERS: readonly NamedRecorder[] = [
   recorderOf<ISetRangeValuesMutationParams>(SetRangeValuesMutation, recordValues),
   recorderOf<RewrittenFormulas>(RewriteFormulasMutation, (rewritten, recording) => {
     const { subUnitId, follows } = rewritten;
-    if (recording.takesOver) return takeCells(recording, subUnitId, placesWritten(rewritten));
+    if (recording.takesOver) return takeCells(recording, subUnitId, placesOfFormulas(rewritten));
     const sheet = recording.workbook.getSheetBySheetId(subUnitId);
     const edits = recording.state.editJournal.cells.get(subUnitId);
     if (!sheet || (follows === "lines" && !edits)) return undefined;

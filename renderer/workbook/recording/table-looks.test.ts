@@ -26,7 +26,7 @@ test.each([
   const { workbook, runtime } = book;
   const sheet = workbook.getActiveSheet();
   sheet.getRange("A4").setBackgroundColor("#ff0000");
-  // As people do it: new rows look like the one above them.
+  // New rows are inserted as people do it, with the formats of the row above.
   for (const row of [2, 5]) {
     const look = { s: sheet.getSheet().getCellRaw(row - 1, 0)?.s };
     await runtime.api.executeCommand(InsertRowCommand.id, {
@@ -46,7 +46,7 @@ test.each([
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
   sheet.getRange("A2:A8").sort({ column: 0, ascending: true });
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
-  // As it is pasted: with every property of the format.
+  // Pasted formats contain all properties.
   const copied = ["A2", "A3"].map((cell) => sheet.getRange(cell).getCellStyleData()).find((style) => style?.bg?.rgb);
   for (const row of [1, 2, 3])
     await runtime.api.executeCommand(SetRangeValuesMutation.id, {

@@ -1,6 +1,6 @@
 /**
- * A command is one record: what its controls show, its keys, and what it does or which dialog it opens. Its id travels
- * as a text, with a choice behind a colon where there is one: `bold`, `font-size:12`.
+ * A command is one record: the appearance of its controls, its keys, and its action or dialog. It is sent as a text:
+ * its id and, after a colon, an optional choice, as in `bold` or `font-size:12`.
  */
 import type { ReactNode } from "react";
 import { defineMessages, showDialog, wordsFor } from "../../ui-kit/index.ts";
@@ -16,7 +16,7 @@ import {
 } from "../view/index.ts";
 import { hasSelection, type RibbonHost, ribbonStore, type WorkbookCommand } from "./state.ts";
 
-/** What a dialog is opened with. */
+/** The arguments for opening a dialog. */
 export interface Opening {
   readonly host: RibbonHost;
   readonly target: GridTarget;
@@ -29,15 +29,15 @@ interface Effect {
   readonly run: CommandHandler;
   /** Opens a dialog, in place of `run`. Dialogs open at once, also while the workbook is busy. */
   readonly opens: (opening: Opening) => ReactNode;
-  /** True for a command that waits by itself while the workbook is busy. Others are refused then. */
+  /** True for a command that waits by itself while the workbook is busy. Other commands are refused then. */
   readonly waits: boolean;
 }
 
 type Shown = Omit<WorkbookCommand, "id" | "run">;
 interface NewCommand extends Shown, Partial<Effect> {
   /**
-   * Keys that act while people are in the grid, before the framework's own, and aren't shown. They are named by where
-   * they lie on the keyboard: `Mod+Shift+Digit9`, or `Cmd+…` for macOS alone.
+   * Keys that work while the focus is in the grid, and have priority over the grid's own. No control shows them. They
+   * are named by their position on the keyboard, as in `Mod+Shift+Digit9`. `Cmd+…` is for macOS only.
    */
   readonly gridKeys?: readonly string[];
 }
@@ -48,7 +48,7 @@ const effects = new Map<string, Partial<Effect>>();
 const underWay = new Set<Promise<boolean>>();
 const textsOfChords = new Map<string, string>();
 
-/** It needs a selected cell unless `enabled` says otherwise. */
+/** Defines a command. It is only enabled if a cell is selected, unless `enabled` says otherwise. */
 export function defineCommand(
   id: string,
   { run, opens, waits, gridKeys = [], ...shown }: NewCommand & (Pick<Effect, "run"> | Pick<Effect, "opens">),
@@ -59,8 +59,8 @@ export function defineCommand(
 }
 
 /**
- * What has no control by that name alone: boxes, dialogs, keys, and controls for one choice of several send it.
- * `gridKeys` says what each key chooses, or nothing.
+ * Defines a command without a control of its own. It is sent by boxes, dialogs and keys, and by controls for one of its
+ * choices. `gridKeys` gives the choice for each key, or an empty text.
  */
 export function defineAction(
   id: string,
@@ -72,7 +72,7 @@ export function defineAction(
   return { id };
 }
 
-/** Another control for a command, or one for a choice: `sends(format, { choice: "0%", label: t.percent })`. */
+/** Adds a control for a command, or for one of its choices: `sends(format, { choice: "0%", label: t.percent })`. */
 export function sends(
   { id, enabled = hasSelection }: Pick<WorkbookCommand, "id" | "enabled">,
   { choice, ...shown }: Shown & { readonly choice?: string | number },
@@ -86,7 +86,7 @@ export function send({ id }: Pick<WorkbookCommand, "id">, choice: string | numbe
   return sendCommand(`${id}:${choice}`);
 }
 
-/** The one way in for every control. */
+/** Sends a command. All controls use this function. */
 export function sendCommand(text: string): unknown {
   return routeDialogCommand(text) ? undefined : runViewCommand(text);
 }
@@ -101,7 +101,7 @@ export function runViewCommand(text: string): unknown {
   return command;
 }
 
-/** The one command that doesn't queue behind pastes: it takes its target at once, and waits by itself. */
+/** The only command that doesn't wait for an earlier paste: it reads its target immediately, and waits by itself. */
 const PASTE = "paste";
 
 function dispatchInTurn(context: ViewCommandContext, text: string): Promise<boolean> {
@@ -109,7 +109,7 @@ function dispatchInTurn(context: ViewCommandContext, text: string): Promise<bool
   return text.split(":")[0] === PASTE ? dispatch() : afterPaste(context, dispatch);
 }
 
-/** Runs an action after the paste that is still under way, and holds the person's next input back until it is done. */
+/** Runs an action after the current paste, if there is one. Until then, further input is held back. */
 export async function afterPaste<Result>(
   { gridRef }: Pick<ViewCommandContext, "gridRef">,
   act: () => Result | Promise<Result>,
@@ -137,7 +137,7 @@ function find(text: string): Partial<Effect> & { readonly choice: string } {
   return { ...effects.get(id), choice };
 }
 
-/** Opens the dialog that the text names. Gives false when it names none. */
+/** Opens the dialog of a command. Returns false if it has none. */
 function routeDialogCommand(text: string): boolean {
   const { opens, choice } = find(text);
   const { host } = ribbonStore.getState();
@@ -146,7 +146,7 @@ function routeDialogCommand(text: string): boolean {
   return opens !== undefined;
 }
 
-/** Runs a command by its text. Shows a failure as a message, and gives false then. Unknown texts do nothing. */
+/** Runs a command by its text. If it fails, this shows the error and returns false. Unknown texts have no effect. */
 export async function dispatchViewCommand(context: ViewCommandContext, text: string): Promise<boolean> {
   if (!context.gridRef.current) return true;
   if (text.startsWith("error:")) {
@@ -155,7 +155,7 @@ export async function dispatchViewCommand(context: ViewCommandContext, text: str
   }
   const { run, choice } = find(text);
   let isDone = true;
-  // An error message of the previous command would look like this one's.
+  // The error of an earlier command would be taken for one of this command.
   if (useWindow.getState().message) setMessage("");
   try {
     await run?.(context, choice);

@@ -9,7 +9,7 @@ import { installGridKeys } from "./keys/grid-keys.ts";
 import { followTabs } from "./sheet-tabs.ts";
 import { type RibbonHost, ribbonStore } from "./state.ts";
 
-/** Has the ribbon follow the grid, and listens for the view's keys. Gives a function that ends both. */
+/** Updates the ribbon when the grid changes, and listens for the view's keys. Returns a function that ends both. */
 export function connectRibbon(host: RibbonHost): () => void {
   ribbonStore.setState({ host });
   const { gridRef, lazyWorkbookRef, refreshSelectionFormatRef } = host.commandContext();
@@ -18,7 +18,7 @@ export function connectRibbon(host: RibbonHost): () => void {
   const injector = runtime.univer.__getInjector();
   let frame = 0;
   let shownUnit: string | undefined;
-  /** Sheets of different workbooks share their ids, so what was chosen for one would show up in the next. */
+  /** Resets the settings for single sheets when another workbook is opened, since its sheets may have the same ids. */
   function followWorkbook(): void {
     const workbook = runtime?.api.getActiveWorkbook();
     if (!workbook || workbook.getId() === shownUnit) return;
@@ -30,7 +30,7 @@ export function connectRibbon(host: RibbonHost): () => void {
     }
     shownUnit = workbook.getId();
   }
-  /** A change often comes with many commands of the grid, and is shown once. */
+  /** A single change often consists of many commands of the grid, but needs only one update. */
   function refreshSoon(): void {
     frame ||= requestAnimationFrame(refresh);
   }
@@ -44,7 +44,7 @@ export function connectRibbon(host: RibbonHost): () => void {
         painting: injector.get(IFormatPainterService).getStatus() !== FormatPainterStatus.OFF,
       });
     } catch {
-      // The workbook is just being replaced, and the next change comes with the new one.
+      // The workbook is being replaced. There will be another update when the new one is open.
     }
   }
   refreshSelectionFormatRef.current = refreshSoon;

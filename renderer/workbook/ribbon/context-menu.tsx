@@ -1,4 +1,4 @@
-/** The menu on the right button over cells, headers and the sheets' tabs. */
+/** The context menu of cells, headers and sheet tabs. */
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { IContextMenuService } from "@univerjs/ui";
 import { defineMessages, MenuAt, type MenuEntry, type MenuItems } from "../../ui-kit/index.ts";
@@ -76,17 +76,17 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
   ],
 };
 
-/** The framework knows what was hit, and has selected it by then. */
+/** Opens the context menu. The grid has already selected what was clicked. */
 export function followContextMenu({ univer }: GridRuntime, grid: HTMLElement | null): { dispose(): void } {
   const close = () => ribbonStore.setState({ contextMenu: null });
   function open({ clientX, clientY }: MouseEvent, over: ContextMenuPlace["over"]) {
     close();
-    // The press that asked for it must be over, or it would count as one beside the menu.
+    // The menu opens after the mouse event, which would otherwise count as a click beside the menu and close it.
     requestAnimationFrame(() => ribbonStore.setState({ contextMenu: { x: clientX, y: clientY, over } }));
   }
   const overTabs = (event: MouseEvent) => isSheetTab(event.target) && open(event, "sheets");
   grid?.addEventListener("contextmenu", overTabs);
-  // The cells that one points at for a formula aren't marked.
+  // While people select cells for a formula, a right click there doesn't change the selection.
   const isPointing = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
   const overCells = univer
     .__getInjector()

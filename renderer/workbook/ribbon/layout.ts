@@ -37,5 +37,5 @@ export const TABS: readonly RibbonTab<RibbonState>[] = [
   CHART_TAB,
 ];
 
-/** All commands, whose keys the view listens for. */
+/** All commands of the ribbon. The view listens for their keys. */
 export const COMMANDS = commandsOf(TABS, FILE_MENU, QUICK_COMMANDS);

@@ -8,7 +8,10 @@ const t = defineMessages({
   appNameBoxTitle: ["名称框：输入单元格、区域或名称后按 Enter", "Name box: type a cell, range or name"],
 });
 
-/** Shows the active cell, and goes to what is typed. It lies over the left end of the formula bar. */
+/**
+ * Shows the address of the active cell, and goes to an address that is typed. It lies over the left end of the formula
+ * bar.
+ */
 export function NameBox() {
   const activeCell = useRibbon((state) => state.activeCell);
   const isShown = useRibbon((state) => state.formulaBarVisible && state.hasWorkbook);
@@ -21,7 +24,7 @@ export function NameBox() {
     setTyped(undefined);
     setError(null);
   }
-  /** So that typing goes on in the cell, wherever people came from. */
+  /** Moves the focus to the grid, so that the next keys are entered in the cell. */
   function leave(field: HTMLInputElement): void {
     field.blur();
     host?.focusGrid();
@@ -29,7 +32,7 @@ export function NameBox() {
   async function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const field = event.currentTarget;
     if (isComposing(event.nativeEvent)) return;
-    // The grid would handle the keys too.
+    // The grid would handle the keys as well.
     event.stopPropagation();
     if (event.key === "Escape") {
       reset();
@@ -39,7 +42,7 @@ export function NameBox() {
     event.preventDefault();
     const reference = typed ?? activeCell;
     const going = goToReference(host.commandContext(), reference);
-    // The cell is selected by now, and the keys that follow are meant for it, though its surroundings still load.
+    // The focus moves immediately: the cell is already selected, although the cells around it are still being loaded.
     leave(field);
     const failure = await going;
     if (failure === null) return;

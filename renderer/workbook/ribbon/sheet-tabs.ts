@@ -1,6 +1,7 @@
 /**
- * What hands do with the sheets' tabs: a press shows the sheet, a drag moves or copies it, a double click names it. The
- * grid would move one only after half a second, to a place that leaves out the hidden sheets, and never copy it.
+ * The gestures on the sheet tabs: a click shows the sheet, dragging moves or copies it, and a double click renames it.
+ * The grid itself needs a press of half a second, ignores hidden sheets when it computes the new position, and can't
+ * copy.
  */
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { flushSync } from "react-dom";
@@ -27,16 +28,19 @@ export function isSheetTab(target: EventTarget | null): boolean {
 
 export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Disposer {
   const listening = new AbortController();
-  // Whoever is writing a formula goes to the sheet for its cells.
+  // While a formula is being typed, a click only shows the sheet, so that its cells can be selected.
   const isInFormula = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
 
-  /** Returns whether the sheet is shown now: a name that can't be used keeps people where they are. */
+  /**
+   * Shows a sheet, and returns whether it is visible. If another sheet is being renamed and its new name is invalid,
+   * that one stays.
+   */
   function show(sheetId: string): boolean {
     const name = grid.querySelector<HTMLElement>(`${SHEET_TAB} ${NAME}`);
     name?.blur();
     if (name?.isContentEditable) return false;
     const workbook = api.getActiveWorkbook();
-    // The tabs follow at once, or the next gesture would still be for the sheet before.
+    // The tabs are rendered immediately. Otherwise, the next gesture would still concern the previous sheet.
     if (workbook?.getActiveSheet().getSheetId() !== sheetId) flushSync(() => workbook?.setActiveSheet(sheetId));
     return true;
   }
@@ -109,7 +113,7 @@ export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Dis
     if (tab && !tab.querySelector(NAME) && !isInFormula()) void sendCommand(nameSheet.id);
   }
 
-  /** The sheet keeps the name that it has. */
+  /** The sheet keeps its name. */
   function leave(event: KeyboardEvent): void {
     const name = event.target;
     if (event.key !== "Escape" || event.isComposing || !(name instanceof HTMLElement)) return;

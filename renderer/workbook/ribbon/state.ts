@@ -5,11 +5,11 @@ import { type Command, defineMessages } from "../../ui-kit/index.ts";
 import { NOTHING_SELECTED, type SelectionState } from "../panels/index.ts";
 import type { ViewCommandContext } from "../view/index.ts";
 
-/** The window's side of the ribbon. */
+/** The functions that the window provides for the ribbon. */
 export interface RibbonHost {
   /** Makes a new context for each command. */
   readonly commandContext: () => ViewCommandContext;
-  /** A recent one by its path, a new one for null, and otherwise the one that the user picks. */
+  /** Opens a workbook: a recent one by its path, a new one for null, or else one that the user picks. */
   readonly openWorkbook: (wanted?: string | null) => unknown;
   readonly save: (mode: "save" | "save-as") => unknown;
   /** Whether the workbook is busy, so that commands are refused. */
@@ -19,7 +19,7 @@ export interface RibbonHost {
   readonly focusGrid: () => void;
 }
 
-/** Compact goes without the groups' names; hidden leaves the tabs alone. */
+/** "compact" hides the names of the groups, and "hidden" everything but the tabs. */
 type RibbonLook = "full" | "compact" | "hidden";
 
 export interface ContextMenuPlace {
@@ -32,7 +32,7 @@ export interface RibbonState extends SelectionState {
   readonly host: RibbonHost | null;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
-  /** The format painter has a format to paint with. */
+  /** Whether the format painter is active. */
   readonly painting: boolean;
   readonly formulaBarVisible: boolean;
   readonly crossHighlight: boolean;
@@ -40,21 +40,21 @@ export interface RibbonState extends SelectionState {
   readonly watchWindowOpen: boolean;
   /** The sheets whose cells show their formulas. */
   readonly formulaSheets: ReadonlySet<string>;
-  /** The sheets that show where their pages end. */
+  /** The sheets with a preview of their page breaks. */
   readonly breakPreviews: ReadonlySet<string>;
-  /** What the colour buttons apply at a press: the colour that was picked last. */
+  /** The last colours that were picked. The colour buttons apply them. */
   readonly lastColors: { readonly font: string; readonly fill: string; readonly border: string };
   readonly contextMenu: ContextMenuPlace | null;
-  /** The chart, picture or shape over the grid that is selected. */
+  /** The selected chart, picture or shape. */
   readonly selectedVisual: VisualObject | null;
   readonly ribbonTab: string;
   readonly ribbonLook: RibbonLook;
 }
 
-/** Made by `defineCommand`. */
+/** A command, which is created by `defineCommand`. */
 export type WorkbookCommand = Command<RibbonState>;
 
-/** Cells are selected. While an object over them is, the cells that were marked before are not meant. */
+/** Whether cells are selected. If an object is selected, the cells below it don't count. */
 export const hasSelection = (state: RibbonState) => state.activeCell !== "" && !state.selectedVisual;
 export const hasVisual = (state: RibbonState) => state.selectedVisual !== null;
 export const hasWorkbook = (state: RibbonState) => state.hasWorkbook;
@@ -63,7 +63,7 @@ export const hasFile = (state: RibbonState) => state.hasFile;
 const t = defineMessages({
   needsFile: ["打开工作簿文件后可用。", "Available once a workbook file is open."],
 });
-/** For commands whose effect only a file can keep. */
+/** The condition for commands whose effect only exists in a file. */
 export const WITH_FILE = { enabled: hasFile, whyUnavailable: t.needsFile };
 export const ON_CELLS_OF_FILE = {
   enabled: (state: RibbonState) => hasFile(state) && hasSelection(state),

@@ -1,4 +1,4 @@
-/** The menu on the right button over an object. */
+/** The context menu of an object. */
 import { CommandProvider, defineMessages, MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
 import { onSelectedVisual, openShapeDialog, visualStore } from "../visuals/index.ts";
 import { defineCommand, sends } from "./command.ts";

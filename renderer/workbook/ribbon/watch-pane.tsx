@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { WatchWindow } from "../panels/index.ts";
 import { ribbonStore, useRibbon } from "./state.ts";
 
-/** The watch window while it is open. It stands beside the grid. */
+/** The watch window, which is beside the grid while it is open. */
 export function WatchPane() {
   const isOpen = useRibbon((state) => state.watchWindowOpen);
   const host = useRibbon((state) => state.host);

@@ -7,7 +7,7 @@ import { ribbonStore, useRibbon } from "./state.ts";
 import styles from "./workbook-ribbon.module.css";
 
 interface WorkbookRibbonProps {
-  /** At the right end of the tabs. */
+  /** Shown at the right end of the tabs. */
   readonly trailing?: ReactNode;
 }
 
@@ -15,7 +15,7 @@ function report(error: unknown): void {
   ribbonStore.getState().host?.commandContext().setMessage(wordsFor(error));
 }
 
-/** The grid takes most keys before the provider hears of them. */
+/** The ribbon. Most of its keys are handled in `keys/`, since the grid receives them before `CommandProvider`. */
 export function WorkbookRibbon({ trailing }: WorkbookRibbonProps) {
   const look = useRibbon((state) => state.ribbonLook);
   return (

@@ -1,5 +1,6 @@
 /**
- * Whatever people do while the engine still computes, no formula stays without its result, on the page or in the file.
+ * Edits a workbook while the engine is still computing. No formula may be left without a result, neither on the page
+ * nor in the file.
  */
 import { ICalculateFormulaService } from "@univerjs/engine-formula";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
@@ -19,7 +20,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const ROWS = 300;
 
-/** As many programs write them: formulas without results. */
+/** Formulas without results, as many programs write them. */
 const ledger = () =>
   smallWorkbook([
     {

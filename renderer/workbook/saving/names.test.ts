@@ -1,6 +1,5 @@
 /**
- * Whatever happens to the cells that a name stands for: formulas that use it show what they should, and what the file
- * gives.
+ * Changes the cells of defined names. Formulas with these names must have the same results on the page and in the file.
  */
 import { Dimension } from "@univerjs/core";
 import { CopySheetCommand, MoveRangeCommand } from "@univerjs/sheets";
@@ -70,7 +69,7 @@ it.each<[what: string, edit: Edit, expected: unknown[]]>([
   const isError = (value: unknown) => typeof value === "string" && value.startsWith("#");
   const shown = async () => {
     await calculation.settled();
-    // Which of several errors is told is left to the engine.
+    // If there are several errors, the engine decides which one is the result.
     return [...resultsOf(workbook).values()].map(({ value }) => (isError(value) ? "#REF!" : value));
   };
   expect(await shown()).toEqual(START);

@@ -4,7 +4,7 @@ import { openComputed } from "./testing/edit-and-compare.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Each has the same columns, as the sheets of a year's months do. */
+/** All tables have the same columns, like the sheets for the months of a year. */
 function month(table: string, net: number) {
   const { after, parts } = onlyTable(table, "A1:B4", ["Net", "Gross"], { attributes: 'totalsRowCount="1"' });
   const cells = ["<v>0</v>", `<v>${net}</v>`, `<v>${net * 2}</v>`, "<f>SUBTOTAL(109,[Net])</f>"];

@@ -1,4 +1,4 @@
-/** Whatever people do to a workbook, its saved file gives the totals that they saw. */
+/** Makes random edits, and checks that the saved file has the totals that were displayed. */
 import { IUndoRedoService } from "@univerjs/core";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { afterEach, describe, expect, it, vi } from "vitest";
@@ -119,7 +119,7 @@ it.each([1, 2, 3, 4, 5, 6])("undo takes back the whole of an edit, and redo does
     workbook.getSheets().map((sheet) => {
       const model = sheet.getSheet();
       const merges = sheet.getMergedRanges().map((range) => range.getA1Notation());
-      // What a filter hides is found anew.
+      // The rows that a filter hides are computed again.
       const hidden = Array.from({ length: 40 }, (_, row) => model.getRowManager().getRowRawVisible(row));
       return [merges.sort(), hidden];
     }),

@@ -229,7 +229,7 @@ function serve(): Promise<string> {
     try {
       const body = path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path));
       const headers = { "content-type": TYPES[extname(path)] ?? "application/octet-stream" };
-      // Their names change with their content.
+      // The names of these files change with their contents.
       const lasts = path.startsWith("/assets/") && { "cache-control": "max-age=86400, immutable" };
       response.writeHead(200, { ...headers, ...lasts }).end(body);
     } catch {

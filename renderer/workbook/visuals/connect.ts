@@ -13,7 +13,7 @@ import { hidePictureNames } from "./pictures/cell-pictures.ts";
 import { insertPictureBlob } from "./pictures/insert-picture.ts";
 import { findShownVisual } from "./shown-visuals.ts";
 
-/** Pictures are pasted over the cells. The clipboard of the sheets is there once the first workbook is. */
+/** Handles pasted pictures. The grid's service for the clipboard doesn't exist before a workbook is open. */
 function followPaste({ univer }: GridRuntime, view: ViewContext): void {
   univer
     .__getInjector()
@@ -35,10 +35,11 @@ interface VisualsHost {
   onSelected(visual: VisualObject | null): void;
 }
 
-/** A cell and an object are not selected at once, and what is typed goes into the cell. */
+/** Deselects the object when a cell is selected. Otherwise, typed text would not go into the cell. */
 function leaveVisual(focusGrid: () => void): void {
   if (visualStore.getState().selectedId === undefined) return;
-  // The selection also moves with its cells when others change them, and whoever is typing in an object goes on there.
+  // The selection also changes when somebody else moves its cells. Text that is being typed in an object isn't
+  // interrupted by that.
   if (document.activeElement?.matches("[data-visual] textarea")) return;
   selectVisual(undefined);
   requestAnimationFrame(() => {
@@ -58,7 +59,7 @@ export function connectVisuals(runtime: GridRuntime, view: ViewContext, host: Vi
     const before = visualStore.getState().surface;
     if (surface?.sheetId !== before?.sheetId) selectVisual(undefined);
     visualStore.setState({ surface });
-    // The grid gets a canvas of its own for each workbook.
+    // The grid creates another canvas for each workbook.
     if (surface?.canvas === before?.canvas) return;
     refreshVisuals();
     if (surface) void ended(renewCharts(view));

@@ -7,7 +7,7 @@ export function newVisualId(prefix: Parameters<typeof addedId>[0], { editJournal
   return addedId(prefix, editJournal.visualAdds.length);
 }
 
-/** The shown sheet of a file with its active cell, unless the sheet is about to go or takes no objects. */
+/** The visible sheet of a file with its active cell. Undefined if the sheet is being deleted or can't have objects. */
 export function openSheet(view: ViewContext) {
   const { gridRef, lazyWorkbookRef } = view;
   const lazy = lazyWorkbookRef.current;

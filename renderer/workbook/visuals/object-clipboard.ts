@@ -1,5 +1,6 @@
 /**
- * Charts, pictures and shapes in the clipboard. While one is selected, the cells that were marked before are not meant.
+ * Copies, cuts and pastes charts, pictures and shapes. While one is selected, the commands don't apply to the selected
+ * cells.
  */
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
@@ -21,7 +22,7 @@ import { t } from "./texts.ts";
 interface Copied {
   readonly size: Pick<Box, "width" | "height">;
   readonly workbookId: string | undefined;
-  /** The text that marks this object in the clipboard, into which other programs write as well. */
+  /** Identifies the object in the clipboard, whose content may have been replaced by another program. */
   readonly mark: string;
 }
 
@@ -57,7 +58,7 @@ async function takeVisual(context: ViewContext, visual: VisualObject, isCut: boo
   return true;
 }
 
-/** Where people are by now: in the cell that they have selected, or beside the object that they have just copied. */
+/** Pastes the copied object at the selected cell, or next to the original if that is still selected. */
 function placeCopied(context: ViewContext, { size }: Copied): void {
   const target = openSheet(context);
   const { surface, selectedId } = visualStore.getState();
@@ -68,7 +69,7 @@ function placeCopied(context: ViewContext, { size }: Copied): void {
   const { copyOf, ...own } = visual;
   const isText = copyOf !== undefined && visual.text && (visual.shapeType ?? "rect") === "rect";
   const looks = isText ? { ...own, name: "TextBox" } : own;
-  // Once a save has taken the original out of the file, only what a new one can have is left of it.
+  // After the original was removed by a save, only shapes of the kinds that can be added are available.
   if (copyOf !== undefined && !source && !isOneOf(visual.shapeType ?? "rect", ADDABLE_SHAPE_TYPES)) {
     setMessage(t.objectNotCopied());
     return;
@@ -90,7 +91,7 @@ function placeCopied(context: ViewContext, { size }: Copied): void {
   scheduleChartSyncForChart(context, lazy, id);
 }
 
-/** Copies, cuts or pastes what is selected: an object over the cells, or else the cells. */
+/** Copies, cuts or pastes the selected object, or else the selected cells. */
 export async function runClipboardCommand(
   context: ViewContext,
   kind: ClipboardCommand,
@@ -103,7 +104,10 @@ export async function runClipboardCommand(
   return runtime ? runSheetClipboardCommand(runtime, kind, pasteType) : false;
 }
 
-/** The clipboard may be read once for each press of a key, so it's looked at when the grid has read it. */
+/**
+ * Pastes an object if the clipboard contains one. The clipboard can only be read once for each key press, so this uses
+ * the content that the grid has read.
+ */
 export function followObjectPaste({ univer }: GridRuntime, context: ViewContext): void {
   wrapMethod(univer.__getInjector().get(ISheetClipboardService), "paste", (paste) => async (item, pasteType) => {
     const has = (type: string) => item.types.includes(type);

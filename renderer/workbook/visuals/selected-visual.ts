@@ -4,7 +4,7 @@ import { refusesChange } from "./editing/visual-changes.ts";
 import { visualStore } from "./layer/visual-store.ts";
 import { findShownVisual } from "./shown-visuals.ts";
 
-/** For a command that does nothing without a selected object that may be changed. */
+/** Creates a command for the selected object. It does nothing if none is selected, or if the object is protected. */
 export function onSelectedVisual<Context extends ViewContext>(
   act: (visual: VisualObject, choice: string, context: Context) => unknown,
 ) {

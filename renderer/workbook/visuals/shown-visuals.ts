@@ -1,10 +1,10 @@
-/** The charts, pictures and shapes that are shown, of a file or of the workbook that the page has of its own. */
+/** The visible charts, pictures and shapes, both of files and of the page's own workbook. */
 import type { VisualObject } from "../../../shared/workbook/index.ts";
 import { findVisual, shownVisuals } from "../drawings/index.ts";
 import { engine } from "../untitled/index.ts";
 import type { ViewContext } from "../view/index.ts";
 
-/** How a chart is named to the journal: by its part in the file, or by its id while it is in none. */
+/** The key of a chart in the journal: its path in the file, or its id if it hasn't been saved yet. */
 export function chartKeyOf({ id, chartPath }: VisualObject): string {
   return chartPath ?? id;
 }

@@ -13,7 +13,7 @@ export const CHART_NAMES: Readonly<Record<ChartKind, () => string>> = defineMess
   combo: ["组合图", "Combo"],
 });
 
-/** Where a legend can stand. */
+/** The positions of a legend. */
 export const LEGEND_NAMES = defineMessages({
   none: ["无", "None"],
   right: ["右侧", "Right"],

@@ -1,4 +1,4 @@
-/** What an agent may do to cells, rows, columns, sheets and names. */
+/** The operations of agents for cells, rows, columns, sheets and names. */
 import { z } from "zod";
 import { cellScalarSchema, filledList, filledText, integer, optionalFlag, textUpTo } from "../values.ts";
 import {

@@ -1,4 +1,4 @@
-/** What agents may ask of an open workbook. */
+/** The requests of agents to an open workbook. */
 export { type CfRule, cfRuleSchema, type DvRule, dvRuleSchema } from "./object-operations.ts";
 export * from "./operations.ts";
 export {

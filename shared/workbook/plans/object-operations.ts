@@ -1,4 +1,4 @@
-/** What an agent may do to charts, shapes, pictures, tables, pivots, filters, rules and the printed page. */
+/** The operations of agents for charts, shapes, pictures, tables, pivot tables, filters, rules and the page setup. */
 import { z } from "zod";
 import { tableStyleSchema } from "../edits.ts";
 import { ADDABLE_SHAPE_TYPES } from "../shape-types.ts";

@@ -9,7 +9,7 @@ import {
   VISUAL_OPERATIONS,
 } from "./object-operations.ts";
 
-/** By what they are about. */
+/** All operations, grouped by their subject. */
 export const WORKBOOK_OPERATION_GROUPS = {
   cells: CELL_OPERATIONS,
   "rows-and-columns": LINE_OPERATIONS,
@@ -22,7 +22,7 @@ export const WORKBOOK_OPERATION_GROUPS = {
   printing: PAGE_OPERATIONS,
 };
 
-/** One step of an agent's plan. */
+/** A single operation of a plan. */
 export const workbookOperationSchema = z.discriminatedUnion("op", [
   ...CELL_OPERATIONS,
   ...LINE_OPERATIONS,

@@ -1,4 +1,4 @@
-/** Separated text becomes a workbook of one sheet. Nothing in it is taken for a formula. */
+/** Converts separated text to a workbook with one sheet. Its fields are never formulas. */
 import {
   escapeXmlText,
   RELATIONSHIP_NS,
@@ -109,7 +109,7 @@ export function convertCsv(bytes: Uint8Array, maxLines = Number.POSITIVE_INFINIT
   return writeZip(Object.entries(parts).map(([path, xml]) => ({ path, bytes: Buffer.from(xml) })));
 }
 
-/** A new workbook: a text without a line becomes one empty sheet. */
+/** Creates a workbook from a text. A text without any line results in an empty sheet. */
 export function blankWorkbook(): Promise<Uint8Array> {
   return convertCsv(new Uint8Array());
 }

@@ -1,4 +1,7 @@
-/** Which fields of separated texts and of pages are numbers, dates and times, and the formats that keep their looks. */
+/**
+ * Recognises numbers, dates and times in the fields of separated texts and web pages, and the formats in which they
+ * look the same.
+ */
 import { readPlainNumber, readTypedNumber, type TypedNumber } from "../../numbers/index.ts";
 import { serialOfDate } from "../reading/sheets/cells.ts";
 
@@ -6,7 +9,7 @@ import { serialOfDate } from "../reading/sheets/cells.ts";
 export const GENERAL = "General";
 export const SHORT_DATE = "yyyy/m/d";
 
-/** Codes with leading zeros, and numbers with more digits than a cell keeps, stay text. */
+/** Matches numbers. Codes with leading zeros stay texts, and so do numbers with too many digits for a cell. */
 const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?(E[+-]\d{1,2})?$/i;
 const MAX_DIGITS = 15;
 /** Matches long numbers. Without a format, an order number would be displayed with an exponent. */
@@ -21,7 +24,7 @@ function dateOf(field: string): number | undefined {
 
 const TIME = /^(\d\d?):([0-5]\d)(?::([0-5]\d)(\.\d{1,3})?)?$/;
 
-/** A time of day, alone or after a date, that goes on looking as it was written. */
+/** A time, alone or after a date, with the format in which it was written. */
 function timeOf(field: string): TypedNumber | undefined {
   const [text = "", day = ""] = field.split(" ").reverse();
   const [, hours = "", minutes = "", seconds, parts = ""] = TIME.exec(text) ?? [];
@@ -36,7 +39,10 @@ function timeOf(field: string): TypedNumber | undefined {
   return { value, pattern: `yyyy${separator}${padded(month, "m")}${separator}${padded(dayOfMonth, "d")} ${time}` };
 }
 
-/** Amounts as banks and accounting programs write them, and shares. Any other mark may belong to a code. */
+/**
+ * Matches amounts and percentages in the formats of banks and accounting programs. Texts with any other sign may be
+ * codes.
+ */
 const MARKED = /^-?(\d{1,3}(,\d{3})+(\.\d+)?|\d+(\.\d+)?%)$/;
 const CHINESE = /^[-(]?[¥￥]|^\d{4}年/;
 /** Amounts in brackets, which are negative. */
@@ -54,7 +60,7 @@ export interface FieldNumber {
   readonly pattern: string;
 }
 
-/** The number, date or time in a field, with its format. Absent for a text. */
+/** The number, date or time in a field, with its format. Undefined for a text. */
 export function numberOf(field: string): FieldNumber | undefined {
   if (NUMBER.test(field) && field.replace("-", "").search(/\.|E|$/i) <= MAX_DIGITS)
     return { value: field, pattern: LONG.test(field) ? "0" : GENERAL };

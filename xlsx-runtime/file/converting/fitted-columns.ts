@@ -7,12 +7,12 @@ const LOOKED_AT = 1000;
 const USUAL_PX = 64;
 const MAX_TEXT_PX = 300;
 const MARGINS_PX = 8;
-/** A number without a format is rounded where it has more. */
+/** The maximum length of a number without a format, which is rounded to fit. */
 const GENERAL_CHARACTERS = 11;
 
 /** The width in pixels of a digit in the normal font, which is the unit of columns' widths. */
 const DIGIT_PX = 7;
-/** The fonts that stand in for it are wider, and so are some letters. */
+/** The width of a letter, which allows for wider substitute fonts. */
 const LETTER_PX = 8.2;
 const OTHER_LETTERS: readonly (readonly [letters: RegExp, px: number])[] = [
   [/[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60\uffe0-\uffe6]/g, 15],
@@ -26,7 +26,7 @@ function textPx(text: string): number {
   return px;
 }
 
-/** The longest that a short date gets, which each system shows in its own way. */
+/** The maximum length of the short date, whose format depends on the system. */
 const ANY_SHORT_DATE = "2026-12-31";
 
 export interface SeenField {
@@ -53,7 +53,7 @@ export class FittedColumns {
 
   addRow(fields: readonly SeenField[]): void {
     this.#rows++;
-    // A title above a list has the row to itself.
+    // A title above a list is ignored, because its row has no other cells.
     const isTitle = fields.filter(({ text }) => text !== "").length === 1;
     for (const [column, field] of fields.entries()) {
       if (field.text === "" || (isTitle && !field.number)) continue;

@@ -5,8 +5,8 @@ import { FORMULA_MAX_COLUMN } from "../../../shared/workbook/index.ts";
 const SEPARATORS = [",", "\t", ";"] as const;
 
 /**
- * The one that stands most often in the first line that has any, outside quotation marks. A title above a list has
- * none.
+ * Finds the separator: the one that is most frequent in the first line with any, outside of quotation marks. A title
+ * above the list has none.
  */
 function separatorOf(text: string): string {
   const lines = text

@@ -1,4 +1,7 @@
-/** The old binary format is converted on a thread of its own, where a hostile file can be stopped. */
+/**
+ * Converts files in the old binary format. This runs in a thread, which can be stopped if a malicious file takes too
+ * long.
+ */
 import { once } from "node:events";
 import { startThread } from "../../../machine/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
@@ -6,7 +9,7 @@ import { WorkbookError } from "../package/index.ts";
 
 const DEADLINE_MS = 60_000;
 const MAX_HEAP_MB = 2048;
-/** Reading makes millions of small things, most of them for a moment. */
+/** The memory limit for short-lived objects, of which reading creates millions. */
 const YOUNG_HEAP_MB = 192;
 
 export async function convertXls(bytes: Uint8Array): Promise<Uint8Array> {

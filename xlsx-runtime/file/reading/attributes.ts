@@ -1,4 +1,7 @@
-/** Reads attributes. Invalid values count as absent: one odd attribute must not make a workbook unreadable. */
+/**
+ * Reads attributes. Invalid values count as missing, so that a single wrong attribute doesn't make a workbook
+ * unreadable.
+ */
 import type { XmlElement } from "../../../ooxml/index.ts";
 
 export function finite(text: string | undefined): number | undefined {
@@ -19,13 +22,15 @@ export function valOf(parent: XmlElement | undefined, name: string): string | un
   return parent?.child(name)?.attr("val");
 }
 
-/** A child such as `<b/>`, which is on unless its `val` says otherwise. */
+/** The value of a child such as `<b/>`. By default, it is true. */
 export function isOn(parent: XmlElement | undefined, name: string): boolean {
   const child = parent?.child(name);
   return child !== undefined && child.flag("val") !== false;
 }
 
-/** The children of a list element. Alternatives stand for their first choice, so that positions hold. */
+/**
+ * The children of a list element. For alternative content, this is the first choice, so that the indexes are correct.
+ */
 export function itemsOf(parent: XmlElement | undefined, list: string): XmlElement[] {
   return childrenOf(parent?.child(list)).filter(({ name }) => name !== "extLst");
 }
@@ -41,7 +46,7 @@ export function extensionsOf(parent: XmlElement | undefined, name: string): XmlE
   return parent?.child("extLst")?.children.flatMap((extension) => extension.all(name)) ?? [];
 }
 
-/** Workbooks write what XML can't hold as `_x000D_`. */
+/** Decodes characters that XML doesn't allow, such as `_x000D_`. */
 export function unescaped(text: string): string {
   return text.includes("_x")
     ? text.replace(/_x([0-9A-Fa-f]{4})_/g, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))

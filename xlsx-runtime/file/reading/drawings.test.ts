@@ -12,7 +12,7 @@ function openDrawing(anchors: string, parts: SmallPart[] = [], before = "") {
   return openWorkbookBytes(smallWorkbook([{ before, after: '<drawing r:id="rId1"/>', parts: [drawing] }]), "book.xlsx");
 }
 
-/** All within the first cell, so that offsets are places. */
+/** All positions are within the first cell, so offsets are the same as positions. */
 const anchored = (object: string, x = 0, y = 0, width = 100, height = 100) =>
   `<absoluteAnchor><pos x="${x}" y="${y}"/><ext cx="${width}" cy="${height}"/>${object}</absoluteAnchor>`;
 const shape = (name: string, properties = "", rest = "") =>

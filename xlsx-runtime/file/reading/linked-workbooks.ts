@@ -78,7 +78,7 @@ class LinkedAreas {
     }
   }
 
-  /** Formulas that were filled down read one cell below the other, which come together. */
+  /** Formulas in a column often refer to adjacent cells, whose areas are joined. */
   of(book: number, sheet: string): CellArea[] {
     const found = [...(this.#sheets.get(`${book} ${sheet.toLowerCase()}`)?.values() ?? [])];
     const joined: CellArea[] = [];

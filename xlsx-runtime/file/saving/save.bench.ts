@@ -57,7 +57,8 @@ if (hasOpenpyxl) {
     console.log(process.resourceUsage().maxRSS);`;
   const theirs =
     "import openpyxl,resource,sys;b=openpyxl.load_workbook(sys.argv[1]);print(resource.getrusage(0).ru_maxrss)";
-  // Each in a process of its own. The shell forks it, for a direct child would count this process's peak as its own.
+  // Each measurement runs in its own process. It is started by a shell, because a direct child process would inherit
+  // the peak memory of this one.
   const peakOf = (...command: string[]) =>
     withFile(bytes, (path) => Number(execFileSync("sh", ["-c", '"$@"; exit', "sh", ...command, path])) / 1024);
   printRatio(

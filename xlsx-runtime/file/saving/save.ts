@@ -25,7 +25,7 @@ import { applyProtection } from "./sheets/protection.ts";
 import { applySparklines } from "./sheets/sparklines.ts";
 import { applyStructuralOps } from "./sheets/structure.ts";
 import { qualifyTableFormulas, settleCalculatedColumns } from "./sheets/table-formulas.ts";
-import { growTables, replaceTables, takeUpTables } from "./sheets/tables.ts";
+import { detachMovingTables, growTables, replaceTables } from "./sheets/tables.ts";
 import { renewThreadIds } from "./sheets/threads.ts";
 import { settleSlicers, slicerTies } from "./slicers/settling.ts";
 
@@ -43,7 +43,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload, moreEdits: Ite
   for (const op of records.sheetOps) if ("name" in op) addSheet(draft, op);
   growTables(draft, records);
   const ties = slicerTies(draft);
-  const movingTables = takeUpTables(draft, records);
+  const movingTables = detachMovingTables(draft, records);
   applyStructuralOps(draft, records.structuralOps);
   renameAndRemove(draft, records);
   gatherCellChanges(draft, records, moreEdits);

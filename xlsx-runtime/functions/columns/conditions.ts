@@ -39,7 +39,8 @@ function comparedWith(cells: ColumnCells, content: string, isMet: IsMet, firstDa
     const limit = inCells(number, content, firstDay);
     return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), limit)) };
   }
-  if (!wanted.isString() || content === "" || WILDCARD.test(content)) return undefined;
+  const wanted = ValueObjectFactory.create(content);
+  if (wanted.isBoolean() || wanted.isError() || content === "" || WILDCARD.test(content)) return undefined;
   const orderAt = cells.orderAgainst(content);
   return { isMet: (row) => cells.kindAt(row) === TEXT && cells.textAt(row) !== "" && isMet(orderAt(row)) };
 }
@@ -66,8 +67,7 @@ function equalTo(cells: ColumnCells, content: string, firstDay: number): Conditi
   }
   // Errors can be counted, also by a criterion that is one itself.
   if (wanted.isError()) return { isMet: (row) => kindAt(row) === ERROR && cells.textAt(row) === content.toLowerCase() };
-  if (!wanted.isNumber() && !wanted.isString()) return undefined;
-  if (wanted.isString() && WILDCARD.test(content)) {
+  if (WILDCARD.test(content)) {
     const search = wildcards(content, { isWhole: true });
     return among(cells.rowsOfTexts((text) => search(text) >= 0));
   }

@@ -1,4 +1,4 @@
-/** Reads a workbook's cells on demand, in bands of whole rows. */
+/** Reads the cells of a workbook when they are needed, in blocks of complete rows. */
 import { BooleanNumber, CellValueType, type ICellData, type IRowData, type ObjectMatrix } from "@univerjs/core";
 import { getOrCreate } from "../../../shared/index.ts";
 import {
@@ -22,24 +22,24 @@ export interface FormulaCell {
   readonly row: number;
   readonly column: number;
   readonly formula: string;
-  /** The cells that it fills, when there are several. The file lists the others as plain values. */
+  /** The area of a formula with several results. In the file, the other cells only have values. */
   readonly filled?: CellArea;
-  /** True for a formula without a result: it was just typed, or the program that wrote the file doesn't calculate. */
+  /** Whether the formula has no result, because it was just entered or comes from a program that doesn't calculate. */
   readonly isOpen?: true;
-  /** What the text says, once `References` has read it. A map of so many cells would be slow to clean up. */
+  /** The parsed formula, which is set by `References`. A separate map for all cells would be slow to free. */
   meaning?: Meaning;
 }
 
 interface Sheet {
   readonly metadata: WorksheetMetadata;
   readonly cells: ObjectMatrix<ICellData>;
-  /** The hidden rows, some of them by a filter: subtotals leave them out. */
+  /** The hidden rows. SUBTOTAL leaves out those that are hidden by a filter. */
   readonly rowData: Record<number, Partial<IRowData>>;
   readonly filtered: Set<number>;
   readonly styles: Map<number, number>;
   readonly bands: Map<number, FormulaCell[]>;
   readonly formulas: Map<number, FormulaCell>;
-  /** The formulas that fill several cells. */
+  /** The formulas with several results. */
   readonly arrays: FormulaCell[];
 }
 
@@ -82,13 +82,13 @@ export class LoadedCells {
     return sheet;
   }
 
-  /** The formulas of an area, whose cells are there from now on. */
+  /** Returns the formulas in an area, after loading its cells. */
   load(sheetId: string, area: CellArea): FormulaCell[] {
     const sheet = this.sheet(sheetId);
     const { rowCount, columnCount } = sheet.metadata;
     const height = Math.max(1, Math.floor(MAX_RANGE_CELLS / columnCount));
     const lastRow = Math.min(area.endRow, rowCount - 1);
-    // The few cells that most formulas refer to are looked up, the others are picked out of their bands.
+    // Single cells, to which most formulas refer, are looked up directly. Other areas are searched in their blocks.
     const isSmall = cellCountOf(area) <= FEW_CELLS;
     const found: FormulaCell[] = [];
     for (let band = Math.floor(area.startRow / height); band * height <= lastRow; band++) {

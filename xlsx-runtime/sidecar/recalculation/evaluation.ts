@@ -1,6 +1,5 @@
 /**
- * One formula at a time, by the engine that the view computes with. What a formula refers to must have its value by
- * now.
+ * Computes a single formula with the engine of the view. The cells that it refers to must already have their values.
  */
 import { IUniverInstanceService, LogLevel, Styles, Univer, UniverInstanceType, Workbook } from "@univerjs/core";
 import {
@@ -69,7 +68,7 @@ export class Evaluator {
     injector
       .get(ISheetRowFilteredService)
       .register((unit, sheetId, row) => unit === UNIT && cells.sheet(sheetId).filtered.has(row));
-    // INDIRECT finds cells by them. In formulas they are spelled out.
+    // INDIRECT can refer to defined names. In the formulas themselves, these have already been replaced.
     const names = file.definedNames.flatMap(({ name, formula, sheetIndex }) =>
       sheetIndex === undefined ? [[name, { id: name, name, formulaOrRefString: formula }] as const] : [],
     );
@@ -114,7 +113,7 @@ export class Evaluator {
     this.forgetAreas();
   }
 
-  /** The engine keeps those that it has read, also when a cell in them changes. */
+  /** Clears the engine's cache of ranges, which isn't updated when one of their cells changes. */
   forgetAreas(): void {
     FORMULA_REF_TO_ARRAY_CACHE.clear();
   }
@@ -137,8 +136,8 @@ export class Evaluator {
   }
 
   /**
-   * The areas that a function such as OFFSET finds: the innermost of the formula first. Undefined where it has no more
-   * of them.
+   * The areas that are found by functions such as OFFSET, beginning with the innermost one of the formula. Undefined
+   * after the last one.
    */
   areasFoundBy(place: Place, formula: string, index: number): SheetArea[] | undefined {
     return this.#withTree(place, formula, (tree) => {
@@ -178,7 +177,7 @@ function findingNodes(node: BaseAstNode): BaseAstNode[] {
 
 type ResultAt = (row: number, column: number) => CellScalar;
 
-/** A single row or column of results is repeated. Beyond them there are none. */
+/** Results in a single row or column are repeated. Cells outside of the results are errors. */
 function resultsOf(result: FunctionVariantType): ResultAt {
   if (result instanceof BaseReferenceObject) return resultsOf(result.toArrayValueObject());
   if (!(result instanceof ArrayValueObject)) {
@@ -195,7 +194,7 @@ function resultsOf(result: FunctionVariantType): ResultAt {
   return (row, column) => values[rows === 1 ? 0 : row]?.[columns === 1 ? 0 : column] ?? ErrorType.NA;
 }
 
-/** A result as a single value. Of an area, that is its first cell. */
+/** Converts a result to a single value. For an area, this is its first cell. */
 function scalarOf(result: FunctionVariantType): CellScalar {
   if (result instanceof BaseReferenceObject) return scalarOf(result.toArrayValueObject());
   if (result instanceof ArrayValueObject) return scalarOf(result.getFirstCell());

@@ -1,4 +1,4 @@
-/** The cells of one calculation: new contents and results over those of the file. */
+/** The cells of a calculation. New contents and results have priority over those of the file. */
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { parseValue } from "numfmt";
 import { getOrCreate } from "../../../shared/index.ts";
@@ -21,7 +21,7 @@ type ShownCell = WorkbookRecalcResult["cells"][number];
 const keyOf = ({ sheetId, row, column }: Place) => `${sheetId} ${cellKey(row, column)}`;
 
 export class Overlay {
-  /** The sheets' former cells, by their positions. */
+  /** The original cells of each sheet, by their positions. */
   readonly #covered = new Map<string, Map<number, Place & { readonly cell: Nullable<ICellData> }>>();
   /** The new contents by cell. */
   readonly #typed = new Map<string, string>();
@@ -75,7 +75,7 @@ export class Overlay {
     return [...ofFile.filter((cell) => !this.isTyped(cell)), ...this.#typedFormulas.filter(isInArea)];
   }
 
-  /** The cells of an area that hold something, or did so before. */
+  /** The cells of an area that have or had a content. */
   show(sheetId: string, area: CellArea, file: WorkbookFile): ShownCell[] {
     const shown: ShownCell[] = [];
     for (let row = area.startRow; row <= area.endRow; row++)
@@ -86,7 +86,7 @@ export class Overlay {
     return shown;
   }
 
-  /** Those that this calculation has given something new. */
+  /** The cells to which this calculation has given a new value. */
   showSet(file: WorkbookFile): ShownCell[] {
     const shown: ShownCell[] = [];
     for (const covered of this.#covered.values())

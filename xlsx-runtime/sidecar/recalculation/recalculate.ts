@@ -1,4 +1,4 @@
-/** Computes which values cells would have if others got new contents. The workbook itself doesn't change. */
+/** Computes the values of cells after others were changed. The workbook itself isn't changed. */
 import { ErrorType } from "@univerjs/engine-formula";
 import { AsyncMutex, CodedError } from "../../../shared/index.ts";
 import { areaContains, type WorkbookRecalcRequest, type WorkbookRecalcResult } from "../../../shared/workbook/index.ts";
@@ -18,13 +18,13 @@ interface Calculator {
   readonly evaluator: Evaluator;
 }
 
-/** How long the calculation runs before other requests to the sidecar get their turn. */
+/** The time after which other requests to the sidecar are processed. */
 const TURN_MS = 30;
 const MAX_MS = 20_000;
 
 const VOLATILE = /\b(NOW|TODAY|RAND|RANDBETWEEN|RANDARRAY)\(/i;
 const turn = new AsyncMutex();
-/** The cells of the workbook that was recalculated last. Only one is kept, since they take much memory. */
+/** The cells of the last workbook that was calculated. Only one workbook is kept, because of its memory. */
 let latest: Calculator | undefined;
 
 function calculatorFor(workbook: OpenedWorkbook): Calculator {
@@ -40,7 +40,7 @@ function calculatorFor(workbook: OpenedWorkbook): Calculator {
   return latest;
 }
 
-/** Frees the cells of a workbook that was closed, or those of any. */
+/** Frees the cells of a workbook that was closed. Without an argument, those of any workbook are freed. */
 export function forgetCalculation(workbook = latest?.workbook): void {
   if (!latest || latest.workbook !== workbook) return;
   latest.evaluator.dispose();
@@ -58,7 +58,7 @@ export function recalculate(workbook: OpenedWorkbook, { edits, reads }: Request)
 }
 
 interface Renewed extends Unfinished {
-  /** The cells whose results are new: they had none, or change with the day. */
+  /** The cells with new results: those that had none, and those that depend on the date. */
   readonly cells: WorkbookRecalcResult["cells"];
 }
 
@@ -73,8 +73,8 @@ export function renew(workbook: OpenedWorkbook, reads: Request["reads"], maxMs =
 
 interface Unfinished {
   /**
-   * Those that can't be calculated by themselves, and whose results are from before something changed that they refer
-   * to.
+   * The cells that can't be computed on their own, and whose stored results are outdated because a cell that they refer
+   * to has changed.
    */
   readonly outdated: readonly FormulaCell[];
   readonly isCutShort: boolean;
@@ -101,7 +101,7 @@ async function calculate<Result>(
       isNew: (cell) =>
         cell.isOpen === true ||
         VOLATILE.test(references.meaningOf(cell).formula ?? cell.formula) ||
-        // Such formulas may read any of the changed cells.
+        // These formulas may refer to any of the changed cells.
         (edits.length > 0 && hidesItsCells(cell.formula)),
       areasFoundBy: (cell, index) => {
         const { formula } = references.meaningOf(cell);
@@ -118,7 +118,7 @@ async function calculate<Result>(
       turnEndsAt = performance.now() + TURN_MS;
       return performance.now() <= startedAt + maxMs;
     }
-    /** Cells that the file has no result for, and that get none here. What reads them gets none either. */
+    /** The cells without a stored or a computed result. Cells that refer to them have no result, either. */
     const unknown: FormulaCell[] = [];
     const readsUnknown = (cell: FormulaCell) =>
       unknown.length > 0 &&
@@ -136,11 +136,12 @@ async function calculate<Result>(
       });
       // Otherwise circular formulas would continue from their last results.
       if (isCircle) for (const { cell } of meant) overlay.set(cell, ErrorType.CYCLE, cell.formula);
-      // A circle may lead through a branch that isn't taken, and then its results come out in one order or the other.
+      // A reference may only seem circular, because it is in a branch that isn't used. The results are then correct in
+      // one of the two orders.
       for (const round of cells.length > 1 ? [meant, meant.toReversed(), meant] : [meant])
         for (const { cell, formula } of round) {
           if (cell.filled) overlay.fill(cell, cell.filled, evaluator.evaluateArray(cell, formula));
-          // The typed formula would spill from this cell.
+          // The results of the entered formula would spill from this cell.
           else if (overlay.isTyped(cell)) overlay.set(cell, evaluator.evaluateArray(cell, formula)(0, 0), cell.formula);
           else overlay.set(cell, evaluator.evaluate(cell, formula), cell.formula);
           if (isCircle) evaluator.forgetAreas();

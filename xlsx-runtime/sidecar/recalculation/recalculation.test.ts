@@ -8,7 +8,7 @@ import { recalculate, renew } from "./recalculate.ts";
 
 const CALCULATED = '<calcPr calcId="191029"/>';
 
-/** The results that the file has are of another time: what isn't calculated anew keeps 0. */
+/** The stored results are outdated. A formula that isn't recalculated keeps 0. */
 function formula(address: string, text: string): string {
   return `<c r="${address}"><f>${text}</f><v>0</v></c>`;
 }
@@ -101,7 +101,7 @@ test("values of other workbooks are those that the file has", async () => {
   expect(cells.map(({ formatted }) => formatted)).toEqual(["1200", "#REF!"]);
 });
 
-/** Reads C1:D2 after A1 and A2 got 10 and 20 for 1 and 2. */
+/** Reads C1:D2 after A1 and A2 were changed from 1 and 2 to 10 and 20. */
 async function arraysAfterEdits(array: string, below = "") {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>5</v></c><c r="C1">${array}<v>0</v></c>${formula("D1", "C2+1")}</row>
     <row r="2"><c r="A2"><v>2</v></c><c r="C2">${below}<v>0</v></c></row>`;

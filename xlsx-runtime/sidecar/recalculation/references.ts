@@ -1,4 +1,4 @@
-/** Expands the names of areas in formulas, and finds the cells to which they refer. */
+/** Replaces names in formulas by their areas, and finds the cells that formulas refer to. */
 import type { CellArea, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { formulaTables } from "../../file/index.ts";
 import {
@@ -19,32 +19,37 @@ import type { FormulaCell } from "./cells.ts";
 
 export interface Meaning {
   /**
-   * With the names of areas spelled out. Absent where it can't be calculated by itself, and keeps the result that the
-   * file has.
+   * The formula with all names replaced by their areas. Undefined if it can't be computed on its own, in which case the
+   * stored result is kept.
    */
   readonly formula?: string;
   readonly areas: readonly SheetArea[];
 }
 
-/** The cell of a formula, on which the meaning of some names depends. */
+/** The cell of the formula, which relative names depend on. */
 type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
 
-/** Functions whose cells are known only when they are computed. */
+/** The functions whose references are only known when they are computed. */
 export const findsCellsItself = (formula: string) => /\b(INDIRECT|OFFSET)\(/i.test(formula);
 
-/** Such functions can't be computed on their own where they are given what only the rest of the formula knows. */
+/** These functions can't be computed on their own if an argument depends on the rest of the formula. */
 export const hidesItsCells = (formula: string) => findsCellsItself(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
 
-/** A formula that names its cells itself, and so do its copies in the rows below, as in a long list. */
+/**
+ * A formula that only has direct references. Its copies in the rows below have the same form, which is frequent in long
+ * lists.
+ */
 interface Run {
   readonly row: number;
   readonly areas: readonly SheetArea[];
   readonly copy: (rows: number) => string;
-  /** How far the ends of each area move from one row to the next. */
+  /** The number of rows by which each end of an area moves from one copy to the next. */
   steps?: readonly { readonly start: number; readonly end: number }[];
 }
 
-/** `start` and `end` say how far its first and its last row have moved. One that moves may pass the one that is fixed. */
+/**
+ * `start` and `end` are the numbers of rows by which the ends have moved. A relative end can move beyond a fixed one.
+ */
 function movedArea({ startRow, endRow, startColumn, endColumn }: CellArea, start: number, end: number): CellArea {
   const [first, last] = [startRow + start, endRow + end];
   return first <= last
@@ -56,10 +61,10 @@ export class References {
   readonly #tables: readonly FormulaTable[];
   readonly #ownNames: readonly SheetOwnName[];
   readonly #names = new Map<string, string>();
-  /** The sheets' indexes by their lower-case names. */
+  /** The indexes of the sheets by their names in lower case. */
   readonly #sheetAt = new Map<string, number>();
   readonly #nameOfSheet = new Map<string, string>();
-  /** The last formula that was read in each column. */
+  /** The last formula in each column that was parsed. */
   readonly #runs = new Map<string, Run>();
 
   constructor(private readonly file: Pick<WorkbookFile, "sheets" | "definedNames">) {
@@ -118,7 +123,7 @@ export class References {
     return spellOutSumRanges(takeOwnCells(enclosed, place));
   }
 
-  /** A span of sheets counts as all of them. */
+  /** A span of sheets includes all sheets between its ends. */
   #areasOf(formula: string, { sheetId }: Place): SheetArea[] {
     return readFormulaReferences(formula).flatMap(({ qualifier, area }) => {
       if (qualifier === undefined) return [{ sheetId, area }];

@@ -1,4 +1,4 @@
-/** The tables of a sheet, and what its filters let through. */
+/** Describes the tables of a sheet, and which rows its filters show. */
 import {
   areaAddress,
   type CellArea,
@@ -45,7 +45,7 @@ function criterionOf({ values, blank, customs, color, rule }: FilterColumn): str
   return `is ${shown.slice(0, MAX_VALUES).join(", ")}${more > 0 ? ` or one of ${more} more` : ""}`;
 }
 
-/** A filter may let through a whole year or month. */
+/** The text for a date of a filter, which can also be a whole year or month. */
 function dateText({ year, month, day }: { readonly year: number; readonly month?: number; readonly day?: number }) {
   return [year, month, day].filter((part) => part !== undefined).join("-");
 }

@@ -3,7 +3,8 @@ import type { RichRun } from "../../../shared/workbook/index.ts";
 import type { SeenCell } from "../seen-cells.ts";
 
 /**
- * A cell's text with marks for formats that change its meaning: 10⁶ is not 106, and a struck-out price no longer holds.
+ * The text of a cell, with marks for formats that change its meaning: 10⁶ is not 106, and a struck-out price is no
+ * longer valid.
  */
 export function markedText({ text, rich, isStruck }: SeenCell): string {
   if (!rich) return isStruck ? struckText(text) : text;

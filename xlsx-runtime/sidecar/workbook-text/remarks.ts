@@ -1,4 +1,4 @@
-/** What lies over the cells of a sheet: comments, charts, pictures and text boxes. */
+/** Describes the objects over the cells of a sheet: comments, charts, pictures and text boxes. */
 import { inOneLine } from "../../../ooxml/index.ts";
 import {
   areaAddress,
@@ -15,7 +15,7 @@ interface Remark {
   readonly text: string;
 }
 
-/** A sheet's remarks, in the order of the rows in which they begin. */
+/** The descriptions of a sheet's objects, in the order of the rows where they begin. */
 export function remarksOn({ visuals }: WorkbookFile, { id, comments }: WorksheetMetadata): Remark[] {
   const drawn = visuals.filter(({ sheetId }) => sheetId === id);
   return [
@@ -27,7 +27,7 @@ export function remarksOn({ visuals }: WorkbookFile, { id, comments }: Worksheet
   ].sort((a, b) => a.row - b.row);
 }
 
-/** Notes begin with their author's name, on a line of its own. */
+/** Describes a comment. Notes begin with a line for the author's name, which is left out of the text. */
 function commentText({ row, column, author, text }: SheetComment): string {
   const words = author && text.startsWith(`${author}:`) ? text.slice(author.length + 1) : text;
   return `[Comment at ${cellAddress(row, column)}${author.trim() && ` by ${author}`}: ${inOneLine(words)}]`;
@@ -45,7 +45,7 @@ function visualText({ kind, anchor, chart, text, paragraphs }: VisualObject): st
   return words.trim() ? `[Text box at ${place}: ${inOneLine(words)}]` : undefined;
 }
 
-/** Figures that the cells don't have are written out. */
+/** Describes a series. If its values aren't in cells, they are part of the text. */
 function seriesText({ name, valuesRef, values, categories }: ChartSeries): string {
   if (valuesRef) return `${name || "values"} from ${valuesRef.replaceAll("$", "")}`;
   return `${name || "values"}: ${values.map((value, at) => `${categories[at] ?? ""} ${value ?? ""}`.trim()).join(", ")}`;

@@ -16,10 +16,12 @@ import { filterLines } from "./filters.ts";
 import { markedText } from "./marked-text.ts";
 import { remarksOn } from "./remarks.ts";
 
-/** A value far to the right of the others isn't led up to by as many empty cells: it states its address. */
+/**
+ * The maximum number of empty cells before a value. A value further to the right is written with its address instead.
+ */
 const MAX_ALIGNED_COLUMNS = 256;
 
-/** Comments, charts, pictures and text boxes stand below the row in which they begin. */
+/** The lines of a sheet. Comments, charts, pictures and text boxes follow after the row in which they begin. */
 export async function* sheetLines(
   file: WorkbookFile,
   sheet: WorksheetMetadata,
@@ -62,7 +64,7 @@ function headingLine({ columnCount, columnWidths }: WorksheetMetadata): string {
   return `row | ${letters.join(" | ")}`;
 }
 
-/** The sheet's rows as text, without empty ones. */
+/** The rows of a sheet as text. Empty rows are left out. */
 function rowTexts(cells: readonly SeenCell[], merged: ReadonlyMap<number, CellArea>): Map<number, string[]> {
   const rows = new Map<number, string[]>();
   for (const cell of cells) {

@@ -1,6 +1,6 @@
 /**
- * A workbook as a model reads it: a list of its sheets, and then each with its cells as a person sees them, under their
- * letters and behind their numbers, so that any can be named.
+ * Converts a workbook to text for a model: a list of its sheets, and then the cells of each sheet as people see them.
+ * Column letters and row numbers are included, so that the model can refer to cells.
  */
 import { MAX_EXTRACTED_CHARS } from "../../../ooxml/index.ts";
 import { areaAddress, type WorksheetMetadata } from "../../../shared/workbook/index.ts";
@@ -8,12 +8,16 @@ import { type OpenedWorkbook, openWorkbookBytes } from "../../file/index.ts";
 import { changesWithDay, type SeenCells, seenCells } from "../seen-cells.ts";
 import { sheetLines } from "./sheet-lines.ts";
 
-/** Whoever reads a longer text in pieces may want to go on with another sheet. */
+/**
+ * The length from which on the list says where each sheet begins. Models read long texts in parts, and can continue
+ * with any sheet.
+ */
 const LONG_TEXT = 20_000;
 const BETWEEN = "\n\n";
 /**
- * A list of 100,000 rows that count the days until today takes some ten seconds, and several times that on a busy
- * machine. Its totals would be those of the last save. Whoever waits gives up after a minute.
+ * The time limit for computing formulas that depend on the date. 100,000 rows take about ten seconds, and several times
+ * that on a busy machine. After the limit, the text contains the results of the last save. The caller itself gives up
+ * after a minute.
  */
 const MAX_CALCULATION_MS = 40_000;
 
@@ -27,7 +31,8 @@ export async function workbookText(bytes: Uint8Array, name: string): Promise<str
   try {
     const texts = await sheetTexts(book, seen);
     const remarks = timeRemarks(book, seen);
-    // The list tells where each sheet begins, which depends on how long the list is.
+    // The list of sheets contains their positions in the text. These depend on the length of the list, so it is written
+    // until that no longer changes.
     let contents = "";
     for (let before = -1; before !== contents.length; ) {
       before = contents.length;
@@ -39,7 +44,7 @@ export async function workbookText(bytes: Uint8Array, name: string): Promise<str
   }
 }
 
-/** They end with the one in which there is no more room. */
+/** The texts of the sheets, up to the size limit. */
 async function sheetTexts({ file }: OpenedWorkbook, seen: SeenCells): Promise<string[]> {
   const texts: string[] = [];
   let room = MAX_EXTRACTED_CHARS;
@@ -59,7 +64,7 @@ function usedArea({ rowCount, columnCount }: WorksheetMetadata) {
   return { startRow: 0, startColumn: 0, endRow: rowCount - 1, endColumn: columnCount - 1 };
 }
 
-/** A long first sheet would hide that there are others. */
+/** The list of sheets. Without it, a long first sheet would hide the others. */
 function contentsOf(
   sheets: readonly WorksheetMetadata[],
   texts: readonly string[],

@@ -89,10 +89,10 @@ function sameOccurrence(words: string, old: string, place: number, text: string)
   const isSpaced = (character: string) => new RegExp(SPACED, "u").test(character);
   const open = isSpaced(first) ? `(?<!${SPACED}|\\d[.,])` : "";
   const close = isSpaced(last) ? `(?!${SPACED}|[.,]\\d)` : "";
-  const placesIn = (where: string) =>
+  const occurrencesIn = (where: string) =>
     [...where.matchAll(new RegExp(`${open}${escapeRegExp(words)}${close}`, "giu"))].map(({ index }) => index);
-  const places = placesIn(text);
-  return places[placesIn(old).indexOf(place)] ?? places[0];
+  const places = occurrencesIn(text);
+  return places[occurrencesIn(old).indexOf(place)] ?? places[0];
 }
 
 function betweenMarks(rewording: Rewording, at: number): Span[] {

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import { sha256 } from "../../../../machine/index.ts";
 import { scratchFolder } from "../../../testing/scratch.ts";
 import { generationWith, records } from "../../testing/journal-records.ts";
-import { deckVersion, guardIn, OWNER, placesIn, recoverIn } from "../../testing/test-document.ts";
+import { deckVersion, guardIn, OWNER, pathsIn, recoverIn } from "../../testing/test-document.ts";
 import type { NewRecoveryRecord } from "../journal/records.ts";
 import { analyzeContentRecords } from "./replay.ts";
 import { savedState } from "./save-history.ts";
@@ -69,7 +69,7 @@ describe("a recovery", () => {
   ])("closes an interrupted compound behind a repaired tail (%#)", async (journal, version, state, closing) => {
     const folder = scratchFolder();
     const store = await generationWith(folder, journal);
-    await appendFile(placesIn(folder).journal, "torn");
+    await appendFile(pathsIn(folder).journal, "torn");
     const result = await recoverIn(folder);
     const journalSequence = journal.length + 1;
     expect(result).toMatchObject({ ...state, journalSequence, recoveredCompoundTerminals: [{ journalSequence }] });
@@ -116,6 +116,6 @@ describe("a recovery", () => {
     await expect(recoverIn(folder)).rejects.toThrow(`missing or corrupt blob ${hash}`);
     await store.persistBlobs([{ hash, chunks: [Buffer.from("junk")] }]);
     await expect(recoverIn(folder)).rejects.toThrow("Recovery could not establish a deterministic state");
-    expect(await readdir(placesIn(folder).locks)).toEqual([]);
+    expect(await readdir(pathsIn(folder).locks)).toEqual([]);
   });
 });

@@ -27,7 +27,8 @@ export interface Answer {
 }
 
 const REMARK_MAX_LENGTH = 200;
-const NEEDS_SEEING = /```|<a2ui-json>|!\[/;
+/** Matches code, surfaces and pictures. A text with any of these is a part of the answer, even if it is short. */
+const RICH_CONTENT = /```|<a2ui-json>|!\[/;
 
 export function segmentsOf(message: ChatMessage): readonly TaskSegment[] {
   return message.extra?.taskRuns?.segments ?? [];
@@ -47,7 +48,7 @@ export function answerOf(message: ChatMessage): Answer {
   let offset = 0;
   for (const chunk of chunks) {
     const { timestamp, text } = chunk;
-    const isAnswer = timestamp > lastCallAt || text.length > REMARK_MAX_LENGTH || NEEDS_SEEING.test(text);
+    const isAnswer = timestamp > lastCallAt || text.length > REMARK_MAX_LENGTH || RICH_CONTENT.test(text);
     if (isAnswer || chunk === lastRemark)
       return { text: message.content.slice(offset).replace(/^\n+/, ""), from: timestamp };
     offset += text.length;

@@ -16,7 +16,7 @@ import { defineTool, edit, jsonText, slideIndex, type ToolCall, unlessStopped, w
 import { allowWebPictures, picturesOfSpec } from "./web-pictures.ts";
 
 /** Shows the new slide, unless the person is typing, and tells the model its place and its faults. */
-async function tellLanded(
+async function describeNewSlide(
   slides: readonly RenderSlide[],
   slideIndex: number,
   notes: readonly string[] = [],
@@ -75,7 +75,7 @@ const likeTheDeck = defineTool({
     const place = Math.min(slideIndex, length);
     const add = () => api.addSlideLike(compact({ slideIndex: place, title, text, ...FIT_WIDTH }));
     const { slides } = await edit(call, () => editDeck(add));
-    return tellLanded(slides ?? [], place);
+    return describeNewSlide(slides ?? [], place);
   },
 });
 
@@ -103,7 +103,7 @@ async function land(
     const kept = { topic: style.topic, styleSkill: style.styleSkill, createdAt: new Date().toISOString() };
     api.saveStyleSidecar(kept).catch(() => {});
   }
-  return tellLanded(slides, slideIndex, [
+  return describeNewSlide(slides, slideIndex, [
     ...imageFailures.map((url) => `This picture could not be fetched and was left out: ${url}`),
     ...warnings.map((warning) => `Left out of the slide: ${warning}`),
     ...notices,

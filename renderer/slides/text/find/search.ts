@@ -36,7 +36,7 @@ export async function refreshMatches(): Promise<void> {
   });
 }
 
-async function searchAfresh(): Promise<SearchState> {
+async function repeatSearch(): Promise<SearchState> {
   await settle();
   await refreshMatches();
   return search.getState();
@@ -55,7 +55,7 @@ function show(place: number): void {
 
 /** Shows the next or the previous match. The first search begins on the current slide. */
 export async function findNext(step: 1 | -1): Promise<void> {
-  const { matches, index } = await searchAfresh();
+  const { matches, index } = await repeatSearch();
   const first = Math.max(
     0,
     matches.findIndex(({ address }) => (address.slideIndex ?? 0) >= editor.getState().current),
@@ -77,18 +77,18 @@ async function replaceMatches(matches: readonly Match[], replacement: string): P
 
 /** Replaces the match that is shown. The first press only shows the match that the next one would replace. */
 export async function replaceOne(): Promise<void> {
-  const { matches, index, replace } = await searchAfresh();
+  const { matches, index, replace } = await repeatSearch();
   const match = matches[index];
   if (!match) return findNext(1);
   endTextEditing();
   await replaceMatches([match], replace);
-  const remaining = (await searchAfresh()).matches;
+  const remaining = (await repeatSearch()).matches;
   // The position is counted from the end, since the replacement may itself contain the phrase.
   show(remaining.length - (matches.length - 1 - index));
 }
 
 export async function replaceAll(): Promise<void> {
-  const { matches, find, replace, matchCase } = await searchAfresh();
+  const { matches, find, replace, matchCase } = await repeatSearch();
   if (matches.length === 0) return;
   endTextEditing();
   // The document's own search replaces all in one edit, however large the deck is. But it looks at one run at a time.

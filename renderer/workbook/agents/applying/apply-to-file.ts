@@ -14,14 +14,14 @@ interface PlanFailure {
 }
 
 export interface Applied {
-  /** The undo step of the plan. Absent when nothing was changed. */
+  /** The undo step of the plan. Undefined if nothing was changed. */
   readonly step: IUndoRedoItem | undefined;
   readonly failure?: PlanFailure;
 }
 
 /**
- * Carries the operations out in order, up to the first that fails, and waits for the results of formulas. One undo
- * takes all of it back.
+ * Carries out the operations up to the first one that fails, and waits for the results of formulas. All changes are a
+ * single undo step.
  */
 export async function applyToFile(target: PlanTarget, operations: readonly WorkbookOperation[]): Promise<Applied> {
   const history = historyOf(target.runtime);
@@ -70,7 +70,8 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   target.publishEdits();
   await target.settle();
   if (message !== undefined) return { step, failure: { message, isPartial: step !== undefined } };
-  // Results may need room too, unless the person has gone on meanwhile: what is theirs is undone by itself.
+  // Columns are also widened for the results. If the person has edited something meanwhile, this is skipped, since it
+  // would become a part of their undo step.
   if (history.topOf(unitId) === step) {
     const joinRoom = history.gather(unitId, step);
     flags.appliesPlan = true;

@@ -5,7 +5,7 @@ import type { LazyWorkbook } from "../../view/index.ts";
 
 const DEFAULT_NAME = "Sheet1";
 
-/** The one empty sheet of a new file, when a plan makes sheets of its own and has no use for it. */
+/** Finds the empty sheet of a new file, which is removed if the plan only uses sheets that it creates. */
 export function unusedDefaultSheet(
   { file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">,
   operations: readonly WorkbookOperation[],

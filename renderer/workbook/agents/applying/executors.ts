@@ -1,4 +1,4 @@
-/** How each operation is carried out on an opened file. */
+/** Carries out each kind of operation on an opened file. */
 import { areaAddress, type WorkbookOperation, type WorkbookOperationName } from "../../../../shared/workbook/index.ts";
 import { CHART_EXECUTORS, PICTURE_EXECUTORS, SHAPE_EXECUTORS, SPARKLINE_EXECUTORS } from "../../drawings/index.ts";
 import { buildPivot, refreshSheetPivots } from "../../pivots/index.ts";

@@ -1,4 +1,7 @@
-/** Warns of what ends right before the records and sheets that a plan has added, and so leaves them out. */
+/**
+ * Finds references that end directly before new records or sheets, and so don't include them. The agent is warned about
+ * these.
+ */
 import { getOrCreate } from "../../../../shared/index.ts";
 import { areaAddress, areaContains } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -11,7 +14,7 @@ import { labelOf, told } from "./warnings.ts";
 
 type IsMeant = (formula: string, place?: FormulaCell) => boolean;
 
-/** The formulas, names and charts whose references are meant, with what the agent is told of each. */
+/** The formulas, names and charts with such references, each with the text for the agent. */
 function referring({ runtime, workbook, state }: PlanTarget, isMeant: IsMeant): string[] {
   const cells = formulaCellsOf(runtime, workbook, (formula) => formula.includes(":"));
   const names = seenNames(runtime, workbook).filter((name) => isMeant(name.getFormulaOrRefString()));
@@ -28,7 +31,7 @@ function referring({ runtime, workbook, state }: PlanTarget, isMeant: IsMeant): 
   ];
 }
 
-/** Finds the rows of tables' totals that were written over with a record, which the totals beside it don't count. */
+/** Finds rows with totals that were overwritten by a record. The totals in other columns don't include it. */
 function overTotals({ workbook, state }: PlanTarget): string[] {
   const records = recordsAddedWithPlan(workbook, state);
   return tablesOf(state).flatMap(({ name, sheetName, area, totalsRows }) => {
@@ -52,7 +55,7 @@ function besideRecords(target: PlanTarget): string[] {
     }));
     return references.some(({ qualifier, area }) => {
       if (area.startRow === area.endRow) return false;
-      // A running total or a moving average ends at its own record.
+      // Running totals and moving averages are meant to end at their own record.
       const isOfRecord =
         place && sheetNameMatches(qualifier, place.sheetName) && place.row >= area.startRow && place.row <= area.endRow;
       const row = area.endRow + 1;
@@ -63,7 +66,7 @@ function besideRecords(target: PlanTarget): string[] {
             column >= area.startColumn &&
             column <= area.endColumn &&
             sheetNameMatches(qualifier, sheetName) &&
-            // Another reference may go on from there.
+            // The following cells may be included by another reference.
             !references.some((other) => other.qualifier === qualifier && areaContains(other.area, row, column)),
         )
       );
@@ -71,7 +74,7 @@ function besideRecords(target: PlanTarget): string[] {
   });
 }
 
-/** Finds the references to several sheets, such as those of all months, that a new one stands right beside. */
+/** Finds references to several sheets, such as all months, that a new sheet is adjacent to. */
 function besideSheets(target: PlanTarget): string[] {
   const added = new Set(target.created.flatMap(({ op, id }) => (/^(add|duplicate)_sheet$/.test(op) ? id : [])));
   const sheets = target.workbook.getSheets();
@@ -91,7 +94,7 @@ function besideSheets(target: PlanTarget): string[] {
   );
 }
 
-/** Is called once the plan has been carried out. */
+/** Called after the plan has been carried out. */
 export const leftOut = (target: PlanTarget): string[] => [
   ...told(
     overTotals(target),

@@ -1,4 +1,4 @@
-/** Warns of what a plan has broken by moving or deleting cells that something else reads. */
+/** Finds references to cells that a plan has moved or deleted. The agent is warned about these. */
 import { cellAddress, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import {
   BROKEN_REFERENCE,
@@ -28,7 +28,7 @@ function formulasIn({ runtime, workbook }: PlanTarget, isMeant: (formula: string
 
 const isBroken = (formula: string | undefined): formula is string => formula?.includes(BROKEN_REFERENCE) === true;
 
-/** The names, rules and charts that refer to deleted cells, with what the agent is told of each. */
+/** The names, rules and charts with references to deleted cells, each with the text for the agent. */
 function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string, string> {
   const broken = new Map<string, string>();
   for (const name of seenNames(runtime, workbook))
@@ -55,7 +55,7 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
   return broken;
 }
 
-/** Follows the rows and columns that formulas name by their number in a range. */
+/** Finds formulas that refer to a row or column by its number within a range, which may have changed. */
 function watchCountedLines(target: PlanTarget, follow: (places: readonly Formula[]) => (CellPlace | undefined)[]) {
   const { workbook, state } = target;
   const idOf = (name: string) =>
@@ -88,7 +88,7 @@ function watchCountedLines(target: PlanTarget, follow: (places: readonly Formula
   };
 }
 
-/** Is called before the operations are carried out. The function that it returns gives the warnings afterwards. */
+/** Called before the plan is carried out. The returned function gives the warnings afterwards. */
 export function watchReferences(target: PlanTarget, operations: readonly WorkbookOperation[]): () => string[] {
   const deletes = operations.some(({ op }) => op.startsWith("delete_"));
   if (!deletes && !operations.some(({ op }) => MOVES_CELLS.test(op))) return () => [];

@@ -6,7 +6,7 @@ const LISTED = 10;
 export const labelOf = ({ sheetName, row, column, formula }: FormulaCell) =>
   `${sheetName}!${cellAddress(row, column)}: ${formula}`;
 
-/** One warning for all that has the same problem, with the first of it by name. */
+/** Combines all cases of a problem to a single warning, which names the first one. */
 export function told(found: readonly string[], problem: string): string[] {
   if (found.length === 0) return [];
   const more = found.length > LISTED ? [`…${found.length - LISTED} more`] : [];

@@ -15,14 +15,17 @@ export interface QueuedPlan {
   /** The host's permission to write. Absent for the view's own plans. */
   readonly capability?: string;
   readonly operationId?: string;
-  /** Gives a reason to refuse the plan after all, once earlier plans are done and the person has finished typing. */
+  /**
+   * Checks the plan again after earlier plans were carried out and the person has finished typing. Returns the reason
+   * for a refusal.
+   */
   readonly refusal?: (operations: readonly WorkbookOperation[]) => Promise<string | undefined>;
 }
 
-/** Plans are carried out one after the other, in the order in which they come. */
+/** Carries out plans one after the other. */
 export interface AgentQueue {
   readonly revision: number;
-  /** Sets the revision from which the host goes on counting. Another workbook starts with its own. */
+  /** Sets the revision that the host has counted. Each workbook has its own. */
   startAt(revision: number): void;
   enqueueXlsxPlan(plan: QueuedPlan): Promise<PlanOutcome>;
   /** The summaries of plans that the person has undone since the last call. */

@@ -1,4 +1,4 @@
-/** Joins the view's tools to the host, which brings the requests of agents. */
+/** Connects the tools of the view to the host, which forwards the requests of agents. */
 import { z } from "zod";
 import { errorMessage, isOneOf, isRecord } from "../../../../shared/index.ts";
 import {
@@ -89,7 +89,7 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
   const tools = createToolHost(surface, queue);
   const corrections = watchCorrections(surface);
   const sheets = watchSheets(surface);
-  /** A workbook that came before the handshake which names its epoch, and waits for it. */
+  /** A workbook that was sent before its handshake. It is opened after that. */
   let resynced: ResyncedWorkbook | undefined;
 
   /** Keeps the workbook as it is, edits included, and only reads its file through another session from now on. */
@@ -98,7 +98,7 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
     if (!file) return;
     const shown = openedFile(surface);
     if (shown?.file.sha256 === file.sha256) {
-      // The workbook keeps its unit of the grid, whose sheets may have other ids than the file's.
+      // The workbook stays in the grid, where its sheets may have other ids than in the file.
       const before = shown.file;
       shown.file = { ...before, sessionId: file.sessionId };
       keepUnit(shown.file, before);
@@ -122,13 +122,13 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
     if (state.identity !== identity) queue.startAt(revision);
     if (state.capability !== capability) state.setCapability(capability);
     await state.recoveryReady;
-    // Agents must not go on with a workbook that could not be restored.
+    // If a workbook couldn't be restored, agents must not continue with it.
     if (state.degraded || state.capability !== capability) return;
     await relay.notifyAgentReady(handshake);
   }
 
   /**
-   * Before the file is there and computed, its totals are those from when it was saved, and its rules and filters are
+   * Requests wait until the file is loaded and computed. Before that, totals may be outdated, and rules and filters are
    * missing.
    */
   async function untilFileIsThere(): Promise<void> {
@@ -217,7 +217,7 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
       const artifact = parseRecoveryArtifact(workbook);
       if (artifact.writes.length > 0) state.setRecovery(artifact);
     }),
-    // After a crash the workbook has come before the handshake that it waits for.
+    // After a crash, the workbook is sent before its handshake.
     relay.onAgentHandshake((handshake) => void greet(handshake).catch(report("agent handshake"))),
     relay.onAgentInvalidated(() => {
       state.degraded = true;

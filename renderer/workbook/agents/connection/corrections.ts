@@ -20,8 +20,8 @@ import { lineShiftOf } from "./cell-moves.ts";
 import { changedCells, type RecalledWorkbook, type RememberedWorkbook, rememberCells } from "./remembered-cells.ts";
 
 /**
- * What the person has put into cells since agents last saw them, or since the file was opened. A plan that would
- * replace it is refused, once.
+ * Records which contents the person has changed since agents last read them, or since the file was opened. The first
+ * plan that would overwrite them is refused.
  */
 export interface Corrections extends IDisposable {
   /**
@@ -33,9 +33,12 @@ export interface Corrections extends IDisposable {
    * again.
    */
   refusal(operations: readonly WorkbookOperation[]): Promise<string | undefined>;
-  /** The contents that agents know, to compare with when the workbook is next opened. */
+  /** The contents that agents know, for comparing them when the workbook is opened again. */
   remember(): Promise<RememberedWorkbook>;
-  /** Takes what was remembered at the last close. Cells that agents have read since are left out. */
+  /**
+   * Adds the contents that were known when the workbook was last closed. Cells that agents have read since then are
+   * left out.
+   */
   recall(recalled: RecalledWorkbook): void;
 }
 
@@ -69,8 +72,8 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
   /** The file whose corrections are recorded. */
   let seen: LazyWorkbook | undefined;
   /**
-   * Changes from before an agent's first call, noted only at that call: most workbooks never get one, and a paste may
-   * have a million cells.
+   * The changes before the first call of an agent. They are only processed at that call: most workbooks never get one,
+   * and a paste can have a million cells.
    */
   let earlier: (() => void)[] = [];
   let hasAsked = false;
@@ -110,7 +113,7 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
     corrected = new Map(moved.map((place) => [keyOf(place), place]));
   }
 
-  /** The function that notes a mutation of the grid, if there is anything to note. */
+  /** Returns a function that records a mutation of the grid. Undefined if it concerns no contents. */
   function noteOf(id: string, params: unknown): (() => void) | undefined {
     if (openedFile(access)?.flags.appliesPlan) {
       const typed = id === SetRangeValuesCommand.id && typedBeside(params as ISetRangeValuesCommandParams);
@@ -207,7 +210,7 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
       if (hasAsked) return;
       lookAtIt();
       const recalledFor = seen;
-      // Agents can work without the comparison, so a failed one doesn't hold them up.
+      // The comparison is optional for agents, so its errors are ignored.
       recalled = ended(
         changedCells(access, remembered).then((cells) => {
           if (seen === recalledFor) for (const place of cells) corrected.set(keyOf(place), place);

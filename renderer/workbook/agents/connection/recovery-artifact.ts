@@ -1,9 +1,9 @@
 import { isRecord } from "../../../../shared/index.ts";
 import type { RecoveryWrite } from "../../../../shared/workbook/index.ts";
 
-/** The writes of agents that a crashed view took with it, as the host has kept them. */
+/** The changes by agents that were lost in a crash of the view. The host has kept them. */
 export interface RecoveryArtifact {
-  /** The id by which the host keeps the writes. Empty when there are none. */
+  /** The id of these changes at the host. Empty if there are none. */
   readonly artifactId: string;
   readonly writes: readonly RecoveryWrite[];
 }
@@ -27,7 +27,7 @@ function parseWrite(entry: unknown): RecoveryWrite | undefined {
   };
 }
 
-/** One entry that can't be read makes all of them worthless, since they build on each other. */
+/** The changes depend on each other. If one is unreadable, none is used. */
 export function parseRecoveryArtifact(resynced: unknown): RecoveryArtifact {
   const journal = isRecord(resynced) ? resynced.recoveryJournal : undefined;
   if (!isRecord(resynced) || !isRecord(journal) || !Array.isArray(journal.writes)) return NONE;

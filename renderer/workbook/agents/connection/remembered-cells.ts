@@ -1,6 +1,6 @@
 /**
- * Remembers a workbook's contents as short hashes: between two sessions of an agent the person may change the file,
- * also in another program, and the agent must not overwrite that from memory.
+ * Remembers the contents of a workbook as short hashes. Between two sessions of an agent, the person may change the
+ * file, even in another program. The agent must not overwrite these changes.
  */
 import { z } from "zod";
 import { pause } from "../../../../shared/index.ts";
@@ -9,11 +9,11 @@ import type { CellPlace } from "../../plans/index.ts";
 import type { CellRecord } from "../../reading/index.ts";
 import { listSheets, readShownCells, sheetDimensions, type WorkbookAccess } from "../reading/access.ts";
 
-/** By sheet name: a text for each row, with a mark for each cell. Absent for a sheet that is too large. */
+/** The hashes by sheet name, with a text for each row. Sheets that are too large are left out. */
 const rememberedSchema = z.record(z.string(), z.array(z.string()).nullable());
 export type RememberedWorkbook = z.infer<typeof rememberedSchema>;
 
-/** Where it isn't certain that the record belongs to this workbook, most of the remembered cells must still match. */
+/** The minimum share of unchanged cells if it isn't certain that the record belongs to this workbook. */
 export const recalledSchema = z.object({ known: rememberedSchema, isCertain: z.boolean() });
 export type RecalledWorkbook = z.infer<typeof recalledSchema>;
 
@@ -21,11 +21,12 @@ const LENGTH = 4;
 const EMPTY = " ".repeat(LENGTH);
 const UNKNOWN = "?".repeat(LENGTH);
 const MAX_CELLS = 500_000;
-/** How many cells are hashed before other work gets its turn, so that typing stays fluent. */
+/** The number of cells after which other work is processed, so that typing isn't delayed. */
 const CELLS_AT_ONCE = 5000;
 
 /**
- * A cell's content in normal form: other programs write a formula with other spaces and prefixes, and numbers shorter.
+ * The content of a cell in a normalised form. Other programs write formulas with other spaces and prefixes, and numbers
+ * with fewer digits.
  */
 function contentOf({ value, formula }: CellRecord): string {
   if (formula !== undefined) return formula.replace(/\s|_xlfn\.|_xlws\./g, "").toUpperCase();
@@ -59,7 +60,7 @@ async function marksOn(access: WorkbookAccess, sheetId: string, unknown: readonl
   return Array.from(marks, (row = []) => Array.from(row, (mark = EMPTY) => mark).join(""));
 }
 
-/** Of the unknown cells it keeps that they are that. */
+/** Creates the record of a workbook. Cells whose contents the agent doesn't know are marked as unknown. */
 export async function rememberCells(
   access: WorkbookAccess,
   unknown: readonly CellPlace[],

@@ -1,4 +1,4 @@
-/** Runs an agent's tool calls, and words their results. */
+/** Runs the tool calls of agents, and creates the texts of the results. */
 import type { z } from "zod";
 import {
   areaAddress,
@@ -94,7 +94,7 @@ export function isReadTool(name: string): name is ReadTool {
   return Object.hasOwn(READ_TOOLS, name);
 }
 
-/** Throws for input that the tool doesn't take. */
+/** Throws an error if the input is invalid. */
 export async function callReadTool(host: XlsxToolHost, name: ReadTool, input: unknown): Promise<unknown> {
   return READ_TOOLS[name](host, input);
 }

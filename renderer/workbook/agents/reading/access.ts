@@ -13,11 +13,11 @@ import type { EngineSheet, WorkbookSessionEngine } from "../../untitled/index.ts
 import { type LazyWorkbook, sheetExtent, type ViewContext } from "../../view/index.ts";
 import type { SheetEntry, SheetList } from "../tool-host.ts";
 
-/** Access to the workbook that is shown at the moment of the call: a file, or the page's own workbook. */
+/** Access to the workbook that is visible when a function is called: a file, or the page's own workbook. */
 export interface WorkbookAccess {
   readonly view: ViewContext;
   readonly engine: WorkbookSessionEngine;
-  /** Brings cells of the file into the grid, formats included; false when they can't be. */
+  /** Loads cells of the file into the grid, including their formats. Returns false if that isn't possible. */
   loadRange(sheet: FWorksheet, area: CellArea): Promise<boolean>;
 }
 
@@ -110,7 +110,8 @@ export function engineCells(access: WorkbookAccess, { id, cells }: EngineSheet, 
 }
 
 /**
- * Loads the visible area again: of a large file the grid holds one area per sheet, and a read may have loaded another.
+ * Loads the visible area again. For large files, the grid has only one area of each sheet, which may be another one
+ * after a read.
  */
 export async function restoreSight(access: WorkbookAccess): Promise<void> {
   const state = openedFile(access);

@@ -13,7 +13,7 @@ export async function aggregateRange(
   const area = areaOf(range);
   const { rows, columns } = sheetDimensions(access, id);
   const statistics = collectValueStatistics();
-  // Nothing is read where the sheet has no cells.
+  // Only cells within the used range are read. The area may be completely outside of it.
   const used = { ...area, endRow: Math.min(area.endRow, rows - 1), endColumn: Math.min(area.endColumn, columns - 1) };
   const isEmpty = used.endRow < used.startRow || used.endColumn < used.startColumn;
   const filled = isEmpty ? [] : (await readShownCells(access, id, used)).entries();

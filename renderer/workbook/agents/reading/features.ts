@@ -1,4 +1,4 @@
-/** What a sheet has besides the contents of its cells. */
+/** Reads the features of a sheet, such as filters, rules and objects. */
 import { deserializeListOptions } from "@univerjs/sheets";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { compact } from "../../../../shared/index.ts";
@@ -21,7 +21,7 @@ import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } 
 
 const MAX_LISTED = 200;
 
-/** Leaves an empty list out of the answer, and cuts a long one. */
+/** Omits an empty list, and shortens a long one. */
 function listed<Item>(items: readonly Item[]): readonly (Item | string)[] | undefined {
   if (items.length === 0) return undefined;
   return items.length <= MAX_LISTED ? items : [...items.slice(0, MAX_LISTED), `…${items.length - MAX_LISTED} more`];
@@ -137,7 +137,7 @@ function layoutOf(sheet: FWorksheet) {
     hiddenRows: listed(
       hiddenSpans(
         sheet.getMaxRows(),
-        // What a filter hides is told by the filter. A file doesn't say which of its records would be hidden anyway.
+        // Rows hidden by a filter are left out. The file doesn't say which of them are also hidden manually.
         (row) => !worksheet.getRowRawVisible(row) && !worksheet.getRowFiltered(row),
         (row) => String(row + 1),
       ),
@@ -169,7 +169,7 @@ export async function readSheetFeatures(access: WorkbookAccess, sheetId?: string
   const inGrid = sheet && workbook ? rulesInGrid(sheet, workbook) : undefined;
   const inFile = read && rulesInFile(read.raw, editJournal.structuralOps.get(id) ?? []);
   const { frozenRows: _, frozenColumns: __, ...setup } = effectivePageSetup(state, id);
-  // A print area that was taken away is told like one that was never there.
+  // A print area that was removed is omitted, like one that never existed.
   const pageSetup = Object.entries(setup).filter(([, value]) => value !== null);
   const isProtected = (editJournal.sheetProtection.get(id) ?? sheetProtections.get(id))?.protected;
   return {

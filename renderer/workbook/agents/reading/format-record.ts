@@ -1,4 +1,4 @@
-/** The format of a cell as agents read it: only what is set. */
+/** The format of a cell for agents. Default properties are left out. */
 export interface FormatRecord {
   readonly bold?: true;
   readonly italic?: true;

@@ -40,13 +40,13 @@ function formatOf(style: Nullable<IStyleData>, pattern: string | undefined, norm
 
 interface FormatSource {
   readonly workbook: FWorkbook;
-  /** Absent while no file is open. */
+  /** Undefined if no file is open. */
   readonly state: LazyWorkbook | undefined;
 }
 
 const BLACK = "#000000";
 
-/** The cells' formats, with what they take from their rows and columns. Cells in the normal format are left out. */
+/** The formats of cells, including those of their rows and columns. Cells with the default format are left out. */
 export function readGridFormats(
   source: FormatSource,
   sheet: FWorksheet,

@@ -10,7 +10,7 @@ const BOOK = smallWorkbook([
   { name: "Sum", rows: `<row r="1">${cell("A1", 11, "SUM(Data!A1:A9)")}</row>` },
 ]);
 
-/** The grid holds next to nothing of such a file; the host and the journal know the rest. */
+/** The grid has hardly any cells of such a file. All others come from the host and the journal. */
 test("of a file too large for the grid, cells are read as they are after all edits", async () => {
   const book = await openForAgents(BOOK);
   Object.assign(book.state, { formulaMode: false });

@@ -51,9 +51,12 @@ function matcherOf(query: FindQuery): Matches {
     (lookIn !== "values" && formula !== undefined && matches(formula));
 }
 
-/** The search reads so many cells at a time, so that the first matches don't wait for the end of a large sheet. */
+/**
+ * The number of cells that are read at a time. In a large sheet, the first matches are returned before the rest is
+ * read.
+ */
 const CHUNK_CELLS = 200_000;
-/** A sheet with more is not searched to its end. */
+/** The maximum number of cells that are searched in a sheet. */
 const MAX_SEARCHED_CELLS = 20_000_000;
 
 async function* cellsOf(access: WorkbookAccess, sheet: SheetEntry): AsyncGenerator<readonly PlacedRecord[]> {

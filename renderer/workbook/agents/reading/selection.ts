@@ -4,7 +4,7 @@ import { typedCell } from "../../grid/index.ts";
 import type { SelectionResult } from "../tool-host.ts";
 import { gridSheet, NO_WORKBOOK, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
 
-/** Selects a range for the user, unless they are typing: the rest of their entry would go into it. */
+/** Selects a range, unless the person is editing a cell. The rest of their input would go into another cell. */
 export async function selectRange(
   access: WorkbookAccess,
   sheetId: string | undefined,

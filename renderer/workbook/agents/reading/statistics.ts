@@ -15,9 +15,9 @@ export interface ValueStatistics {
   readonly min: number | null;
   readonly max: number | null;
   readonly average: number | null;
-  /** In ISO form. Dates don't count as numbers. */
+  /** The dates in ISO format. They aren't included in the numbers. */
   readonly dates?: { readonly count: number; readonly first: string; readonly last: string };
-  /** The most frequent first. */
+  /** The most frequent value is the first one. */
   readonly topValues: readonly { readonly value: string; readonly count: number }[];
 }
 
@@ -35,7 +35,7 @@ export function collectValueStatistics(): StatisticsCollector {
   let counts: Map<string, number> | undefined = new Map();
   let dates: ValueStatistics["dates"];
 
-  /** The number 1 and the text 1 are two values. */
+  /** The number 1 and the text "1" are different values. */
   function countSeparately(value: string | number | boolean, count: number): void {
     if (!counts) return;
     const key = `${typeof value}:${value}`;

@@ -32,7 +32,10 @@ interface FormulaCell {
   readonly column: number;
   readonly formula: string;
   readonly value: CellScalar;
-  /** True for a formula as the file has it, whose references are from before any row or column moved. */
+  /**
+   * Whether the formula comes from the file. Its references don't include later insertions and removals of rows and
+   * columns.
+   */
   readonly fromFile: boolean;
 }
 
@@ -84,7 +87,7 @@ interface TracedCell {
   readonly sheet: SheetEntry;
   readonly row: number;
   readonly column: number;
-  /** What happened to the rows and columns of its sheet since the file was read. */
+  /** The insertions and removals of rows and columns in the formula's sheet. */
   readonly ops: readonly StructuralOp[];
 }
 
@@ -128,7 +131,7 @@ export async function traceDependents(
   return { dependents, truncated: false, incompleteSheets };
 }
 
-/** Whole columns and rows end where the sheet's cells do. */
+/** Whole columns and rows are limited to the used range. */
 function usedPart(area: CellArea, { rows, columns }: { rows: number; columns: number }): CellArea {
   return {
     ...area,

@@ -1,4 +1,7 @@
-/** An agent that does to a workbook whatever it can, and is asked afterwards what it knows of it. */
+/**
+ * An agent that carries out random operations. Afterwards, its knowledge of the workbook is compared with the saved
+ * file.
+ */
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../../../shared/index.ts";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
@@ -11,7 +14,7 @@ import { agentsOf } from "./agent-on-file.ts";
 import { connectAgent, HANDSHAKE } from "./connected-agent.ts";
 import { randomOperations } from "./random-operations.ts";
 
-/** An agent is told why it can't do something, and not how the page broke down over it. */
+/** Matches errors of the page itself. Agents should only get reasons that they can understand. */
 const BREAKDOWN = /undefined|null|is not a function|is not iterable|The grid refused|Maximum call stack|out of bounds/;
 
 async function agentOn({ runtime, state }: ComputedBook) {
@@ -36,14 +39,14 @@ async function agentOn({ runtime, state }: ComputedBook) {
 
 type Agent = Awaited<ReturnType<typeof agentOn>>;
 
-/** At most so many cells are told at once. */
+/** The maximum numbers of cells in the answers of the tools. */
 const [CELLS, FORMATS] = [2000, 200];
 const MAX_ROWS = 300;
 
-/** What names a thing in this sitting alone, or stands in no file. */
+/** The properties that are only valid as long as the workbook is open, or that aren't saved. */
 const PASSING: ReadonlySet<string> = new Set([
   ...["sheetId", "id", "chartPath"],
-  // Without a page, conditional formats follow no cells.
+  // Conditional formats only move with their cells if there is a page.
   "conditionalFormats",
 ]);
 
@@ -52,13 +55,13 @@ const lasting = (told: unknown): unknown => {
     return told.map(lasting).sort((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1));
   if (!isRecord(told)) return told;
   const kept = Object.entries(told).filter(([name]) => !PASSING.has(name));
-  // A save numbers new shapes.
+  // Saving changes the names of new shapes.
   if ("visuals" in told)
     kept.push(["visuals", [told.visuals].flat().map((one) => (isRecord(one) ? { ...one, name: null } : one))]);
   return Object.fromEntries(kept.map(([name, one]) => [name, lasting(one)]));
 };
 
-/** All that an agent can read, by sheet. */
+/** Everything that an agent can read, by sheet. */
 async function answersOf({ ask }: Agent): Promise<unknown> {
   const info = (await ask("get_workbook_context", {})) as WorkbookInfo;
   const sheets: Record<string, unknown> = {};
@@ -81,7 +84,7 @@ async function answersOf({ ask }: Agent): Promise<unknown> {
   return { names: names.sort(), sheets };
 }
 
-/** What an agent is told that opens the saved file. */
+/** The answers for an agent that opens the saved file. */
 async function answersAfterReload(saved: Uint8Array): Promise<unknown> {
   const book = await openComputed(saved);
   const told = await answersOf(await agentOn(book));
@@ -89,7 +92,7 @@ async function answersAfterReload(saved: Uint8Array): Promise<unknown> {
   return told;
 }
 
-/** Whether the sheets that it changes are in front when it does makes no difference. */
+/** Creates an agent. `where` says whether the sheets that it changes are visible, which must not make a difference. */
 export const agentAtRandom =
   (where: "in front" | "behind" | "anywhere") =>
   (book: ComputedBook, seed: number): RandomEdits => {
@@ -116,7 +119,7 @@ export const agentAtRandom =
         const { request, ask } = await agent;
         let { error } = await request("propose_operations", plan);
         if (error?.code === "XLSX_REVISION_STALE") {
-          // It reads anew where cells are after something was undone.
+          // After an undo, the agent has to read the workbook again, since cells may have moved.
           await ask("get_workbook_context", {});
           ({ error } = await request("propose_operations", plan));
         }
@@ -130,8 +133,10 @@ export const agentAtRandom =
     };
   };
 
-/** Returns the first thing that whoever opens a saved file anew is told otherwise than the agent that changed it. */
-export async function compareTold(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
+/**
+ * Compares the answers for the agent with those after the saved file was opened again. Returns the first difference.
+ */
+export async function compareAnswers(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
   for (const { told, saved, done } of checkpoints.slice(1)) {
     const difference = differenceOf(told, await answersAfterReload(saved));
     if (difference) return [difference, ...done].join("\n  ");
@@ -139,7 +144,7 @@ export async function compareTold(checkpoints: readonly Checkpoint[]): Promise<s
   return undefined;
 }
 
-/** Where two records part, and how. */
+/** Describes the first difference between two records. */
 export function differenceOf(one: unknown, other: unknown, place = ""): string | undefined {
   if (isDeepStrictEqual(one, other)) return undefined;
   if (typeof one !== "object" || typeof other !== "object" || !one || !other)

@@ -1,4 +1,4 @@
-/** A workbook file in a grid without a page, with the tools by which agents reach it. */
+/** Opens a workbook file in a grid without a page, with the tools for agents. */
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { createSessionEngine } from "../../untitled/create-session-engine.ts";
@@ -31,7 +31,7 @@ export async function openForAgents(...file: Parameters<typeof openInGrid>) {
   return {
     ...book,
     ...agents,
-    /** The same, where nothing may go wrong. */
+    /** Carries out a plan. Throws an error if it fails. */
     async change(...operations: WorkbookOperation[]) {
       const outcome = await agents.propose(...operations);
       if (!outcome.ok) throw new Error(outcome.message);

@@ -1,4 +1,4 @@
-/** An agent's requests, as the host brings them to a workbook's page. */
+/** Sends requests of an agent to a workbook's page, in place of the host. */
 import type { WorkbookBridge, XlsxAgentReplyEnvelope } from "../../../../shared/workbook/index.ts";
 import { connectAgents } from "../connection/connect-agents.ts";
 

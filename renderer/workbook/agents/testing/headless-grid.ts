@@ -1,4 +1,4 @@
-/** The grid without its pages' parts: what plans are tried on where no browser is. */
+/** The grid without its user interface, for tests without a browser. */
 import { LocaleService, LocaleType, LogLevel, Univer } from "@univerjs/core";
 import { FUniver } from "@univerjs/core/facade";
 import { UniverFormulaEnginePlugin } from "@univerjs/engine-formula";
@@ -27,7 +27,7 @@ import "@univerjs/sheets-sort/facade";
 
 export const LETTER_WIDTH = 10;
 
-// Letters are measured on the page's canvas.
+// There is no canvas for measuring text.
 const HEIGHTS = { fontBoundingBoxAscent: 12, fontBoundingBoxDescent: 3 };
 const DRAWN = { actualBoundingBoxAscent: 10, actualBoundingBoxDescent: 0 };
 FontCache.getMeasureText = (text) => ({ ...HEIGHTS, ...DRAWN, width: LETTER_WIDTH * text.length });
@@ -37,11 +37,11 @@ export function createHeadlessGrid() {
   const univer = new Univer({
     override: historyOverride,
     locale: LocaleType.ZH_CN,
-    // Without it, all copies of a sheet would get the same name.
+    // The template for the names of copied sheets. Without it, all copies would have the same name.
     locales: { [LocaleType.ZH_CN]: { sheets: { tabs: { sheetCopy: "(副本{0})" } } } },
     logLevel: LogLevel.WARN,
   });
-  // A calculation that was under way still names its progress a second later.
+  // A running calculation still reads the name of its progress a second later.
   const locales = univer.__getInjector().get(LocaleService);
   univer.onDispose(() => {
     locales.t = (key) => key;

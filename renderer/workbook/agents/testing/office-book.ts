@@ -3,7 +3,10 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
 const formula = (cell: string, value: string) => `<c r="${cell}"><f>${value}</f></c>`;
 
-/** Orders, a budget that sums them up, and a list: with merged cells, a filter, rules, a name and hidden lines. */
+/**
+ * A workbook with orders, a budget that summarises them, and a list. It has merged cells, a filter, rules, a defined
+ * name, and hidden rows and columns.
+ */
 export function officeBook(): Uint8Array {
   const orders = [3, 4, 5, 6, 7, 8].map(
     (row) => `<row r="${row}">${text(`A${row}`, `i${row}`)}<c r="B${row}"><v>${row * row * 7}</v></c>

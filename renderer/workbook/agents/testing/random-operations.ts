@@ -1,7 +1,4 @@
-/**
- * What agents do to a workbook, at random but always the same for a seed: each of their operations, on any of its
- * sheets.
- */
+/** Random operations of agents, of all kinds and in all sheets. They are always the same for a seed. */
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
@@ -14,7 +11,7 @@ import {
 import { areaFrom, type OperationsByName } from "../../plans/index.ts";
 import { dice } from "../../saving/testing/dice.ts";
 
-/** `undefined` where the workbook has nothing for it. */
+/** Creates an operation of each kind. Undefined if the workbook has nothing that it could be applied to. */
 type Makers = {
   readonly [Name in WorkbookOperationName]: (
     sheetId: string,
@@ -22,7 +19,7 @@ type Makers = {
   ) => Omit<OperationsByName[Name], "op"> | undefined;
 };
 
-/** What reaches outside of the workbook, or takes a page to draw. */
+/** The operations that need files from outside of the workbook, or a page. */
 const LEFT_OUT = ["add_image", "edit_chart", "edit_shape", "delete_visual"] as const;
 
 export function randomOperations(workbook: FWorkbook, seed: number): () => WorkbookOperation {

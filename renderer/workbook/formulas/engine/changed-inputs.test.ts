@@ -17,7 +17,7 @@ test("the result of a function that the engine lacks stays until something chang
   await expect.poll(shown).toEqual([77, 159, 78]);
   sheet.getRange("A1").setValue(4);
   await expect.poll(shown).toEqual(["#NAME?", "#NAME?", "#NAME?"]);
-  // Also for programs that don't compute, and for the next time that it is opened here.
+  // This result is also needed by programs that don't calculate, and when the file is opened again.
   const saved = await save(true);
   expect(windowOf(saved).cells.find(({ formula }) => formula === "=NOSUCH(C1)")?.value).toBe("#NAME?");
   expect(saved.file.calculateOnLoad).toBe(true);

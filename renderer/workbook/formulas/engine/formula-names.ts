@@ -20,13 +20,13 @@ interface NameStore {
 }
 
 /**
- * The framework would index and list all names anew after each one that changes. An inserted row moves thousands of them in
- * some workbooks, which took many seconds.
+ * Combines the updates of defined names. An inserted row changes thousands of them in some workbooks. The framework
+ * would update its index of all names after each change, which takes many seconds.
  */
 function changeNamesTogether(names: NameStore, onChange: () => void): Disposer {
   const outdated = new Set<string>();
   const index = names._updateCache.bind(names);
-  let untold: IDefinedNamesUpdateEvent[] = [];
+  let pendingUpdates: IDefinedNamesUpdateEvent[] = [];
   return inReverse([
     wrapMethod(names, "_updateCache", () => (unitId) => void outdated.add(unitId)),
     wrapMethod(names, "getValueByName", (find) => (unitId, name) => {
@@ -35,18 +35,18 @@ function changeNamesTogether(names: NameStore, onChange: () => void): Disposer {
     }),
     wrapMethod(names, "_update", (tell) => (change) => {
       onChange();
-      if (untold.length === 0)
+      if (pendingUpdates.length === 0)
         queueMicrotask(() => {
-          const changes = untold;
-          untold = [];
+          const changes = pendingUpdates;
+          pendingUpdates = [];
           for (const one of joinedChanges(changes)) tell(one);
         });
-      untold.push(change);
+      pendingUpdates.push(change);
     }),
   ]);
 }
 
-/** Those of one kind that follow each other become one. */
+/** Combines successive changes of the same kind. */
 function joinedChanges(changes: readonly IDefinedNamesUpdateEvent[]): IDefinedNamesUpdateEvent[] {
   const joined: IDefinedNamesUpdateEvent[] = [];
   for (const change of changes) {

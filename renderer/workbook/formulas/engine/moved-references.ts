@@ -278,7 +278,7 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       const isRemoved = change.type === REMOVE_SHEET;
       return { sheetId: change.sheetId, isRemoved, ...allShiftsOf(change), startsList, follow };
     }),
-    tellOfMovedCells(runtime, changeOf, followerOf),
+    notifyCellFollowers(runtime, changeOf, followerOf),
   ]);
 }
 
@@ -478,7 +478,7 @@ export function followMovedCells({ univer }: GridRuntime, follower: CellFollower
   return () => void all.delete(follower);
 }
 
-function tellOfMovedCells(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
+function notifyCellFollowers(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
   const { univer } = runtime;
   const hook = univer
     .__getInjector()

@@ -71,12 +71,12 @@ export function rewrittenAreas(rewritten: RewrittenFormulas): IUnitRange[] {
   }
   const written = areas.map((range) => ({ unitId, sheetId, range }));
   if (follows !== "lines") return written;
-  const computedAnew = withOuterResults.map(({ row, column }) => ({
+  const recomputed = withOuterResults.map(({ row, column }) => ({
     unitId,
     sheetId,
     range: { startRow: row, endRow: row, startColumn: column, endColumn: column },
   }));
-  return [...written.map(followingArea), ...computedAnew];
+  return [...written.map(followingArea), ...recomputed];
 }
 
 export function forgetOuterResults(

@@ -53,10 +53,10 @@ test("a formula reads what the grid has not loaded, and what was edited there", 
     })
     .toBe(25_000);
   expect(shownIn("C2")).toBe((COUNT * (COUNT + 1)) / 2 - 20_000);
-  // No sum of only a part of them was ever shown.
+  // The sum of only some of the cells was never displayed.
   expect(new Set(shown).size).toBeLessThanOrEqual(2);
 
-  // What it reads first leads to another cell that isn't there either.
+  // The first missing cell refers to another one, which is also missing.
   sheet.getRange("C4").setValue({ f: '=INDIRECT("A"&(A29000-100))' });
   await expect.poll(() => shownIn("C4")).toBe(28_900);
   runtime.univer.dispose();

@@ -1,4 +1,4 @@
-/** A workbook file whole in a grid without a page, with the values that the file holds for its formulas. */
+/** Loads a whole workbook file into a grid without a page. Formulas have the results that are stored in the file. */
 import { CellValueType, type ICellData, type IWorksheetData, LocaleType, LogLevel, Univer } from "@univerjs/core";
 import { FUniver } from "@univerjs/core/facade";
 import { UniverFormulaEnginePlugin } from "@univerjs/engine-formula";

@@ -1,9 +1,12 @@
 import type { Page } from "playwright-core";
 
-/** How long nothing must happen before the page counts as resting. */
+/** The time without changes after which the page is considered idle. */
 const REST_MS = 3000;
 
-/** When the page has come to rest, and how long it stood still at most; in milliseconds from the first key on. */
+/**
+ * Enters a value, and returns the time until the page is idle and the longest time for which it didn't respond. Both
+ * are in milliseconds.
+ */
 export async function measuredEdit(
   page: Page,
   address: string,

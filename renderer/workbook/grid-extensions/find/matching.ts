@@ -14,7 +14,7 @@ export interface PlacedCell {
   readonly value: CellScalar;
   /** Begins with "=". */
   readonly formula?: string;
-  /** Of the file's styles. */
+  /** The formats of the file. */
   readonly styleIndex?: number | undefined;
 }
 
@@ -91,7 +91,7 @@ export function finderOf({ findString, caseSensitive, matchesTheWholeCell }: Que
 type Find = ReturnType<typeof finderOf>;
 
 interface SearchedCell extends FormattedCell {
-  /** Its result where it has a formula. */
+  /** The result of the cell's formula, if it has one. */
   readonly value: CellScalar;
   readonly formula: string | undefined;
 }

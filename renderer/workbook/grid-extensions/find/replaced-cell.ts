@@ -15,9 +15,9 @@ import { cellsWrittenOut } from "./shared-formulas.ts";
 type ReadTyped = ReturnType<typeof typedTexts>;
 
 interface CellToReplace {
-  /** As the grid has it. */
+  /** The cell in the grid. */
   readonly inGrid: Nullable<ICellData>;
-  /** Its number format. */
+  /** The number format of the cell. */
   readonly format: string | undefined;
   readonly date1904: boolean;
 }
@@ -80,7 +80,10 @@ interface GridFindModel {
   ): ICellData;
 }
 
-/** The grid's own search would write each result as a text, and also formulas that are none any more. */
+/**
+ * Enters replaced contents like typed ones. The grid's own method would write each of them as a text, and would still
+ * treat it as a formula if it no longer is one.
+ */
 export function enterReplacedTexts(
   model: FindModel,
   runtime: GridRuntime,

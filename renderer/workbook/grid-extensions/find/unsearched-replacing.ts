@@ -38,7 +38,7 @@ export function replaceUnsearched({ univer }: GridRuntime): Disposer {
       await pause(Math.min(rest, LOOK_MS));
     service.changeFindString(wanted);
     service.find();
-    // Whoever closes the panel meanwhile wants nothing of it any more.
+    // Nothing is replaced if the panel was closed meanwhile.
     await firstValueFrom(service.state$.pipe(filter(({ findCompleted, revealed }) => findCompleted || !revealed)));
     return (await firstValueFrom(found$)).length > 0;
   }

@@ -22,7 +22,7 @@ function cellsOfRow(row: number): string {
 
 const rowsOf = ({ startRow, endRow }: Pick<CellArea, "startRow" | "endRow">) => [startRow, endRow];
 
-/** A list on which stands whatever can stand on one. */
+/** A list with everything that can belong to one, such as a filter and rules. */
 async function openList() {
   const rows = Array.from({ length: RECORDS }, (_, row) => {
     const height = row % 5 === 1 ? ` ht="${20 + row}" customHeight="1"` : "";

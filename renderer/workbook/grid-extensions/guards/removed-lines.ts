@@ -239,7 +239,7 @@ const removeRows =
     const emptying = cellsWritten(runtime, target, staying.cells);
     const rows = removalOfRows(target, sheet, ranges);
     if (!rows) return emptyCells(accessor, unitId, emptying);
-    // Those that the filter hid are hidden again.
+    // Hides the rows again that were hidden by the filter.
     const hasHidden = ranges.length === 1 && rows.listed !== undefined;
     const hiding = hasHidden ? [{ id: ReCalcSheetsFilterMutation.id, params: target }] : [];
     const changes = {

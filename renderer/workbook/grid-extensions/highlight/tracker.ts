@@ -4,7 +4,7 @@ import { type CrossHighlightState, crossHighlight, type HighlightTheme, hiddenCr
 
 export interface CrossHighlightTracker {
   setVisible(visible: boolean): void;
-  /** Looks at cell and theme anew. */
+  /** Updates the highlight for the current cell and theme. */
   refresh(): void;
   dispose(): void;
 }

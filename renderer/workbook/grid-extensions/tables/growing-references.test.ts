@@ -24,7 +24,7 @@ const grown = {
   B1: ["=VLOOKUP(A1,Goods!$A$2:$B$4,2,0)", "=VLOOKUP(A1,Goods!$A$2:$B$5,2,0)"],
   B2: ["=COUNTA(Goods!A1:A4)", "=COUNTA(Goods!A1:A5)"],
   B3: ["=SUM(Prices)", "=SUM(Prices)"],
-  // These mean something else than the records.
+  // These references don't mean the records.
   B4: ["=SUM(Goods!B$2:B4)", "=SUM(Goods!B$2:B4)"],
   B5: ["=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)", "=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)"],
 } as const;

@@ -13,7 +13,7 @@ export function noteGrownTable({ flags, grownWithPlan }: LazyWorkbook, table: st
   if (flags.appliesPlan) grownWithPlan.push({ table });
 }
 
-/** Where the plan's cells are now. */
+/** The current positions of the cells that the plan has written. */
 const currentCells = ({ editJournal }: LazyWorkbook, cells: readonly PlanCell[]) =>
   cells.flatMap(({ sheetId, area: before, moves }) => {
     const area = mapAreaToCurrent((editJournal.structuralOps.get(sheetId) ?? []).slice(moves), before);
@@ -89,7 +89,7 @@ export function writeTotals(runtime: GridRuntime, writing: WritingStep, totals: 
   });
 }
 
-/** What the agent is told of the tables and totals that have grown with its plan. */
+/** The text for the agent about tables and totals that were extended by its plan. */
 export function describeGrownWithPlan(workbook: FWorkbook, state: LazyWorkbook): string[] {
   const names = new Set(state.grownWithPlan.flatMap((grown) => ("table" in grown ? grown.table : [])));
   const tables = tablesOf(state).flatMap(({ name, sheetName, area }) =>

@@ -25,7 +25,10 @@ function criterionFor(label: string, cell: string): string {
   return plain !== cell || /^[<>=]/.test(label) ? `"="&${plain}` : cell;
 }
 
-/** One row for each label: the label, and a formula for each column of values. Refusals are thrown. */
+/**
+ * The rows of the result, one for each label. They contain the label and a formula for each column. Throws if that
+ * isn't possible.
+ */
 export function buildConsolidateByLabels(
   name: ConsolidateFunction,
   areas: readonly LabelledArea[],

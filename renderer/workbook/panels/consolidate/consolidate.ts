@@ -22,20 +22,23 @@ interface PositionedArea {
   readonly width: number;
   readonly height: number;
   readonly cellReference: (row: number, column: number) => string;
-  /** The contents of the rows that may hold headings. */
+  /** The contents of the first rows, which may be headings. */
   readonly contents: readonly (readonly unknown[])[];
 }
 
 const isHeading = (content: unknown): content is string =>
   typeof content === "string" && content !== "" && Number.isNaN(Number(content));
 
-/** The text that all sources have in a cell, which is taken over since there is nothing to compute. */
+/** The heading that all sources have in a cell. It is copied instead of being computed. */
 function headingOf(cells: readonly unknown[]): string | undefined {
   const filled = cells.filter((content) => content !== null && content !== undefined && content !== "");
   return filled.every(isHeading) ? filled[0] : undefined;
 }
 
-/** A label that only the first rows hold names the columns. Added up, their names would come to zero. */
+/**
+ * If a label only occurs in the first rows, its row contains the headings of the columns. Adding these up would result
+ * in zero.
+ */
 function withHeadings(block: readonly string[][], areas: readonly (PositionedArea & LabelledArea)[]): string[][] {
   return block.map(([label = "", ...formulas]) => {
     const holding = areas.filter(({ labels }) => labels.includes(label));
@@ -45,7 +48,7 @@ function withHeadings(block: readonly string[][], areas: readonly (PositionedAre
   });
 }
 
-/** One formula for each place of the largest area, over the cells that the others have there. */
+/** The formulas for consolidating by position. Each one covers the same cell in all areas. */
 function buildConsolidateByPosition(name: ConsolidateFunction, areas: readonly PositionedArea[]): string[][] {
   const height = Math.max(0, ...areas.map((area) => area.height));
   const width = Math.max(0, ...areas.map((area) => area.width));
@@ -67,7 +70,7 @@ export interface ConsolidateRequest {
   readonly byLabels: boolean;
 }
 
-/** The area that a reference names. Without a sheet's name it lies on `home`. */
+/** The area for a reference, which is on the sheet `home` if it has no sheet name. */
 function sourceOf(workbook: FWorkbook, home: FWorksheet, text: string) {
   const found = resolveReference(text, []);
   const area = parseArea(found?.address);
@@ -76,7 +79,7 @@ function sourceOf(workbook: FWorkbook, home: FWorksheet, text: string) {
   return { sheet, area: boundedArea(area, sheet.getMaxRows(), sheet.getMaxColumns()) };
 }
 
-/** Writes the result from the target's first cell on. Throws when something prevents it. */
+/** Writes the result, beginning with the first cell of the target. Throws an error if that isn't possible. */
 export async function consolidate(
   context: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
   { runtime, workbook, sheet, range }: GridTarget,
@@ -85,10 +88,13 @@ export async function consolidate(
   const destination = { row: range.getRow(), column: range.getColumn() };
   const sources = request.ranges.map((text) => sourceOf(workbook, sheet, text));
   const labels: string[][] = [];
-  /** Labels that are dates or numbers, by their texts. They are written as numbers, or no formula would find them. */
+  /**
+   * Labels that are dates or numbers, by their displayed texts. They have to be written as numbers, because the
+   * formulas wouldn't find them otherwise.
+   */
   const numbers = new Map<string, ICellData>();
   const contents: unknown[][][] = [];
-  // Each at once: what is loaded next may take its place in the grid.
+  // Each source is read as soon as it is loaded, since loading the next one may remove it from the grid.
   for (const [at, { sheet: home, area }] of sources.entries()) {
     const read = async (part: CellArea) => {
       if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, home, part, context.setMessage)))

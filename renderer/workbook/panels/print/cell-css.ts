@@ -1,4 +1,4 @@
-/** A cell's format as CSS for paper. */
+/** Converts the format of a cell to CSS for printing. */
 import {
   BaselineOffset,
   BorderStyleTypes,
@@ -68,7 +68,7 @@ function unaligned(cell: Nullable<ICellData>): CSSProperties["textAlign"] {
   return cell?.t === CellValueType.BOOLEAN || isErrorText(cell?.v) ? "center" : "left";
 }
 
-/** Of the others' size. */
+/** The size of subscripts and superscripts, relative to other text. */
 const SMALL_LETTERS = 0.6;
 
 const isOn = (line: Nullable<{ readonly s?: number }>) => line?.s === 1;
@@ -79,7 +79,7 @@ export function textLines({ ul, st }: ITextStyle): string | undefined {
   return [isOn(ul) && "underline", isOn(st) && "line-through"].filter(Boolean).join(" ") || undefined;
 }
 
-/** Some letters of a cell, where they look otherwise than the cell's format says. */
+/** The CSS for a part of a text whose format differs from that of its cell. */
 export function lettersCss({ ff, fs, bl, it, cl, va, ...lines }: ITextStyle): CSSProperties {
   const isSmall = va === BaselineOffset.SUBSCRIPT || va === BaselineOffset.SUPERSCRIPT;
   return {
@@ -89,7 +89,7 @@ export function lettersCss({ ff, fs, bl, it, cl, va, ...lines }: ITextStyle): CS
     fontStyle: it === undefined ? undefined : it === 1 ? "italic" : "normal",
     textDecoration: textLines(lines),
     color: cl?.rgb || undefined,
-    // They move no line apart from the next.
+    // Subscripts and superscripts don't change the height of the line.
     ...(isSmall && { lineHeight: 0, verticalAlign: va === BaselineOffset.SUBSCRIPT ? "sub" : "super" }),
   };
 }
@@ -107,9 +107,9 @@ export function cellCss(style: IStyleData, cell: Nullable<ICellData>): CSSProper
     textAlignLast: style.ht === HorizontalAlign.DISTRIBUTED ? "justify" : undefined,
     verticalAlign: VERTICAL[style.vt ?? VerticalAlign.UNSPECIFIED] ?? "bottom",
     whiteSpace: isWrapped ? "pre-wrap" : "pre",
-    // As the grid does with account numbers and links.
+    // Long words are broken, as in the grid. This concerns account numbers and links.
     overflowWrap: isWrapped ? "anywhere" : undefined,
-    // Chinese characters would touch the line above them where a page is shrunk.
+    // On pages that are scaled down, Chinese characters would touch the line above otherwise.
     lineHeight: isWrapped ? 1.2 : 1,
     paddingLeft: style.pd?.l ? `${style.pd.l}px` : undefined,
     borderTop: edge(style.bd?.t),

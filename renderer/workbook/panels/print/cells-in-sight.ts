@@ -26,7 +26,7 @@ export function cellsInSight(
     const last = rows[row]?.[lastColumn];
     return !hasContent(last) && isSeen(last);
   };
-  // From the last one on, most rows have nothing that reaches any further.
+  // The rows are processed from the last one, so that most of them no longer extend the area.
   for (const row of Object.keys(rows).map(Number).reverse())
     for (const key in rows[row]) {
       const column = Number(key);

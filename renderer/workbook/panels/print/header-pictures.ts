@@ -17,7 +17,10 @@ export async function readHeaderPictures(
   return (await Promise.all(read)).flat();
 }
 
-/** The picture as a part of CSS's "content", which takes no sizes: so it is wrapped in an SVG image that has one. */
+/**
+ * The picture as a value for CSS's "content". That property has no size, so the picture is wrapped in an SVG image that
+ * has one.
+ */
 export function pictureContent({ url, width, height, opacity = 1 }: PrintedHeaderPicture, scale: number): string {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width * scale}pt" height="${height * scale}pt"><image href="${url}" width="100%" height="100%" preserveAspectRatio="none" opacity="${opacity}"/></svg>`;
   return `url("data:image/svg+xml,${encodeURIComponent(svg)}")`;

@@ -66,7 +66,7 @@ export async function layOutSheet(
   const state = context.lazyWorkbookRef.current;
   const currency = captureWorkbookCurrency(context);
   context.setMessage(preparing);
-  // The last entry may not be committed yet, nor its formulas computed.
+  // The cell that is being edited is saved first, and its formulas are computed.
   await settleLastEntry(runtime, state);
   if (!currency.isCurrent()) return undefined;
   const sheetId = sheet.getSheetId();
@@ -113,7 +113,7 @@ export async function layOutSheet(
     if (filled.length === 0) return refuse(t.empty());
     const { paper, scale, pageHeight, headings, areas: printed } = pagesOf(sheet, state, filled);
     const file = state?.file.name ?? t.untitled();
-    // Drawn from the grid, so one of these is made once for each print and never on the page itself.
+    // The component is only rendered for printing, and never as a part of the page.
     const drawn = renderToStaticMarkup(
       createElement(PrintedSheet, {
         sheet,

@@ -1,7 +1,4 @@
-/**
- * What is laid over a cell on paper, since it follows no lines of text: turned text, and the lines from corner to
- * corner.
- */
+/** Draws what extends over a cell independently of its lines of text: rotated text and diagonal borders. */
 import {
   HorizontalAlign,
   type IBorderData,
@@ -18,7 +15,7 @@ import { printedLine } from "./cell-css.ts";
 export interface WholeCell {
   readonly left: number;
   readonly width: number;
-  /** The top and height are given when some of the cell's rows are on other pages. */
+  /** Only set if some of the cell's rows are on other pages. */
   readonly top?: number;
   readonly height?: number;
 }
@@ -30,13 +27,14 @@ export const OVER_CELL_CSS = `
 `;
 
 interface OverCellProps {
-  /** The whole cell, when only a part of it is on this page. */
+  /** The whole cell, if only a part of it is on this page. */
   readonly whole: WholeCell | undefined;
   readonly children: ReactNode;
 }
 
 export function OverCell({ whole, children }: OverCellProps) {
-  // What is merely clipped at the end of a page, the browser would move up so that all of it is seen.
+  // At the end of a page, `contain` is used: the browser would move a box that is only clipped to a place where all of
+  // it is visible.
   const overflow = whole?.height === undefined ? { overflowX: "clip" as const } : { contain: "strict" };
   return (
     <div className="over" style={whole && overflow}>
@@ -55,12 +53,12 @@ interface TurnedTextProps {
   readonly children: ReactNode;
 }
 
-/** -1 at the left or top, 1 at the right or bottom. */
+/** The alignment: -1 for the left or top, and 1 for the right or bottom. */
 type Side = -1 | 0 | 1;
 
 function sidesOf({ ht, vt, tr }: IStyleData): readonly [across: Side, down: Side] {
   const { a: angle = 0, v: isStacked } = tr ?? {};
-  // The default alignment of turned text is the grid's.
+  // By default, rotated text is aligned as in the grid.
   const usual = isStacked ? 0 : angle === -90 || (angle > 0 && angle < 90) ? 1 : -1;
   const across = { [HorizontalAlign.LEFT]: -1, [HorizontalAlign.CENTER]: 0, [HorizontalAlign.RIGHT]: 1 } as const;
   const down = { [VerticalAlign.TOP]: -1, [VerticalAlign.MIDDLE]: 0 } as const;
@@ -72,9 +70,9 @@ export function TurnedText({ style, cellHeight, children }: TurnedTextProps) {
   const angle = isStacked ? 0 : a;
   const [across, down] = sidesOf(style);
   const [cosine, sine] = [Math.cos((angle * Math.PI) / 180), Math.abs(Math.sin((angle * Math.PI) / 180))];
-  // From its middle, the turned text reaches half of this share of its own length and height to each side. Only the
-  // browser knows these two, and percentages of the height go down: so the second step is taken in a frame turned for
-  // it.
+  // The rotated text extends from its middle by these fractions of its width and height. Only the browser knows both
+  // sizes. Since a percentage of the height always moves vertically, the horizontal part is done in a rotated
+  // coordinate system.
   const steps = [
     `translate(${-50 - across * cosine * 50}%, ${-50 - down * cosine * 50}%)`,
     `rotate(90deg) translate(${-down * sine * 50}%, ${across * sine * 50}%) rotate(-90deg)`,
@@ -115,7 +113,7 @@ export function Diagonals({ borders }: { readonly borders: IBorderData }) {
 
 interface DiagonalProps {
   readonly border: Nullable<IBorderStyleData>;
-  /** Its height at the cell's left and right. */
+  /** The heights at which the line meets the left and right side of the cell. */
   readonly from: string;
   readonly to: string;
 }

@@ -15,7 +15,7 @@ const SHAPE = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/
 
 interface Case {
   readonly setup: PageSetup;
-  /** Columns and rows from the first to behind the last. */
+  /** The printed area: its first column and row, and the column and row after it. */
   readonly printed: readonly number[];
   readonly automatic: readonly number[];
   readonly wanted: readonly number[];

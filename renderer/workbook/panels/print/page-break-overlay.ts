@@ -63,7 +63,8 @@ export function drawPageBreakOverlay(
   state: LazyWorkbook,
   view: ViewContext,
 ): () => void {
-  // Every row counts, so they are worked out when changes have come to rest, and not whenever the sheet is painted.
+  // Computing the breaks involves every row. So this is only done after a pause in changes, and not each time the sheet
+  // is drawn.
   let marks: PageMarks | undefined;
   let repaint = () => {};
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -96,7 +97,7 @@ export function drawPageBreakOverlay(
   const changes = injector.get(ICommandService).onCommandExecuted(({ type }) => {
     if (type === CommandType.MUTATION) renewSoon();
   });
-  // The page setup and what lies over the cells change without the grid, but come into its history.
+  // Changes of the page setup and of objects aren't mutations of the grid, but they have an undo step.
   const history = injector.get(IUndoRedoService).undoRedoStatus$.subscribe(renewSoon);
   return inReverse([removeMarks, () => clearTimeout(timer), () => changes.dispose(), () => history.unsubscribe()]);
 }

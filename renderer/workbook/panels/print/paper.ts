@@ -28,7 +28,7 @@ export interface Paper extends PdfPage {
 
 export function paperOf(
   { paperSize = 9, orientation, margins }: PageSetup,
-  /** In the file, which may have others than those that can be chosen here. */
+  /** The margins in the file, which may not be among those that can be selected here. */
   stored?: PrintPlacement["margins"],
 ): Paper {
   const [pageSize, short, long] = PAPERS[paperSize] ?? A4;
@@ -58,8 +58,8 @@ export function scaleFor(
 }
 
 /**
- * Runs of items that fit the room, and end before each break. What is repeated takes room of each that begins with
- * `first`.
+ * Distributes rows or columns over pages. A page ends when it is full, or at a manual break. `repeatedBefore` gives the
+ * size of the titles that are repeated on a page.
  */
 export function splitIntoPages(
   sizes: readonly number[],

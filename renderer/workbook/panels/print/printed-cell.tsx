@@ -83,7 +83,7 @@ export function CellText({ cell, style, width, height, whole, before, after }: C
           marginLeft: left + box.left,
           width: room,
           paddingInline: PADDING / 2,
-          // What is too long reaches out of its cell on the side where it may, or on both.
+          // Text that is too long extends over the cell's sides, depending on its alignment.
           ...(!isWrapped && { display: "flex", justifyContent: REACHES_FROM[align] }),
         }}
       >
@@ -133,9 +133,8 @@ const widthAtMost = (text: string, styled: StyledCell) => text.length * largestS
 const BELOW_BASELINE = 0.12;
 
 /**
- * What is left free below a line that stands at the bottom of its cell. As in the grid, it is as much as the font's own
- * box has there, which for Chinese fonts is more than the line's height on paper: a title would stand on the border. In
- * a low row, the letters are in the middle.
+ * The distance between the text and the bottom of its cell. As in the grid, it depends on the descent of the font,
+ * which is larger for Chinese fonts. Otherwise, a title would touch the border. In a low row, the text is centred.
  */
 export function roomBelow({ cell, style }: StyledCell, cellHeight: number): number | undefined {
   const isAtBottom = style.vt !== VerticalAlign.TOP && style.vt !== VerticalAlign.MIDDLE;
@@ -144,13 +143,13 @@ export function roomBelow({ cell, style }: StyledCell, cellHeight: number): numb
   const font = FontCache.getMeasureText("A", getFontStyleString(style).fontCache);
   const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = font;
   const baseline = (size + descent - ascent) / 2;
-  // A pixel goes to the cell's lower border.
+  // One pixel is for the bottom border of the cell.
   const inMiddle = (cellHeight - size) / 2 + BELOW_BASELINE * size - 1;
   const room = Math.min(DEFAULT_PADDING_DATA.b + descent, inMiddle) - baseline;
   return room > 0 ? Math.round(room * 10) / 10 : undefined;
 }
 
-/** Whether the text may be seen so far to the right of where its cell begins. */
+/** Whether the text may extend this far to the right of its cell's beginning. */
 export function reachesRight({ cell, style }: StyledCell, distance: number): boolean {
   const staysInCell = cell?.t === CellValueType.NUMBER || style.tb === WrapStrategy.WRAP || isTurned(style);
   return !staysInCell && style.ht !== HorizontalAlign.RIGHT && widthAtMost(textOf(cell), { cell, style }) > distance;

@@ -44,8 +44,8 @@ export interface ObjectOnPage {
 }
 
 /**
- * The cells of a row that are drawn. The first of a merge's cells that is on this page stands for all of them, and
- * another one for those that come after the repeated titles.
+ * The columns of a row whose cells are drawn. A merged cell is drawn in its first column on this page. If the repeated
+ * titles contain a part of it, it is drawn again after these.
  */
 export function ownColumns(
   sheet: FWorksheet,
@@ -64,7 +64,10 @@ export function ownColumns(
   });
 }
 
-/** What reaches beyond the side of the page goes on on the next. The browser would shrink the page to fit it in. */
+/**
+ * Draws the parts of objects on this page. An object that extends over the side continues on the next page. Without
+ * clipping, the browser would scale the page down to show all of it.
+ */
 function AboveCell({ objects, cell }: { readonly objects: readonly ObjectOnPage[]; readonly cell: Box }) {
   return objects.map(({ object: { key, box, content }, part, isCut }) => (
     <div
@@ -105,7 +108,10 @@ export function PrintedRow(props: PrintedRowProps) {
   const nextCut = cuts.find((one) => one > row) ?? Number.POSITIVE_INFINITY;
   const holder = own.find((column) => column >= (columns[0] ?? 0));
   const widthOf = (column: number) => sheet.getColumnWidth(column);
-  /** How far a text can go on over these cells, the nearest first, and over what lies beyond them. */
+  /**
+   * The width available for a text that extends over these cells, beginning with the nearest one. `beyond` is added if
+   * all of them are empty.
+   */
   const roomOver = (beside: readonly number[], beyond = 0) => {
     const end = beside.findIndex((column) => !isEmptyCell(sheet, row, column));
     return end < 0 ? sumOf(beside.map(widthOf)) + beyond : sumOf(beside.slice(0, end).map(widthOf));
@@ -208,8 +214,8 @@ export function reachingText({ sheet, columnPages, lines }: AreaProps, row: numb
 }
 
 /**
- * In files, each of the merged cells has its own side of the frame. Where two cells have a line between them, the grid
- * draws that of the second over the other, and the browser would take the first.
+ * The borders of a merged cell, each side of which may belong to another cell of the file. If two neighbouring cells
+ * have a border between them, the grid draws the second one over the first, but the browser would use the first one.
  */
 function bordersOf(sheet: Worksheet, area: CellArea, own: IStyleData["bd"]): IBorderData {
   const { startRow, startColumn, endRow, endColumn } = area;

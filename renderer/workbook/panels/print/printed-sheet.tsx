@@ -304,7 +304,7 @@ function placeObjects(
       placed.set(row, [...(placed.get(row) ?? []), { object, part, isCut: last > first }]);
     }
   }
-  // The browser would put all of a merge on one page, and leave the one before it half empty.
+  // Otherwise, the browser would move a merged cell to a new page, and leave the page before it half empty.
   const merges = mergesOn(sheet, columns).filter(({ startRow, endRow }) => endRow > startRow);
   const cutsMerge = (row: number) => merges.some(({ startRow, endRow }) => row > startRow && row <= endRow);
   return { objects: placed, breaks: starts.filter((row, at) => at > 0 && (at <= cutPages || cutsMerge(row))) };

@@ -13,7 +13,7 @@ type MarkedCell = ICellData & IConditionalFormattingCellData;
 
 const iconName = (type: string, id: number | string) => `--icon-${type}-${id}`;
 
-/** Each icon once for the whole document, since long columns have thousands of them. */
+/** All icons as CSS variables, so that a long column doesn't repeat them in each cell. */
 export const ICONS_CSS = `:root { ${Object.entries(iconMap)
   .flatMap(([type, icons]) => icons.map((icon, id) => `${iconName(type, id)}: url("${icon}");`))
   .join(" ")} }`;
@@ -23,7 +23,7 @@ function barOf({ color, value, startPoint, isGradient }: NonNullable<MarkedCell[
   const from = value > 0 ? startPoint : startPoint - share;
   const faded = isGradient ? "#fff" : color;
   const colors = value > 0 ? [color, faded] : [faded, color];
-  // In CSS a place is a share of the room that the bar leaves.
+  // In CSS, a percentage as position refers to the remaining space beside the bar.
   const place = share < 100 ? (100 * from) / (100 - share) : 0;
   return `linear-gradient(90deg, ${colors.join(", ")}) ${place}% center / ${share}% calc(100% - 4px) no-repeat`;
 }

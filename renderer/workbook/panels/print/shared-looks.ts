@@ -1,4 +1,4 @@
-/** Unescapes an attribute's text, except for "<", which could end the style element. */
+/** Decodes the characters of an attribute. "<" stays escaped, since it could end the style element. */
 const CHARACTERS: Readonly<Record<string, string>> = {
   "&quot;": '"',
   "&#x27;": "'",
@@ -7,7 +7,10 @@ const CHARACTERS: Readonly<Record<string, string>> = {
   "&lt;": "\\3c ",
 };
 
-/** Cells by the thousand look the same, and each look is written once: a long list would be too large otherwise. */
+/**
+ * Replaces the styles of cells by classes. Thousands of cells have the same style, which would make the document too
+ * large.
+ */
 export function withSharedLooks(html: string): string {
   const names = new Map<string, string>();
   const cells = html.replace(/<td([^>]*) style="([^"]*)"/g, (_, before: string, look: string) => {

@@ -1,6 +1,4 @@
-/**
- * What of a sheet is printed, and where its pages begin: for the pages themselves, and for the lines that show them.
- */
+/** Computes which cells are printed on which page. This is used for printing and for the preview of page breaks. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import {
@@ -35,12 +33,12 @@ export function areasToPrint(
   state: LazyWorkbook | undefined,
   visuals: readonly VisualObject[],
   lines: SheetLines,
-  /** What is printed has come into the grid, also when the rest of the sheet has not. */
+  /** Whether all printed cells have been loaded into the grid, even if the sheet has others. */
   isLoaded = false,
 ): readonly CellArea[] {
   const sheetId = sheet.getSheetId();
   const seen = cellsInSight(sheet, sheet.getWorkbook().getStyles());
-  // What has not come into the grid yet is printed, too.
+  // Cells that haven't been loaded yet are printed as well.
   const inFile = state && !isLoaded && !isSheetWhole(state, sheetId) ? sheetExtent(state, sheetId) : undefined;
   const anchors = visuals.map((visual) => coveredCells(lines, visual));
   const endRow = Math.max(
@@ -147,9 +145,9 @@ export function pagesOf(sheet: FWorksheet, state: LazyWorkbook | undefined, prin
   return { paper, scale, pageHeight: paper.height / scale, headings, areas };
 }
 
-/** Rows that stand together in the document; a merge doesn't reach from one section into the next. */
+/** Groups of rows in the printed document. Merged cells are divided between groups. */
 export interface Sections {
-  /** What comes before the titles is printed once. */
+  /** The rows before the titles, which are only printed once. */
   readonly opening: readonly number[];
   readonly titles: readonly number[];
   readonly body: readonly number[];
@@ -164,7 +162,7 @@ export function sectionsOf({ rows, titleRows }: Pick<PrintedArea, "rows" | "titl
   };
 }
 
-/** The rows that begin the pages, as the browser fills them. */
+/** The first row of each page, according to the layout by the browser. */
 export function pageStarts(
   sheet: FWorksheet,
   { rowBreaks }: Pick<PrintedArea, "rowBreaks">,

@@ -30,7 +30,10 @@ const t = defineMessages({
   unmerge: ["取消合并", "Unmerge Cells"],
 });
 
-/** True when the cells are merged. Of each merged area only the first content stays, so people are asked before. */
+/**
+ * Merges cells, and returns whether it did. Only the first content of each merged area remains, so people are asked
+ * first.
+ */
 async function mergeCells(
   { runtime, workbook, sheet, api, ranges }: GridTarget,
   kind: "all" | "horizontal",
@@ -43,7 +46,8 @@ async function mergeCells(
     return (kind === "all" ? [rows.flat()] : rows).some((cells) => cells.filter(isFilled).length > 1);
   });
   if (losesCells && !(await confirm({ title: t.title(), message: t.losesCells() }))) return false;
-  // What ends with the grid is taken for something that ends with the sheet, which only whole rows and columns do.
+  // Rows and columns are added after the selection. If an area ends with the grid's last row or column, the grid treats
+  // it as whole columns or rows.
   for (const { rangeType = RANGE_TYPE.NORMAL, endRow, endColumn } of ranges)
     if (rangeType === RANGE_TYPE.NORMAL) showUpTo(runtime, sheet, endRow + 1, endColumn + 1);
   const selections = ranges.filter(
@@ -98,7 +102,7 @@ const mergeCenter = defineCommand("merge-center", {
   checked: (state) => state.merged,
   run: onSelection(async (target, _, context) => {
     const { api, sheet, ranges } = target;
-    // The same button takes a merge back.
+    // The button also splits merged cells.
     const isMerged = ranges.every((range) => sheet.getMergeData().some((merge) => isSameArea(merge.getRange(), range)));
     if (isMerged) return api.executeCommand(RemoveWorksheetMergeCommand.id);
     return (await mergeCells(target, "all")) && applyStyle(context, { horizontalAlignment: "center" });

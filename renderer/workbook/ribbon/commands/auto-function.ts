@@ -41,7 +41,7 @@ const between = (one: CellPosition, other: CellPosition): CellArea => ({
   endColumn: Math.max(one.column, other.column),
 });
 
-/** Tells dates from other numbers: a month in the heading of a column of amounts must not be added to them. */
+/** Distinguishes dates from other numbers. A month in the heading of a column of amounts must not be added to them. */
 function kindOf(sheet: FWorksheet, { row, column }: CellPosition): "number" | "date" | "other" | undefined {
   if (row < 0 || column < 0) return "other";
   const model = sheet.getSheet();
@@ -54,7 +54,7 @@ function kindOf(sheet: FWorksheet, { row, column }: CellPosition): "number" | "d
   return showsDays(model.getComposedCellStyle(row, column).n?.pattern ?? "General") ? "date" : "number";
 }
 
-/** Whether a cell adds up what stands right before it in its row or column. */
+/** Whether a cell contains the sum of the cells directly before it in its row or column. */
 function isSubtotal(sheet: FWorksheet, place: CellPosition, back: CellPosition): boolean {
   const formula = sheet.getRange(place.row, place.column).getFormula().replaceAll("$", "");
   const summed = parseArea(/^=(?:SUM|SUBTOTAL)\((?:9,|109,)?([A-Z]+\d+:[A-Z]+\d+)\)$/i.exec(formula)?.[1]);
@@ -65,7 +65,10 @@ function isSubtotal(sheet: FWorksheet, place: CellPosition, back: CellPosition):
   return isLine && endRow === before.row && endColumn === before.column;
 }
 
-/** What a function in this cell is likely meant for, on one side of it. A total of subtotals counts nothing twice. */
+/**
+ * The probable arguments of a function on one side of its cell. A total of subtotals leaves out the numbers that these
+ * include.
+ */
 function numbersBefore(sheet: FWorksheet, cell: CellPosition, back: CellPosition, name: string): CellArea[] {
   const nearest = plus(cell, back);
   let first = nearest;
@@ -118,7 +121,9 @@ const moved = ({ startRow, startColumn, endRow, endColumn }: CellArea, { row, co
   endColumn: endColumn + column,
 });
 
-/** Empty cells are given what the first of them would get, relative to each. */
+/**
+ * The formulas for selected empty cells. The arguments are determined for the first cell and shifted for the others.
+ */
 function besideNumbers(sheet: FWorksheet, area: CellArea, name: string): Entry[] {
   const start = { row: area.startRow, column: area.startColumn };
   const isColumn = area.startColumn === area.endColumn;
@@ -133,7 +138,8 @@ function besideNumbers(sheet: FWorksheet, area: CellArea, name: string): Entry[]
 }
 
 /**
- * Totals go into the last row and column where these were selected empty, else below the numbers, or behind one row.
+ * The formulas for selected numbers. They go into the last selected row and column if these are empty, and otherwise
+ * below the numbers or, for a single row, after them.
  */
 function aroundNumbers(sheet: FWorksheet, area: CellArea): Entry[] {
   const { startRow, startColumn, endRow, endColumn } = area;
@@ -165,10 +171,13 @@ function aroundNumbers(sheet: FWorksheet, area: CellArea): Entry[] {
   return entries;
 }
 
-/** The functions that SUBTOTAL offers, with their numbers there. */
+/** The numbers by which SUBTOTAL names other functions. */
 const OF_RECORDS_IN_SIGHT: Readonly<Record<string, number>> = { AVERAGE: 1, COUNT: 2, MAX: 4, MIN: 5, SUM: 9 };
 
-/** Under a filtered list, the function is one of the records that the filter shows. */
+/**
+ * Returns the name and the arguments of the call. If a filter hides some of the records, SUBTOTAL only includes the
+ * visible ones.
+ */
 function callOver(sheet: FWorksheet, name: string, areas: readonly CellArea[]) {
   const hidden = sheet.getFilter()?.getFilteredOutRows() ?? [];
   const isFiltered = areas.some(
@@ -179,7 +188,9 @@ function callOver(sheet: FWorksheet, name: string, areas: readonly CellArea[]) {
   return kind ? { name: "SUBTOTAL", text: `${kind},${text}` } : { name, text };
 }
 
-/** The function over the cells beside the selection, left open to go on typing where only one cell is selected. */
+/**
+ * Enters a function over the cells beside the selection. If only one cell is selected, the cell stays open for editing.
+ */
 const enterFunction = onWholeSheet(async (target, name) => {
   const { runtime, workbook, sheet, ranges } = target;
   await keepTyping(workbook);
@@ -195,7 +206,7 @@ const enterFunction = onWholeSheet(async (target, name) => {
   const [rows, columns, end] = [sheet.getMaxRows(), sheet.getMaxColumns(), endOf(sheet)];
   const entries = ranges.flatMap((range) => {
     const area = boundedArea(range, rows, columns);
-    // Of whole rows and columns, what is filled and the first beyond.
+    // Whole rows and columns only count up to the first cell after the last filled one.
     if (area.endRow === rows - 1) area.endRow = Math.min(end.row + 1, rows - 1);
     if (area.endColumn === columns - 1) area.endColumn = Math.min(end.column + 1, columns - 1);
     return isEmpty(sheet, area) ? besideNumbers(sheet, area, name) : aroundNumbers(sheet, area);

@@ -49,7 +49,7 @@ const GRID_BORDERS: Readonly<Record<(typeof EDITABLE_BORDER_STYLES)[number], Bor
   slantDashDot: BorderStyleTypes.SLANT_DASH_DOT,
 };
 
-/** `border:KIND:COLOUR:STYLE`; the last two may be left out. */
+/** Applies `border:KIND:COLOUR:STYLE`, where colour and style are optional. */
 function setBorder(target: GridTarget, argument: string): void {
   const [kind = "", color = "#000000", styleName = "thin"] = argument.split(":");
   const type = BORDER_KINDS[kind];

@@ -79,8 +79,8 @@ const t = defineMessages({
 });
 
 /**
- * Each block of marked rows or columns, the last one first: what comes or goes there moves only those behind it. All of
- * it is one step, and nothing is left of it where one block is refused.
+ * Changes each selected block of rows or columns. It begins with the last one, which doesn't move those before it. All
+ * changes are a single undo step, and are undone if one of them is refused.
  */
 const eachBlock = (
   axis: "rows" | "columns",
@@ -93,7 +93,7 @@ const eachBlock = (
       axis === "rows"
         ? (["startRow", "endRow", sheet.getMaxRows()] as const)
         : (["startColumn", "endColumn", sheet.getMaxColumns()] as const);
-    // Whole ones across them may come without bounds.
+    // The grid may leave out the bounds of whole rows and columns.
     const spans = ranges.map((one): [number, number] => [
       one[start] || 0,
       Number.isNaN(one[end]) ? count - 1 : one[end],
@@ -115,7 +115,7 @@ const eachBlock = (
     }
   });
 
-/** Inserts as many lines as are selected, with the formats of the line before them. */
+/** The parameters for inserting as many rows or columns as are selected, with the formats of the one before them. */
 function newLines(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: IRange, axis: "rows" | "columns") {
   const isRows = axis === "rows";
   const model = sheet.getSheet();
@@ -132,7 +132,7 @@ function newLines(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn 
   };
 }
 
-/** As many lines as the sheet has would push all that is filled out of it. */
+/** Refuses to insert as many rows or columns as the sheet has, since that would push all contents out of it. */
 function refuseWholeSheet(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: IRange, towards: Towards) {
   const [count, all] =
     towards === "below"
@@ -146,7 +146,7 @@ const HIDING = {
   columns: { hide: SetColHiddenCommand.id, show: SetSpecificColsVisibleCommand.id },
 } as const;
 
-/** The grid hides and shows whole rows and columns only, so all selected cells stand for theirs. */
+/** Hides or shows the rows or columns of the selected cells. */
 function setHidden(axis: "rows" | "columns", act: "hide" | "show"): CommandHandler {
   return onSelection(async ({ api, workbook, sheet, ranges }) => {
     await keepTyping(workbook);
@@ -306,7 +306,8 @@ const asksHow = (
         const [label, command] = alone[towards];
         return [isRecords && towards === "below" ? t.records : label, command];
       });
-      // The first is preset: what moves nothing below can't be what most people mean.
+      // The first choice is preselected. If the cells below can't be shifted, that is the entire row, since people
+      // rarely want to shift cells to the right.
       const choices = offered[0] === "below" ? [...cells, ...lines] : [...lines, ...cells];
       return <ChangeCellsDialog title={label()} choices={choices} onClose={onClose} />;
     },
@@ -353,7 +354,10 @@ const WHOLE_LINES: Readonly<Record<string, WorkbookCommand>> = {
   [RemoveColCommand.id]: deleteColumns,
 };
 
-/** Of lines that came or went, the grid would repeat it with the selected cells alone, and tear their rows apart. */
+/**
+ * Repeats the last command. For rows and columns, the grid's own command would only use the selected cells, and tear
+ * the rows apart.
+ */
 const repeatLast: CommandHandler = ({ gridRef }) => {
   const grid = gridRef.current;
   const last = grid?.univer.__getInjector().get(IRepeatLastActionService).getAction();

@@ -39,7 +39,10 @@ const PASTE_KINDS: Readonly<Record<string, string>> = {
 const DOUBLE_CLICK_MS = 500;
 let paintedSince = Number.NEGATIVE_INFINITY;
 
-/** A second click soon after the first lets it go on from cells to cells, a later one ends it. */
+/**
+ * Switches the format painter. After a click, it applies the format once, and after a double click until it is switched
+ * off. A later click switches it off.
+ */
 const paint = onSelection(async ({ runtime, workbook, api }, choice) => {
   await keepTyping(workbook);
   const now = runtime.univer.__getInjector().get(IFormatPainterService).getStatus();
@@ -52,7 +55,7 @@ const paint = onSelection(async ({ runtime, workbook, api }, choice) => {
 
 const take = (kind: "copy" | "cut"): CommandHandler =>
   onSelection(({ workbook, api }, _, context) =>
-    // In a cell that is being typed in, it is the selected text that people mean.
+    // While a cell is being edited, the command is for the selected text in it.
     workbook.isCellEditing() ? api.executeCommand(`univer.command.${kind}`) : runClipboardCommand(context, kind),
   );
 
@@ -71,7 +74,7 @@ export const copy = defineCommand("copy", {
   enabled: hasWorkbook,
   label: t.copy,
   icon: "copy",
-  // A copy changes nothing, and if it were refused, the next paste would insert what was copied before.
+  // A copy is never refused, because it changes nothing. After a refusal, the next paste would insert an earlier copy.
   waits: true,
   run: take("copy"),
 });
@@ -83,7 +86,7 @@ export const PASTE_SPECIAL = [
   sends(paste, { choice: "widths", label: t.pasteWidths }),
 ];
 
-/** The kinds of pasting that have keys but no button. */
+/** Opens the menu for pasting, for which there is a key but no button. */
 defineAction(
   "paste-special-open",
   onSelection(({ runtime }) => {

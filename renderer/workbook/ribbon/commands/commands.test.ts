@@ -10,7 +10,7 @@ import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { sortWholeLists } from "../../grid-extensions/guards/movable-rows.ts";
 import { useWindow, type ViewCommandContext } from "../../view/index.ts";
 import { dispatchViewCommand } from "../command.ts";
-// It brings the commands.
+// This import defines the commands.
 import "../index.ts";
 import { hasBalancedParentheses } from "./contents.tsx";
 import { parseSize } from "./sizes.tsx";
@@ -23,10 +23,10 @@ const ROWS = [
   ["bob", "blue", 7],
 ];
 
-// Typing in cells is the page's part of the grid.
+// The headless grid has no cell editor.
 Object.assign(FWorkbook.prototype, { isCellEditing: () => false });
 
-// Letters are measured on the page's canvas.
+// There is no canvas for measuring text.
 const LETTERS = { fontBoundingBoxAscent: 12, fontBoundingBoxDescent: 3, width: 40 };
 const MEASURED = { ...LETTERS, actualBoundingBoxAscent: 10, actualBoundingBoxDescent: 0 };
 

@@ -29,13 +29,13 @@ const t = defineMessages({
   appFormulaSet: ["公式已写入 {cell}。", "The formula is in {cell}."],
 });
 
-/** Strings and quoted sheet names may hold parentheses of their own. */
+/** Strings and quoted sheet names may contain parentheses. */
 export function hasBalancedParentheses(formula: string): boolean {
   const bare = formula.replace(/"(?:[^"]|"")*"/g, '""').replace(/'(?:[^']|'')*'!?/g, "");
   return bare.split("(").length === bare.split(")").length;
 }
 
-/** Writes a formula into the selected cell. Gives an error message, or null. */
+/** Writes a formula into the selected cell. Returns an error message, or null. */
 async function setFormulaAtSelection(context: ViewCommandContext, text: string): Promise<string | null> {
   if (!context.gridRef.current) return t.appWorkbookNotReady();
   const target = gridTarget(context);
@@ -56,7 +56,7 @@ async function setFormulaAtSelection(context: ViewCommandContext, text: string):
 
 const PATTERNS: Readonly<Record<string, string>> = { date: "yyyy/m/d", time: "h:mm" };
 
-/** Today, or the time of day without its seconds, as a value that stays. */
+/** Enters the current date or time as a constant value. The time has no seconds. */
 const enterNow = onSelection((target, part, { lazyWorkbookRef }) => {
   const now = new Date();
   const today = new Date(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
@@ -71,7 +71,7 @@ const enterNow = onSelection((target, part, { lazyWorkbookRef }) => {
   });
 });
 
-/** Writes the series into the selected cells, and from a single one on as far as its stop value leads. */
+/** Writes the series into the selected cells. If there is only one, the series continues up to its stop value. */
 function fillSeries(target: GridTarget, options: FillOptions): void {
   const { sheet, range } = target;
   const [top, left] = [range.getRow(), range.getColumn()];
@@ -83,7 +83,7 @@ function fillSeries(target: GridTarget, options: FillOptions): void {
       const [endRow, endColumn] = [startRow + values.length - 1, startColumn + (values[0]?.length ?? 1) - 1];
       const filled = roomFor(sheet, { startRow, endRow, startColumn, endColumn });
       filled.setValues(values.map((cells) => [...cells]));
-      // Dates and amounts go on as such.
+      // The series has the number format of its first cell.
       const first = options.direction === "rows" ? sheet.getRange(top + row, left) : sheet.getRange(top, left + column);
       const pattern = cellFormat(sheet, first).numberFormat;
       if (pattern !== "General") filled.setNumberFormat(pattern);

@@ -43,7 +43,7 @@ const t = defineMessages({
   consolidate: ["合并计算", "Consolidate"],
 });
 
-/** What a cell offers to choose from: the list of its rule, or the filter of the column that it heads. */
+/** Opens the list for the active cell: that of its validation rule or, for a heading, the column's filter. */
 defineAction(
   "choices-open",
   onSelection((target, _, { lazyWorkbookRef }) => {
@@ -106,7 +106,7 @@ export const DATA_TAB: RibbonTab<RibbonState> = {
           icon: "validation",
           enabled: hasSelection,
           items: [
-            /** With the rule that the cells have, else with a new one. */
+            /** Opens the rule of the selected cells, or a new one. */
             defineCommand("validation-open", {
               label: t.validationSet,
               run: onSelection(async ({ runtime, api, workbook, range }) => {

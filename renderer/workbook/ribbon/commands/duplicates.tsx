@@ -30,19 +30,21 @@ const t = defineMessages({
   ],
 });
 
-/** Numbers and the texts that look like them are told apart; case is not, as people expect. */
+/**
+ * The key for comparing rows. It distinguishes numbers from texts with the same digits, but not upper from lower case.
+ */
 function keyOf(values: readonly unknown[]): string {
   return JSON.stringify(values.map((value) => (typeof value === "string" ? value.toLowerCase() : (value ?? ""))));
 }
 
-/** Keeps the first of the rows that hold the same, and closes the gaps within the area. `1` spares the first row. */
+/** Removes repeated rows, and moves the remaining ones up within the area. With "1", the first row is a heading. */
 async function dropRows(target: GridTarget, headers: string, context: ViewCommandContext) {
   const area = await dataAreaOf(target, context);
   const { api, workbook, sheet } = target;
   const first = area.startRow + (headers === "1" ? 1 : 0);
   const state = context.lazyWorkbookRef.current;
   const table = tableOfRecords(state, sheet, { ...area, startRow: first });
-  // Rows below the selected ones move up, so that the table ends with its last record.
+  // In a table, the rows below the selected ones also move up, so that the table ends with its last record.
   const body = { ...area, startRow: first, endRow: table ? recordsOf(table).endRow : area.endRow };
   if (!(await loadForCommand(target, { ...body, startRow: area.startRow }, context))) return;
   const height = area.endRow - first + 1;
@@ -62,7 +64,7 @@ async function dropRows(target: GridTarget, headers: string, context: ViewComman
   const objection = objectionToMoving(target.runtime, sheet, body);
   if (objection) return context.setMessage(objection);
   inOneStep(target, () => {
-    // Rows take their formats and formulas along; the repeated ones end up last, where they are cleared.
+    // Rows move with their formats and formulas. The repeated ones move to the end, where they are cleared.
     const order = Object.fromEntries([...kept, ...removed].map((from, at) => [first + at, from]));
     const place = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
     api.syncExecuteCommand("sheet.command.reorder-range", { ...place, range: rangeOf(body), order });

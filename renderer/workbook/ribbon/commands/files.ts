@@ -73,7 +73,7 @@ export const QUICK_COMMANDS = [
     label: t.undo,
     icon: "undo",
     keys: ["Mod+Z"],
-    // The grid's own undo wouldn't wait for a paste that is still under way.
+    // The grid's own undo wouldn't wait for a running paste.
     gridKeys: ["Mod+KeyZ"],
     enabled: (state) => state.canUndo,
     run({ gridRef }) {

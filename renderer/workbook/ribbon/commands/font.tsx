@@ -1,4 +1,4 @@
-/** While a text is being typed, the font commands act on what is selected in it. */
+/** The commands for fonts. While a cell is being edited, they apply to the selected text. */
 import { clamp } from "../../../../shared/index.ts";
 import type { WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import {
@@ -35,7 +35,7 @@ const t = defineMessages({
   automatic: ["自动", "Automatic"],
 });
 
-/** Switches a property of the font "on" or "off", or without either to the opposite of the active cell's. */
+/** Switches a property of the font "on" or "off". Without an argument, it becomes the opposite of the active cell's. */
 function toggle(
   name: "bold" | "italic" | "underline" | "strike",
   inText: string,
@@ -68,7 +68,7 @@ function setFont(inText: string, editOf: (argument: string) => WorkbookStyleEdit
   });
 }
 
-/** The next size that the list offers. */
+/** Returns the next size in the list. */
 function stepFont(step: 1 | -1): CommandHandler {
   return onSelection((target, _, context) => {
     const size = formatOf(target).fontSize ?? 11;
@@ -94,7 +94,7 @@ const FAMILY_OPTIONS = FONT_FAMILIES.map((value) => ({
   label: value,
   preview: <span style={{ fontFamily: `"${value}"` }}>{value}</span>,
 }));
-/** The font of cells for which neither the file nor the person has set one. */
+/** The font of cells for which neither the file nor the user has set one. */
 const USUAL = { family: "Calibri", size: 11 };
 const SIZE_OPTIONS = FONT_SIZES.map((size) => ({ value: String(size), label: String(size) }));
 

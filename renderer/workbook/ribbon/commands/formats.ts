@@ -15,7 +15,7 @@ import { inOneStep } from "./one-step.ts";
 
 export const formatOf = (target: GridTarget) => cellFormat(target.sheet, activeCellOf(target));
 
-/** Gives the selected cells a format; one undo takes it back. */
+/** Formats the selected cells in a single undo step. */
 export function applyStyle(context: ViewCommandContext, edit: WorkbookStyleEdit): void {
   const target = gridTarget(context);
   if (!target) return;
@@ -25,7 +25,10 @@ export function applyStyle(context: ViewCommandContext, edit: WorkbookStyleEdit)
   });
 }
 
-/** The new format comes from what was chosen, and from what the active cell has. */
+/**
+ * Creates a command that formats the selected cells. `editOf` gets the command's argument and the format of the active
+ * cell.
+ */
 export function style(
   editOf: (argument: string, format: StyleSnapshot) => WorkbookStyleEdit | undefined,
 ): CommandHandler {

@@ -17,7 +17,9 @@ const t = defineMessages({
   symbol: ["符号", "Symbol"],
 });
 
-/** It goes behind what the cell shows; a formula's result would be lost with that, so there it joins the formula. */
+/**
+ * The new content of the cell. In a formula, the symbol is appended by an operator, so that the cell remains a formula.
+ */
 function withSymbol(value: unknown, formula: string, symbol: string): string {
   return formula ? `${formula}&"${symbol}"` : `${value ?? ""}${symbol}`;
 }
@@ -36,7 +38,9 @@ function insertSymbol(context: ViewCommandContext, symbol: string) {
   context.setMessage(t.appSymbolInserted({ char: symbol, cell: cellAddress(cell.getRow(), cell.getColumn()) }));
 }
 
-/** Charts, pictures, shapes and pivot tables bring their own groups; they stand before these. */
+/**
+ * The groups of the insert tab, without those for charts, pictures, shapes and pivot tables. These come before them.
+ */
 export const INSERT_TAB: RibbonTab<RibbonState> = {
   id: "insert",
   label: t.insert,

@@ -1,10 +1,10 @@
-/** Commands by which keys move the selection about a workbook. */
+/** Commands that move the selection. They are bound to keys. */
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import { cellAt, endOf, keepTyping, scrollCellIntoView } from "../../grid/index.ts";
 import { activeCellOf, type GridTarget, onSelection } from "../../view/index.ts";
 import { onWholeSheet } from "./on-whole-sheet.ts";
 
-/** The grid doesn't take a part of a merged cell. */
+/** Makes a cell the active one, unless it is a part of a merged cell, which the grid refuses. */
 function keepActive(cell: FRange): void {
   if (!cell.isPartOfMerge()) cell.activateAsCurrentCell();
 }
@@ -17,8 +17,8 @@ function visibilityOf(sheet: FWorksheet, axis: Axis): (index: number) => boolean
 }
 
 /**
- * The row or column that is so many visible ones away, or the last one on the way there. What is typed into a hidden
- * cell would replace what nobody sees.
+ * Returns the row or column that is `steps` visible ones away, or the last visible one in that direction. People would
+ * not see what they type into a hidden cell.
  */
 function visibleFrom(sheet: FWorksheet, axis: Axis, from: number, direction: number, steps = 0): number {
   const isVisible = visibilityOf(sheet, axis);
@@ -32,7 +32,10 @@ function visibleFrom(sheet: FWorksheet, axis: Axis, from: number, direction: num
   return found;
 }
 
-/** With `extend`, the selection grows as far as there. A hidden place gives way to the next one in the direction. */
+/**
+ * Creates a command that selects a cell. With "extend", the selection is extended to it. If the cell is hidden, the
+ * next visible one in the direction is used.
+ */
 const goTo = (
   direction: 1 | -1,
   placeOf: (target: GridTarget) => readonly [row: number, column: number],
@@ -72,7 +75,7 @@ export const stepSheet = onSelection(({ workbook, sheet }, step) => {
   if (next) workbook.setActiveSheet(next);
 });
 
-/** Goes to the row's first cell beside the frozen columns, which are always in view. */
+/** Goes to the first cell of the row after the frozen columns, which are always visible. */
 export const goToRowStart = goTo(1, (target) => [activeCellOf(target).getRow(), target.sheet.getFrozenColumns()]);
 export const goToSheetStart = goTo(1, ({ sheet }) => [sheet.getFrozenRows(), sheet.getFrozenColumns()]);
 export const goToSheetEnd = goTo(
@@ -84,7 +87,7 @@ export const goToSheetEnd = goTo(
   onWholeSheet,
 );
 
-/** Moves the selection by as many rows or columns as are in view. */
+/** Moves the selection by the number of visible rows or columns. */
 export const page = (axis: Axis) =>
   onSelection(async ({ workbook, sheet, range }, argument) => {
     await keepTyping(workbook);

@@ -31,7 +31,7 @@ export const removeNote = defineCommand("note-remove", {
   }),
 });
 
-/** Goes to the next or previous note in the order of the rows, and starts over at the end. */
+/** Goes to the next or previous note in the order of the rows. After the last one, it continues with the first. */
 const stepNote = (step: 1 | -1) =>
   onSelection((target, _, { setMessage }) => {
     const { sheet } = target;

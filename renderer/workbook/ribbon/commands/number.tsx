@@ -18,11 +18,12 @@ const t = defineMessages({
   decimalsLess: ["减少小数位数", "Decrease Decimal"],
 });
 
-/** Sets the number format, given as a pattern or as the name of one that the ribbon offers. */
+/** Sets the number format, which is a pattern or the name of a preset. */
 function setNumberFormat(target: GridTarget, argument: string, context: ViewCommandContext) {
   const pattern = numberFormatPresets.find(({ label }) => label === argument)?.pattern ?? argument;
   if (!pattern) return;
-  // The grid's own way looks at each cell's value too, of which whole columns have mostly none.
+  // For whole columns, only the style is set. The grid's method for number formats would also process the values of all
+  // cells.
   if (target.ranges.every((range) => coversColumns(target, range)))
     return applyStyle(context, { numberFormat: pattern });
   inOneStep(target, () => {

@@ -1,7 +1,7 @@
 import { historyOf } from "../../grid/index.ts";
 import type { GridTarget } from "../../view/index.ts";
 
-/** Everything that `act` does before it first waits is taken back by one undo. */
+/** Combines all changes that `act` makes synchronously into a single undo step. */
 export function inOneStep<Result>(
   { runtime, workbook }: Pick<GridTarget, "runtime" | "workbook">,
   act: () => Result,

@@ -42,7 +42,7 @@ export function forgetPageBreakPreviews(): void {
 const withIndex = (breaks: readonly number[], index: number) =>
   index > 0 ? [...new Set([...breaks, index])].sort((a, b) => a - b) : [...breaks];
 
-/** Breaks stand above the active cell's row and left of its column. */
+/** Changes the page breaks above the active cell's row and left of its column. */
 function changePageBreaks(kind: "insert" | "remove" | "reset") {
   return ({ sheet, range }: GridTarget, _: string, context: ViewCommandContext) => {
     const state = context.lazyWorkbookRef.current;

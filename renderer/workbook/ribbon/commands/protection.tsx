@@ -55,8 +55,8 @@ function flagsOf(argument: string): WorkbookStyleEdit {
 }
 
 /**
- * What a save writes lives in the journal. Which cells are locked is also kept in the grid, where protection asks for
- * it.
+ * Locks cells or hides their formulas. The journal has the changes for the next save, and the grid those that its
+ * protection needs.
  */
 export function protectCells(target: GridTarget, argument: string, context: ViewCommandContext) {
   const state = context.lazyWorkbookRef.current;
@@ -67,7 +67,7 @@ export function protectCells(target: GridTarget, argument: string, context: View
   const sheetId = sheet.getSheetId();
   const columns = ranges.every((range) => coversColumns(target, range));
   const selected = ranges.map((range) => sheet.getRange(range).getRange());
-  // Of whole columns, only the cells that there are need an entry of their own.
+  // In whole columns, only the existing cells get a record.
   const inGrid = sheet.getSheet().getCellMatrix().getDataRange().endRow;
   const lastRow = Math.max(inGrid, (sheetExtent(state, sheetId)?.rows ?? 0) - 1);
   const areas = columns ? selected.map((area) => ({ ...area, endRow: lastRow })) : selected;

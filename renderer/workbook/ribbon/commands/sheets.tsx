@@ -25,7 +25,7 @@ const t = defineMessages({
 
 export const SHEET_TAB = '[data-u-comp="slide-tab-item"]';
 
-/** Runs one of the grid's own commands on the shown sheet, after a cell entry in progress is committed. */
+/** Runs a command of the grid on the visible sheet, after the cell that is being edited has been saved. */
 async function change({ api, workbook, sheet }: GridTarget, id: string, params?: object): Promise<unknown> {
   const subUnitId = sheet.getSheetId();
   await keepTyping(workbook);
@@ -58,14 +58,15 @@ const copySheet = defineCommand("copy-sheet", {
   icon: "copy",
   run: ofSheet("sheet.command.copy-sheet"),
 });
-/** At once, or the cell would get what is typed in the moment after a double click. */
+/** The name opens immediately. Otherwise, text that is typed directly after a double click would go into the cell. */
 export const nameSheet = defineAction(
   "name-sheet",
   onSelection(({ api, workbook, sheet }) => {
     const kept = keepTyping(workbook);
-    // Where the entry can't be committed, the cell stays open.
+    // If the entry is invalid, the cell stays open.
     if (workbook.isCellEditing()) return kept;
-    // The grid would select the name in a while, and with it what has been typed by then.
+    // The grid would select the name after a delay, including the text that was typed meanwhile. So its timers run
+    // immediately.
     const later: (() => void)[] = [];
     const restore = wrapMethod(
       globalThis,
@@ -83,10 +84,10 @@ const renameSheet = defineCommand("rename-sheet", {
   enabled: hasWorkbook,
   label: t.renameSheet,
   icon: "edit",
-  // A menu takes the keys once more before it closes.
+  // A menu takes the focus once more before it closes.
   run: () => pause(0).then(() => sendCommand(nameSheet.id)),
 });
-/** Moves the shown sheet to a position among all sheets, hidden ones included. */
+/** Moves the visible sheet to a position among all sheets, including hidden ones. */
 export const moveSheet = defineAction(
   "move-sheet",
   onSelection((target, place) => change(target, "sheet.command.set-worksheet-order", { order: Number(place) })),

@@ -39,8 +39,8 @@ function compareCells(direction: SortType, a: Nullable<ICellData>, b: Nullable<I
 const patched = new WeakSet<GridRuntime>();
 
 /**
- * The framework would sort by character codes, and by the arrow of a filter only the columns that have one. What
- * belongs to sheets is there once a workbook is.
+ * Sorts by letters, and always whole records. The grid itself compares character codes and, from the arrow of a filter,
+ * sorts only the columns with a filter. Its service for sorting doesn't exist before a workbook is open.
  */
 export function sortAsPeopleDo(runtime: GridRuntime, state: Ref<LazyWorkbook>): void {
   if (patched.has(runtime) || !runtime.api.getActiveWorkbook()) return;
@@ -80,7 +80,7 @@ export const sortCustom = defineCommand("sort-custom-open", {
   run: onSelection(openSort),
 });
 
-/** A filter begins at the headings of its list, whatever stands right above them. */
+/** Switches the filter. It begins with the headings of the list, even if there is other text directly above them. */
 const toggleFilter = onSelection(async (target, _, context) => {
   const { api, workbook, sheet, range } = target;
   await keepTyping(workbook);

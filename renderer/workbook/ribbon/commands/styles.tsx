@@ -24,7 +24,7 @@ const t = defineMessages({
   cellStyles: ["单元格样式", "Cell Styles"],
 });
 
-/** The kinds of rules, by the names that the panel for conditional formats gives them. */
+/** The numbers that the grid's panel for conditional formats gives to its pages. */
 const RULE_PANELS = {
   new: 1,
   manage: 2,
@@ -40,14 +40,20 @@ const RULE_PANELS = {
 
 const NEW_RULES: readonly string[] = ["new", "highlight"] satisfies (keyof typeof RULE_PANELS)[];
 
-/** A header may come first. Whole rows and columns may come without bounds. */
+/**
+ * Whether the selected cells contain numbers, below an optional heading. The grid may leave out the bounds of whole
+ * rows and columns.
+ */
 function holdsNumbers({ sheet, range }: GridTarget): boolean {
   const [row, column] = [range.getRow() || 0, range.getColumn() || 0];
   const rows = range.getHeight() === 1 ? [row] : [row, row + 1];
   return rows.some((one) => typeof sheet.getRange(one, column).getRawValue() === "number");
 }
 
-/** The form of a new rule begins with texts. It is shown again at once, as if this one had been begun. */
+/**
+ * Presets a condition for numbers in the form for a new rule, which would begin with one for texts. The panel is opened
+ * again with that condition.
+ */
 function beginWithNumbers({ runtime }: GridTarget): void {
   const panel = runtime.univer.__getInjector().get(ISidebarService);
   const rule = {

@@ -1,4 +1,7 @@
-/** Commands for tables and pivot tables. Those that filter and refresh a pivot table show while one is selected. */
+/**
+ * Commands for tables and pivot tables. Those for filtering and refreshing a pivot table are only visible while one is
+ * selected.
+ */
 import { defineMessages, type RibbonGroup, type RibbonTab, useCommandState } from "../../../ui-kit/index.ts";
 import {
   editPivot,
@@ -69,7 +72,7 @@ export const TABLES_GROUP: RibbonGroup<RibbonState> = {
   ],
 };
 
-/** The field with the name by which formulas refer to the table. */
+/** The field for the table's name, which formulas refer to. */
 function TableName() {
   const name = useCommandState((state: RibbonState) => state.table);
   return (

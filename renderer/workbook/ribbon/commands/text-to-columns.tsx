@@ -32,22 +32,22 @@ const DELIMITERS = {
 } as const;
 const DELIMITER_NAMES = ["tab", "comma", "semicolon", "space", "other"] as const;
 
-/** Whether a text is a code with leading zeros, which it would lose as a number. */
+/** Whether a text is a code with leading zeros, which a number would lose. */
 const isCode = (text: string) => /^0\d+$/.test(text.trim());
 /** A date without separators, such as 20230529. */
 const DAY_IN_ONE = /^\s*(\d{4})(\d\d)(\d\d)\s*$/;
 
 const isDay = (text: string) => /\D/.test(text.trim()) && showsDays(readText(text, "General", false).pattern ?? "");
 
-/** Reads eight digits as a date where the column has other dates. Elsewhere they are a number. */
+/** Converts eight digits to a date. This is only used in columns with other dates, since they are usually a number. */
 function dayAmongDates(part: string): string {
   const day = part.replace(DAY_IN_ONE, "$1/$2/$3");
   return isDay(day) ? day : part;
 }
 
 /**
- * What a part becomes in a cell with this format. Amounts that came as texts are in cells for texts, and people split
- * them to get numbers. Of the cells beside them, such a format says what the parts there are to be.
+ * The cell for a part of the text. In the column of the original text, the format "Text" is ignored: people split such
+ * cells to get numbers. In the columns beside it, the format is respected.
  */
 function cellOfPart(part: string, format: string, isOwn: boolean, date1904: boolean): ICellData {
   if (part === "") return { v: null };
@@ -58,8 +58,8 @@ function cellOfPart(part: string, format: string, isOwn: boolean, date1904: bool
 }
 
 /**
- * Spreads the texts of a column over the ones beside it. `other=|` names a delimiter that isn't listed. The grid's own
- * command would empty the cells without a text, and those after the last part.
+ * Splits the texts of a column into the columns beside it. `other=|` names a delimiter that isn't listed. The grid's
+ * own command would clear cells without text, and those after the last part.
  */
 async function splitColumn(target: GridTarget, choice: string, context: ViewCommandContext) {
   const { api, workbook, sheet, range } = target;
@@ -91,7 +91,7 @@ async function splitColumn(target: GridTarget, choice: string, context: ViewComm
       const format = cells.getComposedCellStyle(row, left + across).n?.pattern ?? "General";
       return cellOfPart(areDates[across] ? dayAmongDates(part) : part, format, across === 0, date1904);
     });
-    // A text that stays whole may be a number all the same.
+    // A text without delimiters is only changed if it is a number.
     const own = cells.getCellRaw(row, left);
     if (read.length === 1 && (own?.f || own?.si || read[0]?.t !== CellValueType.NUMBER)) continue;
     value[row] = Object.fromEntries(

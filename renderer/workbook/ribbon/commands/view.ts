@@ -44,7 +44,7 @@ function toggleFormulaBar({ setMessage }: ViewCommandContext): void {
   setMessage(formulaBarVisible ? t.appFormulaBarShown() : t.appFormulaBarHidden());
 }
 
-/** The page's root element says in which theme it is drawn. */
+/** The theme of the page, which is an attribute of its root element. */
 const pageTheme = {
   get theme() {
     return document.documentElement.dataset.theme === "dark" ? "dark" : "light";

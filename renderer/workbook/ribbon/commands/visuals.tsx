@@ -1,4 +1,4 @@
-/** The controls for charts, pictures and shapes: groups of the insert tab, and the tab of a selected chart. */
+/** The commands for charts, pictures and shapes: groups of the insert tab, and the tab for a selected chart. */
 import { isOneOf } from "../../../../shared/index.ts";
 import { dataLabelsSchema, legendSchema } from "../../../../shared/workbook/index.ts";
 import { SHAPE_NAMES } from "../../../shape-names/index.ts";
@@ -184,7 +184,7 @@ const TEXT_GROUP: Group = {
   ],
 };
 
-/** The groups in the order of the insert tab. */
+/** The groups in their order in the insert tab. */
 export const VISUAL_GROUPS: readonly Group[] = [ILLUSTRATIONS_GROUP, CHARTS_GROUP, SPARKLINES_GROUP, TEXT_GROUP];
 
 const chartOf = (state: RibbonState) => state.selectedVisual?.chart;
@@ -233,7 +233,7 @@ export const formatChart = defineCommand("chart-format-pane", {
   icon: "settings",
   run: onSelectedVisual((visual) => visual.chart && openChartFormat(visual)),
 });
-/** Sets a chart's title at once when the command brings a text, and opens the dialog for it otherwise. */
+/** Sets a chart's title, or opens its dialog if the command has no text. */
 const titled = (target: Parameters<typeof openChartTitle>[1]) =>
   onSelectedVisual((visual, text) => (text ? setChartTitle(visual, target, text) : openChartTitle(visual, target)));
 export const editTitle = defineCommand("chart-element-title", {

@@ -15,7 +15,10 @@ interface Listening {
   readonly onError: (error: unknown) => void;
 }
 
-/** Of the page's own text fields, the grid's cell editor is none: a save or a copy there means the workbook. */
+/**
+ * Whether the page may handle a key that was pressed in an element. Text fields of the page keep their keys, but the
+ * grid's cell editor doesn't count as one: saving or copying there concerns the workbook.
+ */
 function mayTakeKeys(element: EventTarget | null): boolean {
   if (!(element instanceof HTMLElement)) return true;
   return !isChrome(element) && (!isTextField(element) || element.isContentEditable);
@@ -28,7 +31,8 @@ export function isDialogOpen(root: ParentNode): boolean {
 interface Taken {
   readonly run: () => unknown;
   /**
-   * It can be asked for while the workbook is busy, also with long work that shows a dialog, and then comes after that.
+   * The key also works while the workbook is busy, even if a dialog shows the progress. Its action then follows after
+   * that work.
    */
   readonly waits?: boolean;
 }
@@ -39,11 +43,12 @@ function listen({ target, root, busy, onError }: Listening, act: (press: Keyboar
     const taken = act(event);
     if (!taken || (busy() && !taken.waits)) return;
     const { ownerDocument } = root;
-    // What was pressed before there was a sheet is sent to it later, wherever people are by then.
+    // Keys that were pressed before the sheet was there are replayed later. By then, the focus may be elsewhere.
     const isLate = !event.isTrusted;
     const isFree = () =>
       !isDialogOpen(ownerDocument) && mayTakeKeys(event.target) && (isLate || mayTakeKeys(ownerDocument.activeElement));
-    // What the grid is to get after long work comes in its order, this too.
+    // The key was pressed in the dialog that shows the progress. Like other input during long work, it is meant for the
+    // grid.
     const isInProgressDialog = () => isAtLongWork() && isChrome(ownerDocument.activeElement);
     if (!(taken.waits && isInProgressDialog()) && !isFree()) return;
     event.preventDefault();
@@ -62,7 +67,7 @@ export function installSaveShortcut(listening: Listening & { readonly save: (mod
   });
 }
 
-/** By the command that each sends. Those without letters are older, and many hands still know them. */
+/** The command for each key. The keys without letters are older, and many people still use them. */
 const CLIPBOARD_KEYS: Readonly<Record<string, string>> = {
   "Mod+KeyC": "copy",
   "Mod+KeyX": "cut",
@@ -73,7 +78,10 @@ const CLIPBOARD_KEYS: Readonly<Record<string, string>> = {
   "Shift+Insert": "paste",
 };
 
-/** A text that is being typed in a cell has a selection of its own, and so have the fields of the grid's panels. */
+/**
+ * Whether a key is meant for the cells. Text that is being typed in a cell has its own selection, and so have the text
+ * fields of the grid's panels.
+ */
 function isForCells({ gridRef }: ViewContext, target: EventTarget | null): boolean {
   const workbook = gridRef.current?.api.getActiveWorkbook();
   const isOtherField =
@@ -106,8 +114,8 @@ export function installClipboardShortcuts(listening: ClipboardListening) {
 }
 
 /**
- * Also the system's menu and the browser ask for these. The grid would then make do with what the browser gives it,
- * which is no more than what the cells show.
+ * Handles the browser's clipboard events, which are also sent by menus of the browser and the system. The grid would
+ * only use the data of the event, which are the displayed texts.
  */
 function takeClipboardEvents({ target, root, view }: ClipboardListening) {
   function onClipboard(event: Event): void {
@@ -115,11 +123,14 @@ function takeClipboardEvents({ target, root, view }: ClipboardListening) {
     if (!isForCells(view, event.target) || !mayTakeKeys(event.target) || isDialogOpen(root.ownerDocument)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    // A paste that matches its surroundings brings only the text.
+    // The browser's "Paste and Match Style" only provides plain text.
     const isPlain = event.type === "paste" && event.clipboardData?.types.join() === "text/plain";
     sendCommand(isPlain ? "paste:values" : event.type);
   }
-  /** On some systems, a press of the wheel pastes what was marked last, in whatever place: over what the cell holds. */
+  /**
+   * On some systems, a click with the mouse wheel pastes the text that was last selected anywhere. This would replace
+   * the content of a cell.
+   */
   function onRelease(event: Event): void {
     if (event instanceof MouseEvent && event.button === 1 && !isTextField(event.target)) event.preventDefault();
   }

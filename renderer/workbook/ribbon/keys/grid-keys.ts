@@ -7,7 +7,7 @@ import { clipboardCommand, installClipboardShortcuts, installSaveShortcut, isDia
 import { popupKey } from "./popup-keys.ts";
 import { resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
 
-/** Installs all of the view's keys. Gives a function that removes them. */
+/** Installs all keys of the view. Returns a function that removes them. */
 export function installGridKeys(host: RibbonHost): () => void {
   const context = host.commandContext();
   const { gridRef, setMessage } = context;
@@ -19,15 +19,15 @@ export function installGridKeys(host: RibbonHost): () => void {
     onError: (error: unknown) => setMessage(wordsFor(error)),
   };
 
-  /** A key that is pressed on an object over the cells isn't meant for them. */
+  /** Keys that are pressed while an object is selected aren't meant for the cells. */
   const isOnObject = () => ribbonStore.getState().selectedVisual !== null;
   function isForGrid({ target, key }: KeyboardEvent): boolean {
     if (isOnObject() && !/^Page(Up|Down)$/.test(key)) return false;
-    // A text field in a form has an undo and a selection of its own.
+    // A text field in a form has its own undo and selection.
     if (formAround(target) && isTextField(target)) return false;
     return target === document.body || (target instanceof Node && !!host.gridElement()?.contains(target));
   }
-  /** The view's action for a key that it handles in place of the grid. */
+  /** The action of the view for a key that it handles instead of the grid. */
   function actionFor(event: KeyboardEvent): (() => unknown) | undefined {
     const inPopup = gridRef.current && popupKey(gridRef.current, event);
     if (inPopup) return inPopup;
@@ -60,7 +60,7 @@ export function installGridKeys(host: RibbonHost): () => void {
 
   const isTaken = (event: KeyboardEvent) =>
     isOnObject() || clipboardCommand(context, event, IS_MAC) !== undefined || actionFor(event) !== undefined;
-  // The grid hears of a key first, and has other uses for some of these.
+  // The grid receives keys first, and would use some of these otherwise.
   const shortcuts = gridRef.current?.univer.__getInjector().get(IShortcutService);
   const restoreShortcuts =
     shortcuts &&

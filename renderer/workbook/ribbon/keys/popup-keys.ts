@@ -7,13 +7,13 @@ const part = (name: string) => `[data-u-comp="${name}"]`;
 const CHOICE = `${part("sheets-dropdown-list")} div.univer-cursor-pointer`;
 const APPLY_FILTER = `${part("sheets-filter-panel-footer")} span > button:last-child`;
 
-/** The action of a key in an open popup. Absent when the key has no use there. */
+/** The action for a key in an open popup. Undefined if the key has none there. */
 export function popupKey({ univer, api }: GridRuntime, event: KeyboardEvent): (() => unknown) | undefined {
   const { key, target } = event;
   if (event.ctrlKey || event.metaKey || event.shiftKey || event.altKey) return undefined;
   const isIn = (name: string) => target instanceof Element && target.closest(part(name)) !== null;
   const apply = document.querySelector<HTMLButtonElement>(APPLY_FILTER);
-  // A list that is open over the form closes alone.
+  // If a list is open in the form, Escape only closes the list.
   if (apply && key === "Escape" && !hasOpenPopup())
     return () => api.executeCommand("sheet.operation.close-filter-panel");
   if (isIn("sheets-filter-panel")) {
@@ -22,7 +22,7 @@ export function popupKey({ univer, api }: GridRuntime, event: KeyboardEvent): ((
   }
   if (isIn("note-textarea"))
     return key === "Escape" ? () => univer.__getInjector().get(SheetsNotePopupService).hidePopup(true) : undefined;
-  // Typing in a cell opens its list as well, and needs these keys.
+  // The list also opens while people type in the cell, which needs these keys itself.
   const choices = [...document.querySelectorAll<HTMLElement>(CHOICE)];
   if (choices.length === 0 || api.getActiveWorkbook()?.isCellEditing()) return undefined;
   return listKey(choices, key, () => api.executeCommand("sheet.operation.hide-data-validation-dropdown", {}));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-// It brings the commands, and these their keys.
+// This import defines the commands with their keys.
 import "../index.ts";
 import { type KeyPress, resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
 
@@ -16,7 +16,7 @@ const NOTHING_HELD: KeyPress = {
   defaultPrevented: false,
 };
 
-/** "Ctrl+Shift+KeyF"; "Held" for a key that repeats. */
+/** Returns the event for a chord such as "Ctrl+Shift+KeyF". "Held" stands for a repeated key. */
 function press(chord: string): KeyPress {
   const parts = chord.split("+");
   return {

@@ -1,4 +1,4 @@
-/** The view's own keys, on top of the grid's. */
+/** The keys that the view adds to those of the grid. */
 import { type IS_MAC, isComposing } from "../../../ui-kit/index.ts";
 import { textOfChord } from "../command.ts";
 
@@ -20,7 +20,7 @@ interface KeyState {
   readonly busy: boolean;
   readonly modalOpen: boolean;
   readonly cellEditing: boolean;
-  /** The key was meant for the grid. */
+  /** Whether the key was pressed in the grid. */
   readonly gridTarget: boolean;
   readonly isMac: typeof IS_MAC;
 }
@@ -32,7 +32,10 @@ export function hasPrimaryModifier({ ctrlKey, metaKey }: KeyPress, isMac: boolea
   return isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey;
 }
 
-/** The key with its modifiers, named by its position: `Mod+Shift+KeyV`. Empty where other modifiers are held. */
+/**
+ * The name of a key with its modifiers, by its position on the keyboard: `Mod+Shift+KeyV`. Empty if other modifiers are
+ * held.
+ */
 export function chordOf(press: KeyPress, isMac: boolean): string {
   const isFar = hasPrimaryModifier(press, isMac);
   if (!isFar && (press.ctrlKey || press.metaKey)) return "";
@@ -40,17 +43,17 @@ export function chordOf(press: KeyPress, isMac: boolean): string {
   return [isFar && "Mod", press.altKey && "Alt", press.shiftKey && "Shift", code].filter(Boolean).join("+");
 }
 
-/** The text of the command that has this key. */
+/** Returns the id of the command for a key, with its choice. */
 export function resolveGridShortcut(press: KeyPress, state: KeyState): string | undefined {
   if (state.busy || state.modalOpen || !state.gridTarget) return undefined;
   if (press.defaultPrevented || isComposing(press)) return undefined;
   const chord = chordOf(press, state.isMac);
-  // Held, they go on and on. Whoever is typing enters that with them.
+  // Only Page Up and Page Down also work while they are held, and while a cell is being edited, which they complete.
   if ((press.repeat || state.cellEditing) && !/^(Alt\+)?Page(Up|Down)$/.test(chord)) return undefined;
   return textOfChord(chord) ?? (state.isMac ? textOfChord(chord.replace("Mod", "Cmd")) : undefined);
 }
 
-/** Ctrl+F1 folds the ribbon away, and Ctrl+Alt+K shows its tabs only. */
+/** Ctrl+F1 hides everything but the ribbon's tabs, and Ctrl+Alt+K hides the names of its groups. */
 export function ribbonShortcut(press: KeyPress, isMac: boolean): "toggle" | "compact" | undefined {
   if (press.repeat || press.shiftKey || isComposing(press)) return undefined;
   if (isMac) {

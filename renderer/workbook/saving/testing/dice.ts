@@ -1,4 +1,4 @@
-/** Numbers from 0 up to `limit`, without it. */
+/** Creates a generator of random integers from 0 to `limit`, without `limit` itself. */
 export function dice(seed: number): (limit: number) => number {
   let state = seed;
   return (limit) => {

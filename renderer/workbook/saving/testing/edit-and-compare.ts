@@ -1,4 +1,4 @@
-/** Edits a workbook at random, and compares what the page shows with what its saved file gives elsewhere. */
+/** Edits a workbook at random, and compares the page with the saved files as other programs read them. */
 import { ObjectMatrix } from "@univerjs/core";
 import { vi } from "vitest";
 import { getOrCreate } from "../../../../shared/index.ts";
@@ -39,28 +39,28 @@ export interface RandomRun {
   readonly bytes: Uint8Array;
   readonly seed: number;
   readonly edits: number;
-  /** How many edits lie between two comparisons. */
+  /** The number of edits between two comparisons. */
   readonly every: number;
-  /** Who edits. People do, when it is left out. */
+  /** Creates the edits. By default, these are edits as people make them. */
   readonly editor?: (book: ComputedBook, seed: number) => RandomEdits;
 }
 
 const byHand = ({ runtime, workbook }: ComputedBook, seed: number) => randomEdits(runtime.api, workbook, seed);
 
-/** What the page showed after so many edits, and the file that was saved then. */
+/** The state after a number of edits, with the file that was saved then. */
 export interface Checkpoint {
   readonly shown: Results;
-  /** All that stood in cells then. */
+  /** The contents of all cells. */
   readonly cells: Shown;
   readonly saved: Uint8Array;
   readonly told?: unknown;
-  /** Of the last edits, in words. */
+  /** Descriptions of the edits since the last checkpoint. */
   readonly done: readonly string[];
 }
 
 export async function openComputed(bytes: Uint8Array, given?: OpenedWorkbook) {
   const teach: Parameters<typeof openLoaded>[1] = (runtime, workbookRef) => {
-    // All grids have these commands in common.
+    // These patches apply to all grids of the process.
     runtime.univer.onDispose(installWholeCells());
     runtime.univer.onDispose(installCopyNames(runtime));
     runtime.univer.onDispose(installNewSheetSizes(runtime, workbookRef));
@@ -80,7 +80,7 @@ export async function openComputed(bytes: Uint8Array, given?: OpenedWorkbook) {
   return { ...opened, calculation };
 }
 
-/** In a page of its own, from the beginning. */
+/** Opens a saved file in another grid, and computes all its formulas. */
 export async function recompute(saved: Uint8Array): Promise<Results> {
   const { runtime, workbook } = await openComputed(saved);
   const results = resultsOf(workbook);
@@ -92,8 +92,8 @@ const { setTimeout: wait } = globalThis;
 const MAX_PAUSE_MS = 1000;
 
 /**
- * The page computes a moment after each change, since people may go on typing. Here nobody does, and the waiting would
- * take ten times as long as the edits. Pauses keep their order, and the test takes its globals away again.
+ * Shortens the delays of the page, which waits after each change in case people continue typing. These delays would
+ * take ten times as long as the edits themselves. Their order stays the same.
  */
 function shortenPauses(): void {
   vi.stubGlobal("setTimeout", (then: () => void, ms = 0, ...given: []) =>
@@ -101,13 +101,13 @@ function shortenPauses(): void {
   );
 }
 
-/** The first checkpoint is the file as it came. */
+/** Edits a workbook, and returns the checkpoints. The first one is the original file. */
 export async function editAtRandom({ bytes, seed, edits, every, editor = byHand }: RandomRun): Promise<Checkpoint[]> {
   const host = await createTestHost({ bytes, name: "a.xlsx" });
   shortenPauses();
   const book = await openComputed(bytes, host.opened);
   const { runtime, workbook, state, calculation } = book;
-  // The page reaches its host from now on.
+  // From now on, the page can send requests to its host.
   Object.assign(window, { workbookHost: bridgeTo(host) });
   const save = savesOf(host, book);
   const checkpoints: Checkpoint[] = [
@@ -118,7 +118,7 @@ export async function editAtRandom({ bytes, seed, edits, every, editor = byHand 
   try {
     for (let count = 1; count <= edits; count += 1) {
       done.push(await hand.next());
-      // What goes round in circles has no result that two programs would agree on.
+      // The results of circular references differ between programs, so the edit is undone.
       if (hasCircle(resultsOf(workbook), tablesOf(state))) {
         await workbook.undo();
         done.push("undo 1 step");
@@ -143,7 +143,10 @@ export async function editAtRandom({ bytes, seed, edits, every, editor = byHand 
   return checkpoints;
 }
 
-/** `computed` is what formulas give in the saved files. Returns the first difference, with the edits that led to it. */
+/**
+ * Compares the page with `computed`, the results of the saved files in another program. Returns the first difference
+ * with the edits before it.
+ */
 export function compareEdited(
   checkpoints: readonly Checkpoint[],
   computed: readonly Results[],
@@ -156,9 +159,10 @@ export function compareEdited(
   return undefined;
 }
 
-/** Returns the first cell that a saved file holds otherwise than the page showed it, with the edits that led to it. */
+/** Compares the page with the contents of the saved files. Returns the first difference with the edits before it. */
 export async function compareHeld(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
-  // The file as it came has results of its own, or none. It is still there when all edits were undone.
+  // The original file is left out, because its results come from another program or are missing. This also applies if
+  // all edits were undone.
   for (const { cells, saved, done } of checkpoints.filter((one) => one.saved !== checkpoints[0]?.saved)) {
     const { data } = gridDataOf(await openWorkbookBytes(saved, "a.xlsx"));
     const held = new Map<string, unknown>();
@@ -189,13 +193,13 @@ function hasCircle(results: Results, tables: readonly FormulaTable[]): boolean {
     for (let row = startRow; row <= Math.min(endRow, lastRow); row++)
       for (const cell of rows?.get(row) ?? []) if (cell.column >= startColumn && cell.column <= endColumn) yield cell;
   };
-  /** Thousands of lookups read the same list. */
+  /** The areas that have already been searched. Thousands of lookups may use the same list. */
   const searched = new Set<string>();
   const leadsBack = (cell: Cell): boolean => {
     if (cell.state) return cell.state === "open";
     cell.state = "open";
     const { sheetName, row } = cell;
-    // These look at where cells are, and not at what they hold.
+    // The results of these functions depend on the positions of cells, and not on their contents.
     const reading = cell.formula.replace(/\b(ROW|COLUMN)S?\([^()]*\)/gi, "0");
     for (const { qualifier, area } of readFormulaReferences(
       resolveTableReferences(reading, tables, { sheetName, row }),

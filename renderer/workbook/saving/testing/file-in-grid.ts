@@ -1,4 +1,4 @@
-/** A workbook file in a grid without a page, whose changes are recorded and saved as the page does it. */
+/** Opens a workbook file in a grid without a page. Changes are recorded and saved as on the page. */
 import { IUniverInstanceService } from "@univerjs/core";
 import { type WorkbookSavePayload, workbookSavePayloadSchema } from "../../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
@@ -11,7 +11,7 @@ import { recordGridChanges } from "../../recording/record-grid-changes.ts";
 import { createLazyWorkbook, type LazyWorkbook } from "../../view/lazy-workbook.ts";
 import { buildSavePayload } from "../payload.ts";
 
-/** `teach` is called before the grid has its workbook, as on the page. */
+/** Opens a file. `teach` is called before the workbook is created in the grid, as on the page. */
 export async function openInGrid(
   bytes: Uint8Array,
   given?: OpenedWorkbook,
@@ -43,7 +43,7 @@ export async function openInGrid(
     sheet: workbook.getActiveSheet(),
     pending: () => countPendingEdits(state.editJournal),
     payload,
-    /** The saved file, opened again. */
+    /** Saves the workbook and opens the saved file. */
     async save() {
       const saved = await saveWorkbookFile(opened, payload());
       return { ...saved, ...(await openWorkbookBytes(saved.bytes, "a.xlsx")) };

@@ -1,4 +1,4 @@
-/** What people do to a sheet all day, at random but always the same for a seed. */
+/** Random edits as people make them in a sheet. They are always the same for a seed. */
 import { Dimension } from "@univerjs/core";
 import type { FUniver } from "@univerjs/core/facade";
 import { MoveRangeCommand, SheetCopyDownCommand, SheetCopyRightCommand } from "@univerjs/sheets";
@@ -10,9 +10,9 @@ import { MAX_HISTORY_STEPS } from "../../grid/history.ts";
 import { dice } from "./dice.ts";
 
 export interface RandomEdits {
-  /** Returns what was done, in a few words. */
+  /** Makes an edit, and returns its description. */
   next(): Promise<string>;
-  /** What the editor knows of the workbook, which anybody who opens the saved file must find there. */
+  /** Returns what the editor knows about the workbook. The saved file must contain the same. */
   told?(): Promise<unknown>;
 }
 
@@ -20,7 +20,7 @@ type Edit = (sheet: FWorksheet) => string | Promise<string>;
 
 export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): RandomEdits {
   const roll = dice(seed);
-  /** Mostly among what is filled. */
+  /** A random cell, most of the time within the used range. */
   const place = (sheet: FWorksheet) => {
     const { endRow, endColumn } = sheet.getDataRange().getRange();
     return { row: roll(Math.min(endRow + 3, 400)), column: roll(Math.min(endColumn + 3, 30)) };
@@ -49,7 +49,7 @@ export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): Ra
     },
     (sheet) => {
       const { row } = place(sheet);
-      // What a filter leaves in sight of a list goes at once.
+      // With a filter, several rows are deleted at once.
       const count = sheet.getFilter() ? Math.min(1 + roll(12), sheet.getMaxRows() - row) : 1;
       sheet.deleteRows(row, count);
       return `delete ${count} rows from row ${row + 1} on`;
@@ -78,7 +78,7 @@ export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): Ra
       const { row, column } = place(sheet);
       const height = Math.min(2 + roll(6), sheet.getMaxRows() - row);
       const filled = sheet.getRange(row, column, height, 1);
-      // Nobody can take hold of a cell that a filter hides, or of one alone of merged cells.
+      // People can't drag the handle of a hidden cell, and merged cells would have to be selected together.
       if (!sheet.getSheet().getRowVisible(row) || sheet.getSheet().getMergedCell(row, column)) return "fill nothing";
       if (height > 1) await sheet.getRange(row, column).autoFill(filled);
       return `fill ${filled.getA1Notation()} from its first cell`;
@@ -199,7 +199,7 @@ export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): Ra
       return isCopied ? "copy the sheet" : "copy nothing";
     },
     async () => {
-      // Who holds the keys down goes through all of it, faster than the formulas follow.
+      // When the keys are held down, undo and redo run faster than the formulas are computed.
       const steps = 1 + roll(roll(3) === 0 ? MAX_HISTORY_STEPS : 4);
       const again = roll(steps + 1);
       const between = roll(4) === 0 ? 30 : 0;

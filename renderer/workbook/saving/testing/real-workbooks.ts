@@ -1,6 +1,7 @@
 /**
- * Edits at random, many thousands long: `QUORVEL_WORKBOOK_EDITS=5000` edits each real workbook that is at hand so
- * often, by hand and as agents do, and lets LibreOffice compute the files. `QUORVEL_WORKBOOK_SEED=2` makes other edits.
+ * Makes thousands of random edits in real workbooks. `QUORVEL_WORKBOOK_EDITS=5000` sets their number for each file,
+ * both for edits by hand and by agents. LibreOffice computes the saved files. `QUORVEL_WORKBOOK_SEED=2` results in
+ * other edits.
  */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
@@ -34,7 +35,8 @@ async function resultsInFile(computed: Uint8Array): Promise<Results> {
 }
 
 /**
- * LibreOffice would lay them out in its own way, over whatever is beside them. What they show stays, as plain values.
+ * Removes pivot tables but keeps their values. LibreOffice would lay them out again, and overwrite the cells beside
+ * them.
  */
 function withoutPivotTables(bytes: Uint8Array): Uint8Array {
   const parts = unzipSync(bytes);
@@ -44,7 +46,7 @@ function withoutPivotTables(bytes: Uint8Array): Uint8Array {
   return zipSync(parts);
 }
 
-/** The file as it came, and each that was saved. */
+/** The results of the original file and of all saved ones in another program. */
 async function computeElsewhere(files: readonly [Uint8Array, ...Uint8Array[]]): Promise<Results[]> {
   try {
     return await Promise.all((await throughLibreOffice(...files)).map(resultsInFile));
@@ -54,14 +56,14 @@ async function computeElsewhere(files: readonly [Uint8Array, ...Uint8Array[]]): 
       () => false,
     );
     if (takesIt) throw error;
-    // It breaks down at some files as they came.
+    // LibreOffice can't open the original file either, so the files are computed by another grid.
     const computed: Results[] = [];
     for (const file of files) computed.push(await recompute(file));
     return computed;
   }
 }
 
-/** Returns what isn't the same on the page and in the saved files. `compare` looks for more. */
+/** Returns the differences between the page and the saved files. `compare` can find additional ones. */
 export async function editRealWorkbook(
   name: string,
   editor?: RandomRun["editor"],
@@ -77,7 +79,7 @@ export async function editRealWorkbook(
     forOthers(bytes),
     ...checkpoints.slice(1).map(({ saved }) => forOthers(saved)),
   ]);
-  // What it computes otherwise from the start, it isn't the edits.
+  // Formulas that already differ in the original file are ignored.
   const excused = kindsThatDiffer(checkpoints[0]?.shown ?? new Map(), computed[0] ?? new Map());
   const found = [compareEdited(checkpoints, computed, excused), await compareHeld(checkpoints)];
   return [...found.filter((one) => one !== undefined), ...(await compare(checkpoints))];

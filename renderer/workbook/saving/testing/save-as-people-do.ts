@@ -1,4 +1,4 @@
-/** Saves that the page goes on from, as it does after Ctrl+S. */
+/** Saves a workbook like Ctrl+S, after which the page continues with the saved file. */
 import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import type { TestHost } from "../../testing/host.ts";
 import type { ViewContext } from "../../view/index.ts";
@@ -8,13 +8,13 @@ import type { openInGrid } from "./file-in-grid.ts";
 
 type ShownBook = Pick<Awaited<ReturnType<typeof openInGrid>>, "runtime" | "state" | "workbook">;
 
-/** On its way to the page, each answer becomes a promise. */
+/** The host's functions as the page sees them. All of them return promises. */
 export const bridgeTo = ({ answers }: TestHost) =>
   Object.fromEntries(
     Object.entries(answers).map(([name, answer]) => [name, async (...given: never[]) => answer(...given)]),
   ) as unknown as WorkbookBridge;
 
-/** The host has to have opened the workbook. */
+/** Returns a function that saves the workbook. The host must have opened the file before. */
 export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook): () => Promise<void> {
   Object.assign(Object.getPrototypeOf(workbook), { isCellEditing: () => false });
   registerSaveBaseline(runtime, state, workbook);

@@ -1,4 +1,4 @@
-/** What the formulas of a workbook give in the grid, and what a saved file gives when it is computed from the beginning. */
+/** Compares the results of formulas in the grid with those that other programs compute from the saved file. */
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { FormulaCalculationSessionService } from "@univerjs/sheets-formula";
@@ -14,7 +14,7 @@ export interface Result {
   readonly value: unknown;
 }
 
-/** By sheet and cell. */
+/** The results by the name of the sheet and the address of the cell. */
 export type Results = ReadonlyMap<string, Result>;
 
 export const resultNamed = (result: Result): readonly [name: string, Result] => [
@@ -22,11 +22,11 @@ export const resultNamed = (result: Result): readonly [name: string, Result] => 
   result,
 ];
 
-/** The engine begins a moment after a change, and not after each. */
+/** The engine starts a calculation after a pause in changes. */
 const QUIET_MS = 150;
 
 export interface Calculation {
-  /** Resolves once nothing is left to compute. */
+  /** Resolves when all formulas have been computed. */
   settled(): Promise<void>;
 }
 
@@ -51,10 +51,10 @@ export function resultsOf(workbook: FWorkbook): Results {
   return results;
 }
 
-/** All that stands in cells, by sheet and cell, with what formulas fill beside them. */
+/** The contents of all cells by sheet and address, including the spilled results of formulas. */
 export type Shown = ReadonlyMap<string, unknown>;
 
-/** How far formulas reach beyond the last cell that was written. */
+/** The maximum number of rows and columns that results can spill beyond the last filled cell. */
 const FILLED_BESIDE = 20;
 
 export function cellsShown({ univer }: Pick<GridRuntime, "univer">, workbook: FWorkbook): Shown {
@@ -66,7 +66,7 @@ export function cellsShown({ univer }: Pick<GridRuntime, "univer">, workbook: FW
     const width = Math.min(endColumn + FILLED_BESIDE, sheet.getMaxColumns());
     const all = sheet.getRange(0, 0, height, width);
     const beside = filled?.[sheet.getSheetId()];
-    // As people see them, numbers are texts.
+    // The displayed values are always texts, so the stored ones are preferred.
     const written = all.getRawValues();
     for (const [row, line] of all.getValues().entries())
       for (const [column, seen] of line.entries()) {
@@ -78,7 +78,7 @@ export function cellsShown({ univer }: Pick<GridRuntime, "univer">, workbook: FW
   return cells;
 }
 
-/** Which of several errors is told differs between programs. */
+/** If a formula has several errors, programs differ in which one they return. */
 const isError = (value: unknown) => typeof value === "string" && /^#[A-Z/0]+[!?]?$/.test(value);
 
 const plain = (value: unknown) =>
@@ -90,17 +90,20 @@ export const isSame = (one: unknown, other: unknown) =>
     ? Math.abs(one - other) <= 1e-9 * Math.max(1, Math.abs(one))
     : plain(one) === plain(other));
 
-/** What a formula computes, whatever cells it reads. */
+/** The formula without its references. */
 const kindOf = (formula: string) => rewriteReferences(formula.toUpperCase(), { reference: () => "" });
 
 const differing = (shown: Results, other: Results) =>
   new Map([...shown].filter(([cell, { value }]) => !other.has(cell) || !isSame(value, other.get(cell)?.value)));
 
-/** LibreOffice writes an error that a cell holds without any formula as one. */
+/** LibreOffice stores a cell with an error value as a formula. */
 const missing = (shown: Results, other: Results) =>
   [...other].filter(([cell, { formula }]) => !shown.has(cell) && !isError(formula.slice(1)));
 
-/** What another program computes otherwise from the start, or writes as a formula of its own: it isn't the edits. */
+/**
+ * The kinds of formulas that differ between the programs in the original file. Their later differences aren't caused by
+ * edits.
+ */
 export const kindsThatDiffer = (shown: Results, other: Results): ReadonlySet<string> =>
   new Set(
     [...differing(shown, other).values(), ...missing(shown, other).map(([, result]) => result)].map(({ formula }) =>
@@ -108,18 +111,24 @@ export const kindsThatDiffer = (shown: Results, other: Results): ReadonlySet<str
     ),
   );
 
-/** `COUNT(#REF!)` and `COUNTIF(A1:A9,#REF!)` count in the programs that files mostly come from, and are errors in others. */
+/**
+ * Whether a function gets a reference that was deleted. `COUNT(#REF!)` and `COUNTIF(A1:A9,#REF!)` return a number in
+ * most spreadsheets, but an error in others.
+ */
 const looksForError = ({ formula }: Result, found: Result | undefined) =>
   isError(found?.value) && /(COUNT|(COUNT|SUM|AVERAGE|MAX|MIN)IFS?)\(.*#REF!/i.test(formula);
 
-/** In the programs that files mostly come from, a what-if table gives 0 where its head is empty. In LibreOffice, nothing. */
+/** Whether the formula of a what-if table is an empty cell. Most spreadsheets then show 0, and LibreOffice nothing. */
 const hasEmptyHead = ({ formula, value, sheetName }: Result, found: Result | undefined, other: Results) => {
   if (!found || !isWhatIfFormula(formula) || value !== 0 || found.value !== "") return false;
   const [head] = readFormulaReferences(found.formula);
   return head !== undefined && !other.has(`${sheetName}!${areaAddress(head.area)}`);
 };
 
-/** LibreOffice leaves a head that reads an input of its own what-if table with the last value that was tried there. */
+/**
+ * Whether a cell is the formula of a what-if table that reads the table's input. LibreOffice leaves it with the last
+ * value from the table.
+ */
 const isTriedHead = ({ formula, sheetName, row, column }: Result, shown: Results) =>
   [...shown.values()].some((table) => {
     if (table.sheetName !== sheetName || !isWhatIfFormula(table.formula)) return false;
@@ -131,7 +140,10 @@ const isTriedHead = ({ formula, sheetName, row, column }: Result, shown: Results
     return readsInput && heads.some((head) => areaContains(head, row, column));
   });
 
-/** Undefined where all are the same, but for formulas of these kinds, and what reads them. */
+/**
+ * Describes the first difference. Formulas of the excused kinds are ignored, and so are those that depend on them.
+ * Undefined if there is none.
+ */
 export function firstDifference(
   shown: Results,
   other: Results,
@@ -150,7 +162,7 @@ export function firstDifference(
   for (const [cell, result] of differences) {
     const { formula, value } = result;
     const found = other.get(cell);
-    // A what-if table that has lost its heads or inputs is saved as what it shows.
+    // A what-if table whose formula or inputs were deleted is saved as plain values.
     if (!found && isWhatIfFormula(formula)) continue;
     if (found && (excused.has(kindOf(formula)) || looksForError(result, found) || readsAnother(result))) continue;
     if (hasEmptyHead(result, found, other) || isTriedHead(result, shown)) continue;

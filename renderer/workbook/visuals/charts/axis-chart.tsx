@@ -53,7 +53,7 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
   const { series, grouping } = chart;
   const plots = plotsOfSeries(chart);
   const second = seriesOnSecondAxis(chart);
-  // The lines of a combination stand on nothing else.
+  // In a combined chart, lines aren't stacked.
   const isAlone = (at: number) => kind === "combo" && plots[at] === "line";
   const [stacked, secondStacked] = [false, true].map((isSecond) =>
     stackValues(
@@ -89,7 +89,7 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
   const stride = labelStride(texts, slotWidth);
   const centerOf = (index: number) => frame.left + (index + 0.5) * slotWidth;
   const drawnAs = (plot: (typeof plots)[number]) => [...series.keys()].filter((at) => plots[at] === plot);
-  // A hidden series takes no room.
+  // Hidden series take no space.
   const columns = drawnAs("bar").filter((at) => series[at]?.values.length);
   const slotOf = (at: number) => {
     const beside = columns.filter((other) => second.has(other) === second.has(at));
@@ -192,7 +192,7 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
 const LABEL_POSITIONS = { bar: positionAtBars, line: positionAtPoints, area: positionInAreas };
 const NO_SERIES = { name: "", values: [], categories: [] };
 
-/** Where the column of a series stands within its category, from the slot's middle. */
+/** The width of a column, and its offset from the middle of its category. */
 export function columnSlot(chart: ChartSummary, slotWidth: number, count: number, place: number) {
   const beside = isStacked(chart) ? 1 : count;
   const width = slotWidth / (beside + (chart.gapWidthPct ?? DEFAULT_GAP) / 100);
@@ -244,7 +244,7 @@ type Point = readonly [x: number, y: number];
 
 const MAX_MARKERS = 60;
 
-/** Runs through all points, with the bends of a smooth line in between. */
+/** A path through all points. Curves are used if the line is smooth. */
 export function linePath(points: readonly Point[], isSmooth: boolean): string {
   const at = (index: number) => points[Math.min(Math.max(index, 0), points.length - 1)] ?? [0, 0];
   return points
@@ -288,7 +288,7 @@ function Line({ isArea = false, ...props }: SeriesProps & { readonly isArea?: bo
         <path d={path} fill={color} fillOpacity={0.85} />
       ) : (
         <>
-          {/* A line is thin, so it answers to clicks beside it too. */}
+          {/* An invisible wider line, so that clicks beside the thin one also select it. */}
           <path d={path} fill="none" stroke="transparent" strokeWidth={10} />
           {series?.lineColor !== "none" && (
             <path d={path} fill="none" stroke={color} strokeWidth={2.25} strokeLinejoin="round" strokeLinecap="round" />

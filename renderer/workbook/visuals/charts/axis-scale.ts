@@ -1,4 +1,4 @@
-/** How a value axis is bounded and ticked. */
+/** Computes the limits and ticks of value axes. */
 import { maxOf, minOf } from "../../../../shared/index.ts";
 
 interface AxisOptions {
@@ -19,11 +19,11 @@ export interface AxisScale {
 
 function shareFromLowest(value: number, { min, max, logBase }: Omit<AxisScale, "ticks">): number {
   if (logBase === undefined) return (value - min) / (max - min || 1);
-  // A logarithmic scale has no zero.
+  // A logarithmic axis can't show zero or negative values.
   return value > 0 ? Math.log(value / min) / Math.log(max / min) : 0;
 }
 
-/** Where a value stands between the beginning of an axis, 0, and its end, 1. */
+/** The position of a value on its axis, from 0 at the beginning to 1 at the end. */
 export function shareOf(value: number, scale: Omit<AxisScale, "ticks">): number {
   const share = shareFromLowest(value, scale);
   return scale.reversed ? 1 - share : share;
@@ -41,12 +41,12 @@ function firstNice(value: number, candidates: readonly number[]): number {
   return Number((factor * power).toPrecision(12));
 }
 
-/** The next round number, of a positive one. */
+/** The next larger round number. The value must be positive. */
 function niceCeiling(value: number): number {
   return value > 0 && Number.isFinite(value) ? firstNice(value, CEILINGS) : 0;
 }
 
-/** A round distance that cuts the span into four to ten parts. */
+/** A round step that results in four to ten ticks. */
 function niceStep(span: number): number {
   return firstNice(span / 8, STEPS);
 }
@@ -87,7 +87,7 @@ export function scaleValueAxisFromExtent(
   if (!(span > 0)) return { min: low, max: low + 1, ticks: [low, low + 0.5, low + 1] };
   const step = majorUnit ?? niceStep(span);
   if (!(step > 0) || !Number.isFinite(step)) return { min: low, max: high, ticks: [low, high] };
-  // Steps are counted from zero, wherever the lowest value lies.
+  // Ticks are multiples of the step.
   const bottom = min ?? Math.floor(low / step + TOLERANCE) * step;
   if (max === undefined && largest <= 0) return { min: bottom, max: 0, ticks: ticksBetween(bottom, 0, step) };
   const top = max ?? bottom + Math.ceil((high - bottom) / step - TOLERANCE) * step;
@@ -97,7 +97,10 @@ export function scaleValueAxisFromExtent(
 
 const MAX_POWERS = 10;
 
-/** A tick for each power of the base. It begins at one where an even scale begins at zero. */
+/**
+ * A logarithmic scale with a tick for each power of the base. By default, it begins at 1, or lower if there are smaller
+ * values.
+ */
 function scaleByPowers(values: readonly number[], logBase: number, { min = 0, max = 0 }: AxisOptions): AxisScale {
   const powerOf = (value: number) => Math.log(value) / Math.log(logBase);
   const known = values.filter((value) => value > 0);
@@ -117,10 +120,16 @@ export function scaleAround(values: readonly number[], options: AxisOptions): Ax
   return { ...scaleUpwards(values, options), reversed: options.reversed };
 }
 
-/** Below this share of the largest value, differences would be lost in the room down to zero. */
+/**
+ * The range of values, relative to the largest one, below which the axis doesn't begin at zero. Differences would
+ * hardly be visible otherwise.
+ */
 const CLOSE = 1 / 6;
 
-/** For points, which don't stand on zero as bars do: dates lie some 46,000 above it. */
+/**
+ * A scale for charts with points. Unlike bars, these don't need an axis that includes zero: dates, for example, are
+ * around 46,000.
+ */
 export function scaleNearValues(values: readonly number[], options: AxisOptions): AxisScale {
   const [smallest, largest] = [minOf(values, Number.POSITIVE_INFINITY), maxOf(values, Number.NEGATIVE_INFINITY)];
   const span = largest - smallest;

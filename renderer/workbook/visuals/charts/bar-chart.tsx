@@ -23,9 +23,9 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
     grouping,
   );
   const errors = series.map((one, at) => errorsOf(chart, one, spans[at]));
-  // The value axis lies at the bottom.
+  // The value axis is at the bottom, so it has the settings of the horizontal axis.
   const scale = scaleOf(chart, [...spans, ...errors.flat().map((error) => error.spans)], chart.xAxis);
-  // A hidden series takes no room.
+  // Hidden series take no space.
   const drawn = series.flatMap(({ values }, at) => (values.length > 0 ? [at] : []));
   const texts = categoryNames(chart).map((name) => cutText(name, MAX_CHARACTERS));
   const frame = plotFrame(chart, width, height, legendNames, Math.min(maxOf(texts.map(textWidth), 0), width / 3));

@@ -15,14 +15,14 @@ interface Props {
 
 /** The space between neighbouring labels. */
 const GAP = 6;
-/** The distance from the plot to the figures of its value axes. */
+/** The distance between the plot and the labels of its value axes. */
 const FIGURE_DISTANCE = 4;
 
 export function CategoryLabel({ text, index, slotWidth, stride, frame }: Props) {
   if (index % stride !== 0) return null;
   const x = frame.left + (index + 0.5) * slotWidth;
   const width = slotWidth * stride - GAP;
-  // The upper of two lines stands so high that it meets the lowest figure of a value axis.
+  // The first of two lines is at the same height as the lowest label of a value axis, and must not overlap it.
   const besideFigures = 2 * (Math.min(x - frame.left, frame.right - x) + FIGURE_DISTANCE);
   const lines = splitCategory(text, width, Math.min(width, besideFigures));
   const first = frame.bottom + (lines.length > 1 ? 12 : 18);
@@ -57,10 +57,10 @@ export function categoryNames({ series }: ChartSummary): string[] {
 
 const MIN_WIDTH = 26;
 
-/** So many categories share a label that the labels have room beside each other. */
+/** The number of categories for each label, so that the labels don't overlap. */
 export function labelStride(categories: readonly string[], slotWidth: number): number {
   const widths = categories.map((text) =>
-    // Two lines hold most labels, so half of them has to fit.
+    // Labels can have two lines, so only half of their width has to fit.
     isWhole(text) ? textWidth(text) : Math.max(minCategoryWidth(text), Math.min(84, textWidth(text) / 2)),
   );
   const wanted = Math.max(MIN_WIDTH, maxOf(widths, 0) + GAP);

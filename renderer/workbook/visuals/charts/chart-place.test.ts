@@ -8,7 +8,7 @@ const LINES = { rows: ends(5000, 20), columns: ends(100, 64) };
 const SEEN = { left: 0, top: 0, width: 20 * 64, height: 32 * 20 };
 const area = (address: string) => parseArea(address) ?? expect.fail();
 
-/** Nothing but `filled` holds anything, and objects stand over `taken`. */
+/** A sheet with contents in `filled` and other objects in `taken`. */
 function place(data: string, filled = data, taken: readonly string[] = [], seen = SEEN) {
   const { startRow, endRow, startColumn, endColumn } = area(filled);
   return placeForChart({

@@ -46,7 +46,7 @@ function touchesFilled({ lines, isFilled }: Ground): (box: Box) => boolean {
   };
 }
 
-/** The earlier reasons weigh more than all later ones together. */
+/** Compares two lists of costs. The first difference decides. */
 function isBetter(one: readonly number[], other: readonly number[] | undefined): boolean {
   const at = one.findIndex((cost, index) => cost !== other?.[index]);
   return at >= 0 && (one[at] ?? 0) < (other?.[at] ?? Number.POSITIVE_INFINITY);
@@ -61,13 +61,13 @@ export function placeForChart(ground: Ground): Box | undefined {
   };
   const [edge, marked] = [endOf(seen), boxOfArea(lines, data)];
   const [left, top] = [Math.max(marked.left, seen.left), Math.max(marked.top, seen.top)];
-  // An empty row and column stay between the data and the chart.
+  // One empty row or column remains between the data and the chart.
   const after = boxOfArea(lines, cellArea(data.endRow + 2, data.endColumn + 2));
   const best = [
     { left: after.left, top },
     { left, top: after.top },
   ];
-  // The window may follow the chart a little, but half of the data that is in sight stays there.
+  // The sheet may be scrolled to show the chart, but half of the visible data has to stay visible.
   const [markedEnd, first] = [endOf(marked), { x: left - seen.left, y: top - seen.top }];
   const mayScroll = {
     x: first.x + Math.max(0, Math.min(markedEnd.right, edge.right) - left) / 2,
@@ -86,7 +86,8 @@ export function placeForChart(ground: Ground): Box | undefined {
       const distance = Math.min(...best.map((spot) => Math.abs(spot.left - x) + Math.abs(spot.top - y)));
       const isClose = touchesCells(box);
       const scrolled = hidden.x + hidden.y;
-      // It's worth a step aside to cover nothing, and nothing else is.
+      // Scrolling is only avoided if the position covers or touches other cells. Otherwise, the distance from the data
+      // matters.
       const costs = [Number(isOverData), Number(isClose), isClose ? scrolled : 0, distance + scrolled / 2];
       if (isBetter(costs, found?.costs)) found = { box, costs };
     }

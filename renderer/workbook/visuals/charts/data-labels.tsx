@@ -5,7 +5,7 @@ import { type ChartDrawingProps, isSelected, labelFormat, partOf } from "./drawi
 type Point = readonly [x: number, y: number];
 type Position = NonNullable<ChartSummary["dataLabelPosition"]>;
 
-/** What is drawn of a value: a bar or an area from its start to its end, or a point, which is both. */
+/** The line from the beginning to the end of a drawn value. For a point, both are the same. */
 export type Mark = readonly [from: Point, to: Point];
 
 export const markAt = (point: Point): Mark => [point, point];

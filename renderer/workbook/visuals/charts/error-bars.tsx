@@ -18,7 +18,10 @@ function meanAndDeviation(values: Values): {
   return { mean, deviation: Math.sqrt(squares / Math.max(1, known.length - 1)), count: known.length };
 }
 
-/** `values` are measured, and drawn at `ends`, which differ where they stand on others. */
+/**
+ * The ends of the error bars. `values` are the values of the series, and `ends` their positions on the axis, which
+ * differ in stacked charts.
+ */
 export function errorSpans(
   { kind, amount = 1, sides, plus, minus }: ChartErrorBars,
   { furtherValues = [] }: Pick<ChartSeries, "furtherValues">,
@@ -56,7 +59,7 @@ interface Errors {
   readonly spans: Spans;
 }
 
-/** Of a series over categories, whose values are drawn as these spans. What is a share of a whole has none. */
+/** The error bars of a series in a chart with categories. Charts that show percentages have none. */
 export function errorsOf({ grouping }: ChartSummary, series: ChartSeries, drawn: Spans = []): Errors[] {
   const ends = drawn.map((span) => span?.to);
   const all = grouping === "percentStacked" ? [] : (series.errorBars ?? []);

@@ -7,7 +7,7 @@ export function numbersIn(values: Values): number[] {
   return values.filter((value) => typeof value === "number");
 }
 
-/** Empty cells as the chart wants them: a gap, zero, or nothing that a line would stop at. */
+/** Replaces empty cells according to the chart's setting: by zero, by a value that lines skip, or not at all. */
 export function withBlanks(chart: ChartSummary): ChartSummary {
   if (!chart.blanks) return chart;
   const blank = chart.blanks === "zero" ? 0 : "#N/A";
@@ -17,7 +17,7 @@ export function withBlanks(chart: ChartSummary): ChartSummary {
   };
 }
 
-/** The points of a line, from each gap to the next. */
+/** Divides a line at its gaps. */
 export function unbroken<Point>(values: Values, pointAt: (at: number, value: number) => Point): Point[][] {
   const stretches: Point[][] = [[]];
   for (const [at, value] of values.entries()) {

@@ -70,7 +70,8 @@ interface ChartCells extends ChartBlock {
 }
 
 /**
- * A lone cell means the data around it, whole columns what they hold, and cells of a pivot table all of it but totals.
+ * Reads the cells for a new chart. For a single cell, this is the data around it, and in a pivot table all cells except
+ * for the totals. Whole columns end with their last value.
  */
 async function readSelection(context: ViewCommandContext) {
   const target = openSheet(context);
@@ -145,7 +146,7 @@ function bringIntoView(sheet: FWorksheet, anchor: DrawingAnchor): void {
   const x = startFor(left, width, seen.left, seen.width);
   const y = startFor(top, height, seen.top, seen.height);
   if (x === seen.left && y === seen.top) return;
-  // The line before it may be cut.
+  // Scrolls to the row or column before this one, which may then be partly visible.
   const lineFrom = (ends: readonly number[], place: number) => (place > 0 ? lineAt(ends, place - 1) + 1 : 0);
   sheet.scrollToCell(lineFrom(lines.rows, y), lineFrom(lines.columns, x));
 }

@@ -39,7 +39,7 @@ export function Legend({ entries, more, side, frame, selected }: Props) {
       {items.map(({ name, color }, at) => {
         const { x, y } = places[at] ?? { x: 0, y: 0 };
         return (
-          // Names may be alike, and the order never changes within a drawing.
+          // Names may not be unique, and the order of the entries doesn't change.
           // biome-ignore lint/suspicious/noArrayIndexKey: see above
           <g key={at}>
             <rect x={x} y={y - SWATCH + 1} width={SWATCH} height={SWATCH} rx={1} fill={color} />

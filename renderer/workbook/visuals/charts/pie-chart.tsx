@@ -10,9 +10,12 @@ const DEFAULT_HOLE = 50;
 /** The smallest share of the available room that the pie itself gets. */
 const MIN_SHARE = 0.4;
 
-/** A slice of a ring, or of a pie where the inner radius is 0; angles are parts of a full turn from the top. */
+/**
+ * The path of a slice. With an inner radius of 0, it belongs to a pie, and otherwise to a doughnut. Angles are
+ * fractions of a full turn, beginning at the top.
+ */
 function slicePath(cx: number, cy: number, r: number, inner: number, from: number, to: number): string {
-  // An arc can't end where it begins.
+  // If an arc ended at its start, it would not be drawn.
   const end = Math.min(to, from + 0.99999);
   const at = (part: number, radius: number) =>
     `${round(cx + Math.sin(part * 2 * Math.PI) * radius)} ${round(cy - Math.cos(part * 2 * Math.PI) * radius)}`;
@@ -64,7 +67,7 @@ export function PieChart({ kind, chart, width, height, palette, legendNames, sel
           labelFormat(chart),
         )
       : [];
-  // Beside a long label there is less room for the pie.
+  // Long labels reduce the space for the pie.
   const overhang = labelOverhang(labelsAround(sized(largest)), width);
   const pie = sized(Math.max(largest * MIN_SHARE, largest - overhang));
   const { r, inner, offsets } = pie;

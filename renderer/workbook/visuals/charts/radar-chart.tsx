@@ -53,7 +53,7 @@ export function RadarChart({ chart, width, height, palette, legendNames, selecte
       })}
       {series.map((one, index) => {
         const element = { kind: "series", seriesIndex: index } as const;
-        // Around once, from a point to itself.
+        // A closed path through all points.
         const first = one.values.findIndex((value) => typeof value === "number");
         const ring = first < 0 ? [] : [...one.values.slice(first), ...one.values.slice(0, first + 1)];
         const lines = unbroken(ring, (spoke, value) => at((spoke + first) % one.values.length, shareOf(value, scale)));

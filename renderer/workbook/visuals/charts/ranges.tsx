@@ -12,7 +12,8 @@ interface Props {
 }
 
 /**
- * At each category, a line from the lowest to the highest, and a box that is dark where the last lies below the first.
+ * Draws a line from the lowest to the highest value of each category, and a box between the first and the last one. If
+ * the last value is lower, the box is dark.
  */
 export function Ranges({ ranges, lines, width, centerOf, heightAt }: Props) {
   const count = maxOf(

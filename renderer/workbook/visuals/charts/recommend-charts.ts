@@ -56,7 +56,7 @@ export function isTimeLikeCategories(categories: readonly string[]): boolean {
   return years.every((year, at) => year !== undefined && (at === 0 || year > (years[at - 1] ?? year)));
 }
 
-/** Without a column of categories, numbers that rise like years may be some. */
+/** If there is no column of texts, rising numbers such as years are used as categories. */
 function hasNumericCategories(
   values: readonly (readonly (CellScalar | undefined)[])[],
   parsed: DetectedChartData,

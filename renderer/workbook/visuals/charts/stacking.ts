@@ -1,4 +1,4 @@
-/** Where each value begins and ends when the series of a chart stand on each other. */
+/** Computes the beginning and end of each value in stacked charts. */
 import { sumOf } from "../../../../shared/index.ts";
 import type { ChartSummary, ChartValue } from "../../../../shared/workbook/index.ts";
 
@@ -7,14 +7,14 @@ export interface Span {
   readonly to: number;
 }
 
-/** The spans of a series by category. Absent where there is no number. */
+/** The beginning and end of each value of a series. Undefined for a category without a number. */
 export type Spans = readonly (Span | undefined)[];
 
-/** Every number that the spans reach. */
+/** The beginnings and ends of all values. */
 export const endsOf = (spans: readonly Spans[]): number[] =>
   spans.flat().flatMap((span) => (span ? [span.from, span.to] : []));
 
-/** By series, then by category. Values of either sign are stacked on their own side. */
+/** The ranges by series and category. Positive and negative values are stacked separately. */
 export function stackValues(
   series: readonly (readonly ChartValue[])[],
   grouping: ChartSummary["grouping"],

@@ -1,13 +1,13 @@
-/** How much room the texts of a chart take, without asking the browser to lay them out. */
+/** Estimates the size of texts in charts, without a layout by the browser. */
 import { clamp } from "../../../../shared/index.ts";
 
-/** Of a digit at the size of the labels; capitals are broader, and full-width characters take twice that. */
+/** The width of a digit in a label. Some letters are wider, and full-width characters take twice the width. */
 const CHARACTER = 6;
 const BROAD = /[A-Zmw]/;
 const WIDE = /[MW\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]/;
 
 function characterWidth(character: string): number {
-  // Pictograms and rare characters are the ones of two code units.
+  // Characters with two code units are emojis and rare Chinese characters.
   if (character.length > 1 || WIDE.test(character)) return 2 * CHARACTER - 1;
   return BROAD.test(character) ? CHARACTER + 2 : CHARACTER;
 }
@@ -18,7 +18,7 @@ export function textWidth(text: string): number {
   return width;
 }
 
-/** How many characters from the start of a text fit. */
+/** The number of characters that fit in this width. */
 export function charactersIn(text: string, width: number): number {
   let [count, taken] = [0, 0];
   for (const character of text) {
@@ -29,7 +29,7 @@ export function charactersIn(text: string, width: number): number {
   return count;
 }
 
-/** At most so many characters, the last one an ellipsis where the text was cut. */
+/** Shortens a text to this number of characters, including an ellipsis. */
 export function cutText(text: string, most: number): string {
   const characters = [...text];
   return characters.length <= most ? text : `${characters.slice(0, Math.max(1, most - 1)).join("")}…`;
@@ -38,15 +38,15 @@ export function cutText(text: string, most: number): string {
 const MIN_CATEGORY = 5;
 const MAX_CATEGORY = 16;
 
-/** As many characters as fit, within what a label may have. */
+/** The number of characters for a line of a label, within the limits for labels. */
 const characterBudget = (text: string, width: number) => clamp(charactersIn(text, width), MIN_CATEGORY, MAX_CATEGORY);
 
 const DATE = /^[\d年月日时分秒./:-]*\d[\d年月日时分秒./:-]*$|^\d+[-/][a-z]{3,9}(?:[-/]\d+)?$|^[a-z]{3,9}(?:[-/]\d+)+$/i;
 
-/** Dates and numbers can't be read in pieces. */
+/** Whether a text is a date or a number, which can't be divided or shortened. */
 export const isWhole = (text: string) => DATE.test(text);
 
-/** The room without which the fewest characters that a label may have don't fit, wherever its lines begin. */
+/** The minimum width for a label, so that each line has room for the minimum number of characters. */
 export function minCategoryWidth(text: string): number {
   const widths = Array.from(text, characterWidth);
   let [widest, width] = [0, 0];
@@ -57,7 +57,10 @@ export function minCategoryWidth(text: string): number {
   return widest;
 }
 
-/** One line, or two where the text is too wide for one. Where it has no spaces, it may be broken sooner. */
+/**
+ * Divides a label into one or two lines. `unspacedWidth` is the width of the first line if the text has no space at
+ * which it can be divided.
+ */
 export function splitCategory(text: string, width: number, unspacedWidth = width): string[] {
   if (isWhole(text)) return [text];
   const budget = characterBudget(text, width);

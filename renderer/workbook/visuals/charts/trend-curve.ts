@@ -37,7 +37,7 @@ export function trendReach(places: readonly number[], { forward = 0, backward = 
 
 const STEPS = 60;
 
-/** `kind` is called as in files. Empty where the points have no such trend. */
+/** The points of a trend line. `kind` has the names of the file format. Empty if these points have no such trend. */
 export function trendCurve(points: readonly Point[], kind: string, trend: ChartTrend = {}): Point[] {
   if (kind === "movingAvg") {
     const period = Math.max(2, trend.period ?? 2);

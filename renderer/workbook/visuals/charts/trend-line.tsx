@@ -3,7 +3,7 @@ import { type Point, trendCurve } from "./trend-curve.ts";
 
 interface Props {
   readonly series: ChartSeries;
-  /** Where its points stand along the other axis. Over categories, they are counted from one. */
+  /** The positions of the points on the other axis. By default, these are 1, 2, 3 and so on, for categories. */
   readonly places?: readonly number[];
   readonly pointAt: (place: number, value: number) => Point;
   readonly color: string;

@@ -23,7 +23,10 @@ const sheetId = "sheet-1";
 const TABLE = { op: "add_table", sheetId, range: "A1:B3", name: "Months" } as const;
 const CHART = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3" } as const;
 
-/** Of error bars as long as the values, and of an axis that is called as the series. */
+/**
+ * The references of error bars have the length of the values. The title of an axis refers to the same cell as the name
+ * of the series.
+ */
 const FURTHER = {
   "<c:cat>":
     '<c:errBars><c:errValType val="cust"/><c:plus><c:numRef><c:f>Data!$B$2:$B$3</c:f></c:numRef></c:plus></c:errBars>',

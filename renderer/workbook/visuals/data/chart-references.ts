@@ -1,4 +1,4 @@
-/** Charts follow the cells that they are drawn from, where the grid's own change says nothing of them. */
+/** Updates the references of charts after changes that the grid doesn't report as moves of cells. */
 import { compact } from "../../../../shared/index.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import {
@@ -110,8 +110,8 @@ function restoreReferences(view: ViewContext, state: LazyWorkbook, charts: Chart
 }
 
 /**
- * Cells that are cut and pasted, dragged or shifted take the charts' ranges along, and removed ones come back with
- * them.
+ * Updates the references of charts when cells are moved by cutting, dragging or shifting. If deleted cells are
+ * restored, so are the references.
  */
 export function moveCharts(runtime: GridRuntime, view: ViewContext): Disposer {
   return followMovedCells(runtime, (follow, losingSheetId) => {
@@ -127,7 +127,7 @@ export function moveCharts(runtime: GridRuntime, view: ViewContext): Disposer {
     }
     let change: JournalChange | undefined;
     const { undo, redo } = hooksFor(runtime, {
-      // The grid may still refuse to move the cells.
+      // The grid may still refuse to move the cells, so nothing is changed yet.
       redo() {
         if (change) change.redo();
         else change = changeReferences(runtime, view, state, follow);

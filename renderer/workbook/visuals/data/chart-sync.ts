@@ -81,8 +81,8 @@ const seriesOf = (lazy: LazyWorkbook, { id }: VisualObject) => findVisual(lazy, 
 const LOOK_MS = 50;
 
 /**
- * The file's copy of what a chart shows may be older than the cells, may hold rows that are hidden, and is left out by
- * many a script.
+ * Reads the data of charts again after the file was opened. The values that are stored with a chart may be outdated,
+ * missing, or include hidden rows.
  */
 export async function renewCharts(view: ViewContext): Promise<void> {
   const lazy = await runWorkbookTask(view, ({ state }) => state);
@@ -92,7 +92,7 @@ export async function renewCharts(view: ViewContext): Promise<void> {
     if (!lazy) return;
     const sources = () => sourcesOf(view, lazy, visual);
     while (sources().some(({ sheetId }) => isSheetComing(lazy, sheetId))) await pause(LOOK_MS);
-    // Of a sheet that is too large for the grid, nobody knows here which rows are hidden.
+    // If a sheet is too large to be loaded completely, its hidden rows aren't known.
     const isKnown = sources().every(({ sheetId }) => isSheetWhole(lazy, sheetId));
     if (!lazy.disposed && (isKnown || isIncomplete(visual))) scheduleChartSyncForChart(view, lazy, visual.id);
   };
@@ -131,7 +131,7 @@ async function updateCharts(
   if (hasChanged) refreshVisuals();
 }
 
-/** What the chart's cells hold by now, by the series' place. Those whose cells have not changed are left out. */
+/** The current data of the series whose cells have changed, by the index of the series. */
 async function readChanged(
   view: ViewContext,
   lazy: LazyWorkbook,
@@ -153,7 +153,7 @@ async function readChanged(
     };
     const values = toRead(one.valuesRef, one.values);
     const names = toRead(one.categoriesRef, one.categories);
-    // Where all members of a pivot table stand in one column, the cells don't tell their groups.
+    // If all levels of a pivot table are in a single column, the groups can't be read from the cells.
     const hasGroups =
       visual.chart?.isPivotChart &&
       one.outerCategories &&

@@ -45,7 +45,7 @@ function matrixArea(matrix: Matrix): CellArea | undefined {
   const rows = Object.keys(matrix).map(Number);
   let area: CellArea | undefined;
   for (const row of rows) {
-    // A column is in order, as the keys of an object that look like numbers are.
+    // Numeric keys of an object are always in ascending order.
     const columns = Object.keys(matrix[row] ?? {}).map(Number);
     const [first, last] = [columns[0], columns.at(-1)];
     if (first === undefined || last === undefined) continue;
@@ -103,7 +103,7 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
   api.onCommandExecuted(({ id, type, params }) => {
     if (type !== CommandType.MUTATION) return;
     refreshSoon();
-    // Charts from the file already show the file's cells, so loading those is no change.
+    // Loading cells of the file is no change, because the charts already show their values.
     if (isWritingFile() || !params) return;
     const unitId = api.getActiveWorkbook()?.getId() ?? "";
     if (id === SetRangeValuesMutation.id) {

@@ -1,4 +1,7 @@
-/** Areas that grow with their list, as people name them for charts: OFFSET(Data!$A$2,0,0,COUNTA(Data!$A:$A)-1,1). */
+/**
+ * Finds areas that grow with their list. People define them by names for charts, as in
+ * OFFSET(Data!$A$2,0,0,COUNTA(Data!$A:$A)-1,1).
+ */
 import { CellValueType } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";

@@ -11,19 +11,19 @@ import { countFilled, growingArea } from "./growing-area.ts";
 export interface SourceCells {
   readonly sheetId: string;
   readonly area: CellArea;
-  /** The area grows and shrinks with its list. */
+  /** Whether the area grows and shrinks with its list. */
   readonly isGrowing?: true;
 }
 
-/** Absent for anything but one area of a sheet, or a name for one, which may grow with its list. */
+/** The cells of a reference, or of a defined name. Undefined if it isn't a single area on one sheet. */
 export function locateSource(view: ViewContext, reference: string | null | undefined): SourceCells | undefined {
   return locateArea(view, reference) ?? locateName(view, reference?.replace(/^.*!/s, "") ?? "");
 }
 
-/** The commas between references, but not those within a sheet's quoted name. */
+/** Matches the commas between references, but not those in the quoted name of a sheet. */
 export const COMMA = /[,，](?=(?:[^']*'[^']*')*[^']*$)/;
 
-/** As `locateSource`, and the areas of a series whose cells lie apart: those that are left, when some were deleted. */
+/** The cells of a reference that may have several areas. Deleted ones are left out. */
 export function locateSources(view: ViewContext, reference: string | null | undefined): readonly SourceCells[] {
   const inBrackets = /^\((.*)\)$/s.exec(reference ?? "")?.[1];
   const parts = inBrackets?.split(COMMA).filter((part) => !part.endsWith(BROKEN_REFERENCE)) ?? [reference];

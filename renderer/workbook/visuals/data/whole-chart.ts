@@ -1,4 +1,4 @@
-/** One range for all of a chart: found from its series, which follow from any other that takes its place. */
+/** Converts between the single range for all data of a chart and the references of its series. */
 import {
   areaAround,
   areaHolds,
@@ -56,7 +56,7 @@ function areasOf(columns: readonly number[], startRow: number, endRow: number): 
 
 type Located = Readonly<Record<"name" | "values" | "categories", SourceCells | undefined>>;
 
-/** Absent when the series don't run beside each other, below their names and after their categories. */
+/** Undefined if the series aren't adjacent, with their names above and the categories before them. */
 function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | undefined {
   const areaOf = (source: SourceCells | undefined) => source && (byRow ? turned(source.area) : source.area);
   const [first] = series;
@@ -107,14 +107,14 @@ function wholeChart(view: ViewContext, series: readonly SeriesCells[]): WholeCha
 const sheetOf = ({ gridRef }: ViewContext, sheetId: string) =>
   gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId) ?? undefined;
 
-/** The one range of all the chart's series. Empty when they don't form one. */
+/** The range that contains all series. Empty if they don't form a single one. */
 export function wholeRange(view: ViewContext, series: readonly SeriesCells[]): string {
   const whole = wholeChart(view, series);
   const sheet = whole && sheetOf(view, whole.sheetId);
   return sheet ? whole.areas.map((area) => absoluteReference(sheet.getSheetName(), area)).join(",") : "";
 }
 
-/** A range that says no sheet is one of the given. Files take a name only together with where it belongs. */
+/** Adds the sheet's name to a range that was typed without one. Files require it, even for defined names. */
 export function withSheet(view: ViewContext, typed: string, sheetId: string): string {
   const reference = typed.trim().replaceAll("：", ":");
   if (reference.includes("!")) return reference;
@@ -137,7 +137,7 @@ function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string
   return { sheet, areas, marked };
 }
 
-/** A chart may have more cells than can be read at once, but no series has. */
+/** The areas of the single series. All cells of a chart may be too many for a single request. */
 function linesOf(area: CellArea): CellArea[] {
   const { startRow, endRow, startColumn, endColumn } = area;
   return endRow - startRow < endColumn - startColumn
@@ -153,7 +153,9 @@ function linesOf(area: CellArea): CellArea[] {
       }));
 }
 
-/** `was` is the series of `before` that begins in the same cell, and goes on. */
+/**
+ * The series for a range. `was` is the earlier series that begins in the same cell, and whose other settings are kept.
+ */
 export async function seriesInRange<Series extends SeriesCells>(
   view: ViewContext,
   visual: VisualObject,
@@ -185,7 +187,7 @@ export async function seriesInRange<Series extends SeriesCells>(
       ({ source }) =>
         source?.sheetId === sheetId && source.area.startRow === startRow && source.area.startColumn === startColumn,
     )?.series;
-    // The person has typed this name, so it stays.
+    // The person has typed this name, so it is kept.
     const keepsName = was && was.nameRef === undefined && (!one.header || whole?.hasHeaderRow);
     return {
       ...(keepsName
@@ -198,7 +200,7 @@ export async function seriesInRange<Series extends SeriesCells>(
   });
 }
 
-/** A chart that grows or shrinks stays as it is laid out, whatever the new shape would suggest. */
+/** The series stay in rows or columns as before, even if the new range has another shape. */
 function layoutAfter(whole: WholeChart, old: CellArea, area: CellArea): Partial<ChartLayout> {
   if (!areaHolds(old, area) && !areaHolds(area, old)) return {};
   const { byRow, hasHeaderRow, hasCategoryColumn } = whole;

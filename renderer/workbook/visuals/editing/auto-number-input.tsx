@@ -4,12 +4,12 @@ import { t } from "../texts.ts";
 
 interface Props {
   readonly label: string;
-  /** Absent while the setting is automatic. */
+  /** Undefined if the setting is automatic. */
   readonly value: number | undefined;
   readonly onChange: (value: number | undefined) => void;
 }
 
-/** A number that may be left to the chart: an empty field is automatic. */
+/** A field for a number. If it is empty, the chart chooses the value automatically. */
 export function AutoNumberInput({ label, value, onChange }: Props) {
   const [text, setText] = useState("");
   useEffect(() => setText(value === undefined ? "" : String(value)), [value]);

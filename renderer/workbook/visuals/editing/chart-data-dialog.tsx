@@ -138,14 +138,16 @@ const isChanged = ({ before, ...row }: Row) =>
   row.valuesRef !== (before.valuesRef ?? "") ||
   row.categoriesRef !== (before.categoriesRef ?? "");
 
-/** Series that stay keep all else that they have, such as trend lines. Absent when nothing is to change. */
+/**
+ * The changed series. Existing ones keep their other settings, such as trend lines. Undefined if nothing has changed.
+ */
 async function editOf(rows: readonly Row[], visual: VisualObject): Promise<ChartEdit | undefined> {
   const isSameSet = rows.length === visual.chart?.series.length && rows.every(({ before }, at) => before?.index === at);
   if (!isSameSet) return { seriesSet: await Promise.all(rows.map((row) => seriesOf(row, visual))) };
   const changed = rows.filter(isChanged);
   const series = changed.map(async (row) => {
     const { color: _, ...data } = await seriesOf(row, visual);
-    // Otherwise numbers would be shown as the dates that were there before.
+    // Without a format of their own, the new categories would keep the old one, and numbers might be shown as dates.
     const categoryFormat = row.before?.categoryFormat && (data.categoryFormat ?? "General");
     return { index: rows.indexOf(row), ...data, ...(categoryFormat && { categoryFormat }) };
   });

@@ -23,7 +23,7 @@ export function openChartTitle(visual: VisualObject, target: TitleTarget): void 
   void showDialog((close) => <ChartTitleDialog visual={visual} target={target} onClose={() => close()} />);
 }
 
-/** Members of a group can't be changed one by one. Says so when nothing in the shape can be. */
+/** Whether a shape can be edited. Shows a message if it can't, such as a member of a group. */
 function mayEditShape(visual: VisualObject): boolean {
   const lazy = view.lazyWorkbookRef.current;
   if (!lazy) return false;

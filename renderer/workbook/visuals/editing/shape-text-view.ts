@@ -1,4 +1,4 @@
-/** The editable text of a shape. Each word looks as the file will have it. */
+/** The editor for the text of a shape. It shows the formats that the text will have in the file. */
 import { baseKeymap } from "prosemirror-commands";
 import { history, redo, undo } from "prosemirror-history";
 import { keydownHandler } from "prosemirror-keymap";
@@ -60,7 +60,7 @@ interface Options {
   readonly text: string;
   readonly placeholder: string | undefined;
   readonly label: string;
-  /** The text as it was before any of this, with its looks. */
+  /** The paragraphs before the text was edited, with their formats. */
   readonly earlier: () => readonly ShapeParagraph[];
   readonly onChange: () => void;
 }
@@ -68,9 +68,9 @@ interface Options {
 export interface ShapeTextView {
   readonly isComposing: () => boolean;
   readonly text: () => string;
-  /** Takes another text, which was not typed here. */
+  /** Replaces the text after it was changed elsewhere. */
   readonly show: (text: string) => void;
-  /** As if it were typed at the caret. */
+  /** Inserts text at the caret. */
   readonly type: (text: string) => void;
   readonly focus: () => void;
   readonly close: () => void;
@@ -95,7 +95,7 @@ export function openShapeText(mount: HTMLElement, options: Options): ShapeTextVi
       },
       dispatchTransaction(tr) {
         const next = view.state.apply(tr);
-        // A word that an input method is still writing must not be drawn anew.
+        // A word that is being composed with an input method must not be rendered again.
         looks = view.composing ? looks.map(tr.mapping, next.doc) : looksOf(next.doc, earlier());
         view.updateState(next);
         if (tr.docChanged) onChange();

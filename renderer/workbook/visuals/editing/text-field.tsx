@@ -1,4 +1,4 @@
-/** The text of a shape, typed in its place. What people type is in the workbook as soon as they pause. */
+/** Edits the text of a shape directly on the sheet. The text is saved in the workbook after each pause in typing. */
 import type { IUndoRedoItem } from "@univerjs/core";
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
@@ -43,7 +43,7 @@ interface Props {
 export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
   const field = useRef<HTMLDivElement>(null);
   const typed = useRef<ShapeTextView>(undefined);
-  /** The text as the workbook has it. */
+  /** The last text that was saved in the workbook. */
   const kept = useRef(text);
   const isNew = useRef(visualStore.getState().typing?.inserted !== undefined).current;
   const shown = useRef(look.paragraphs);
@@ -62,7 +62,8 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       const unitId = gridRef.current?.api.getActiveWorkbook()?.getId();
       const now = opened.text();
       const isInWord = opened.isComposing() && !isEnding;
-      // What a new one says until then is no text. Beside frozen cells, people may have typed in the other pane.
+      // The placeholder text of a new shape is removed if nothing was typed. If there are frozen cells, the text may
+      // have been typed in another pane.
       const isLeftEmpty = isNew && shape?.text === kept.current;
       if (!(hasTyped || isLeftEmpty) || isInWord || now === kept.current) return;
       if (!shape || !gridRef.current || !unitId) return;
@@ -77,7 +78,7 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       earlier: () => paragraphsInFile(id) ?? shown.current,
       onChange() {
         hasTyped = true;
-        // A field that takes this one's place goes on with the text.
+        // The typed text has been saved, so another field doesn't have to insert it.
         const { typing } = visualStore.getState();
         if (typing?.inserted || typing?.typed) visualStore.setState({ typing: {} });
         clearTimeout(pause);
@@ -96,7 +97,7 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       keep();
       close();
       opened.close();
-      // The history can take the shape away, and bring it back when people are elsewhere.
+      // Undoing the insertion removes the shape. If it is restored later, its text must not be opened again.
       if (!findShownVisual(view, id)) endTyping();
     };
   }, [id, isNew]);
@@ -114,7 +115,7 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
     field.current?.closest<HTMLElement>("[data-visual]")?.focus({ preventScroll: true });
     endTyping();
   }
-  /** Around the lines, too, a press is meant for the text. */
+  /** Clicks beside the lines also set the caret. */
   function pressAround(event: MouseEvent): void {
     if (event.target !== event.currentTarget) return;
     event.preventDefault();
@@ -135,7 +136,7 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
         ref={field}
         onKeyDown={press}
         onBlur={({ currentTarget, relatedTarget }) => {
-          // The ribbon's buttons only borrow the focus, and so does another window.
+          // Buttons of the ribbon and other windows only take the focus temporarily.
           const isBorrowed = isChrome(relatedTarget) && !isTextField(relatedTarget);
           if (document.activeElement !== currentTarget && !isBorrowed) endTyping();
         }}

@@ -65,8 +65,8 @@ function changeVisual(view: ViewContext, visual: VisualObject, write: (lazy: Laz
 }
 
 /**
- * In the workbook that the page has of its own. `key` is the chart's path or the visual's id. True when there is such a
- * visual.
+ * Changes an object in the page's own workbook. `key` is the path of a chart or the id of another object. Returns
+ * whether there is such an object.
  */
 function replaceVisualWithUndo(
   { gridRef }: ViewContext,
@@ -131,14 +131,17 @@ export function editChart(view: ViewContext, visual: VisualObject, edit: ChartEd
   changeVisual(view, visual, (state) => editOneChart({ state }, visual, edit));
 }
 
-/** Saves change no chart of a file into a combination. A copy of one is more than a new chart, too. */
+/**
+ * A chart of the file can't be changed into a combined chart when it is saved. A copy of it has more settings than a
+ * new chart, too.
+ */
 export function canCombine({ lazyWorkbookRef }: ViewContext, visual: VisualObject): boolean {
   const lazy = lazyWorkbookRef.current;
   const own = lazy && ownVisual(lazy, visual);
   return !lazy || (own !== undefined && own.copyOf === undefined);
 }
 
-/** Only new charts can be combined ones, so it takes the place of one that was made here. */
+/** The chart is replaced, since only new charts can be combined charts. */
 export function combineChart(view: ViewContext, visual: VisualObject): void {
   const { chart, id } = visual;
   const lazy = view.lazyWorkbookRef.current;

@@ -50,19 +50,19 @@ const OPPOSITE: Readonly<Record<Corner, Corner>> = {
   s: "s",
 };
 
-/** The drag in the sheet's coordinates when its columns run from right to left. */
+/** Converts a drag for a sheet whose columns run from right to left. */
 export function mirroredDrag(drag: FrameDrag): FrameDrag {
   return { ...drag, corner: OPPOSITE[drag.corner], dx: -drag.dx };
 }
 
 interface DragHandlers {
-  /** Is called while a frame is resized. */
+  /** Called while the frame is being resized. */
   readonly onResize: (drag: FrameDrag) => void;
-  /** Absent when the drag was given up, or never left its place. */
+  /** The argument is undefined if the drag was cancelled or has changed nothing. */
   readonly onEnd: (drag: FrameDrag | undefined) => void;
 }
 
-/** A copy of the frame follows the pointer, so that it can leave the pane that it lies in. */
+/** Creates a copy of the frame that follows the pointer, even outside of its pane. */
 function createGhost(frame: HTMLElement): HTMLElement {
   const { left, top, width, height } = frame.getBoundingClientRect();
   const ghost = document.createElement("div");
@@ -83,7 +83,7 @@ function isLeftAlone(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest("button, .chart-editor") !== null;
 }
 
-/** True when a drag has begun. */
+/** Returns whether a drag has begun. */
 export function startFrameDrag(press: PressEvent<HTMLElement>, { onResize, onEnd }: DragHandlers): boolean {
   if (press.button !== 0 || isLeftAlone(press.target)) return false;
   press.stopPropagation();

@@ -2,7 +2,7 @@
 import { clamp, EMU_PER_PX } from "../../../../shared/index.ts";
 import type { CellArea, DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 
-/** Where each row and column ends. Hidden ones end where they begin. */
+/** The ends of all rows or columns in pixels. Hidden ones have the same end as the one before. */
 export interface SheetLines {
   readonly rows: readonly number[];
   readonly columns: readonly number[];
@@ -18,7 +18,7 @@ export interface Box {
 const startOf = (ends: readonly number[], index: number) =>
   index > 0 ? (ends[Math.min(index, ends.length) - 1] ?? 0) : 0;
 
-/** An offset reaches no further than the end of its cell, as cells may have become smaller since. */
+/** Offsets are limited to their cell, which may have become smaller. */
 function edgeAt(ends: readonly number[], index: number, offset: number): number {
   const start = startOf(ends, index);
   return start + clamp(offset / EMU_PER_PX, 0, Math.max(0, (ends[index] ?? start) - start));

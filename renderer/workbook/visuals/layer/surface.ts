@@ -5,14 +5,17 @@ import { SheetSkeletonManagerService } from "@univerjs/sheets-ui";
 import type { GridRuntime } from "../../grid/index.ts";
 import type { Box, SheetLines } from "./placement.ts";
 
-/** One of up to four parts into which frozen rows and columns cut the sheet; CSS pixels of the grid's element. */
+/**
+ * A part of the grid. Frozen rows and columns divide it into up to four. The sizes are in CSS pixels, relative to the
+ * grid's element.
+ */
 export interface Pane {
   readonly key: string;
   readonly left: number;
   readonly top: number;
   readonly width: number;
   readonly height: number;
-  /** Where the sheet's first cell lies, seen from the pane's corner. */
+  /** The position of the sheet's first cell relative to the pane. */
   readonly originX: number;
   readonly originY: number;
 }
@@ -23,7 +26,7 @@ export interface Surface {
   readonly canvas: HTMLElement;
   readonly sheetId: string;
   readonly zoom: number;
-  /** The canvas is turned over, and what lies over it must be too. */
+  /** Whether the canvas is mirrored. Objects have to be mirrored as well. */
   readonly isMirrored: boolean;
   readonly lines: SheetLines;
   readonly panes: readonly Pane[];
@@ -76,7 +79,7 @@ export function readSurface(runtime: GridRuntime): Surface | undefined {
 /** The width of the grid's scroll bars, which cover the last visible cells. */
 const SCROLL_BAR = 12;
 
-/** The part of the sheet that is in the window, in the sheet's own pixels. Frozen lines are left out. */
+/** The visible part of the sheet in its own pixels, without frozen rows and columns. */
 export function seenOf({ panes, zoom }: Surface): Box | undefined {
   const pane = panes.find(({ key }) => key === SHEET_VIEWPORT_KEY.VIEW_MAIN);
   return (
@@ -113,9 +116,7 @@ function isSameSurface(one: Surface, other: Surface): boolean {
   );
 }
 
-/**
- * Reports each scroll, zoom and change of sizes in the frame in which the grid draws it, for as long as the page lives.
- */
+/** Calls `onChange` after each change of position, zoom or size, in the same frame in which the grid is drawn. */
 export function followSurface(runtime: GridRuntime, onChange: (surface: Surface | undefined) => void): void {
   const renders = runtime.univer.__getInjector().get(IRenderManagerService);
   let shown: Surface | undefined;

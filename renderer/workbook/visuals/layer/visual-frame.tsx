@@ -30,7 +30,7 @@ interface Props {
   readonly label: string;
   readonly children: (size: Pick<Box, "width" | "height">) => ReactNode;
   readonly onEdit?: (() => void) | undefined;
-  /** Is called with what is typed while the whole object is selected. Absent for objects without a text. */
+  /** Called with typed text while the object itself is selected. Undefined for objects without text. */
   readonly onTyped?: ((text: string) => void) | undefined;
   readonly onContextMenu: (place: { readonly x: number; readonly y: number }) => void;
 }
@@ -42,7 +42,10 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** A turned object lies within bounds of the other proportions. */
+/**
+ * The box of an object before its rotation. If it is rotated by about 90°, the file has the box with swapped
+ * proportions.
+ */
 export function uprightBox(box: Box, rotation = 0): Box {
   const turned = ((rotation % 180) + 180) % 180;
   if (turned < 45 || turned >= 135) return box;
@@ -80,7 +83,7 @@ export function VisualFrame(props: Props) {
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isSelected) return;
-    // A dialog that is just closing gives the focus back first.
+    // The focus moves in the next frame, since a closing dialog returns it first.
     const later = requestAnimationFrame(() => {
       if (!visualStore.getState().typing) frame.current?.focus({ preventScroll: true });
     });
@@ -136,7 +139,7 @@ export function VisualFrame(props: Props) {
         rotate: visual.rotation ? `${surface.isMirrored ? -visual.rotation : visual.rotation}deg` : undefined,
       }}
       onPointerDown={(event) => {
-        // The first press selects the whole, and later ones its parts.
+        // The first click selects the whole chart, and later ones its parts.
         selectVisual(visual.id, isSelected ? pointedPart(event.target, visualStore.getState().element) : undefined);
         startFrameDrag(event, {
           onResize: setDrag,
@@ -156,11 +159,11 @@ export function VisualFrame(props: Props) {
         selectVisual(visual.id);
         onContextMenu({ x: event.clientX, y: event.clientY });
       }}
-      // An input method writes where the caret is, and that was in a cell.
+      // Text of an input method is inserted at the caret, which would still be in a cell.
       onFocus={({ target, currentTarget }) => target === currentTarget && getSelection()?.removeAllRanges()}
       onKeyDown={press}
     >
-      {/* The label tells what it is; the words in a drawing would be read in no order. */}
+      {/* Screen readers only read the label, since the texts of the drawing have no meaningful order. */}
       <div aria-hidden={!isTyping} className="visual-drawing">
         {children(shown)}
       </div>

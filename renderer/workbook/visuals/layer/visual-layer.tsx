@@ -1,4 +1,4 @@
-/** Everything that lies over the grid, in each of the panes into which frozen cells cut it. */
+/** Draws all objects over the grid. They are repeated in each of the panes that frozen cells create. */
 import { memo, type ReactNode, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { createPortal } from "react-dom";
 import { type CellPosition, retypedText, type VisualObject } from "../../../../shared/workbook/index.ts";
@@ -23,7 +23,10 @@ import { uprightBox, VisualFrame } from "./visual-frame.tsx";
 import { selectVisual, visualStore } from "./visual-store.ts";
 import styles from "./visuals.module.css";
 
-/** Objects are drawn this far around what is in sight, so that scrolling seldom draws anything anew. */
+/**
+ * The distance outside of the visible area within which objects are also drawn. So scrolling rarely has to draw new
+ * ones.
+ */
 const AHEAD = 400;
 
 /** The part of the sheet around a pane's view. It moves in steps, so that most scrolling leaves it the same. */
@@ -51,7 +54,7 @@ export function VisualLayer({ menu }: { readonly menu: ReactNode }) {
   }, [element]);
   const isMirrored = surface?.isMirrored ?? false;
   useLayoutEffect(() => void host.current?.toggleAttribute("data-mirrored", isMirrored), [isMirrored]);
-  // Scrolling changes the panes alone.
+  // Scrolling only changes the panes.
   const still = useUnscrolled(surface);
   if (!surface || !still || !host.current) return null;
   const panes = createPortal(

@@ -11,7 +11,7 @@ export type ChartElement =
 
 /** The state of the edited text in the selected object. */
 interface Typing {
-  /** The step of the history that put in the object, when that is new: typing its text belongs to it. */
+  /** The undo step in which the object was inserted, if it is new. Typing its text becomes a part of that step. */
   readonly inserted?: IUndoRedoItem | undefined;
   /** Text that was typed while the object itself had the focus. It is appended to the object's text. */
   readonly typed?: string | undefined;
@@ -19,14 +19,14 @@ interface Typing {
 
 interface VisualState {
   readonly surface: Surface | undefined;
-  /** Grows whenever something over the grid may look different. */
+  /** Increases whenever objects have to be drawn again. */
   readonly revision: number;
   readonly selectedId: string | undefined;
   readonly element: ChartElement | undefined;
   readonly typing: Typing | undefined;
-  /** What an input method is still writing while the whole object is selected. */
+  /** The text that is being composed with an input method while the object itself is selected. */
   readonly composed: string;
-  /** Where the selected object's menu is open; window pixels. */
+  /** The position of the object's open menu in the window. */
   readonly menuAt: { readonly x: number; readonly y: number } | undefined;
 }
 

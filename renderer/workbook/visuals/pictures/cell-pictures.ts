@@ -1,4 +1,4 @@
-/** Pictures that lie in cells as their content. */
+/** Finds the pictures that are the contents of cells. */
 import { InterceptorEffectEnum } from "@univerjs/core";
 import { INTERCEPTOR_POINT, InterceptCellContentPriority, SheetInterceptorService } from "@univerjs/sheets";
 import { cellPictureId, type VisualObject } from "../../../../shared/workbook/index.ts";
@@ -11,13 +11,13 @@ export interface CellPicture extends Pick<VisualObject, "id"> {
   readonly column: number;
 }
 
-/** Formulas also come from other workbooks, without their pictures. */
+/** Whether the workbook has the picture. A formula that was copied from another workbook has none. */
 const hasPicture = ({ file }: LazyWorkbook, id: string) =>
   file.sheets.some(({ cellImages }) => cellImages?.some((picture) => picture.id === id));
 
-/** Where they are now. They go wherever the formulas go that name them. */
+/** The current positions of the pictures. They belong to the formulas that refer to them, and move with these. */
 export function placeCellPictures(lazy: LazyWorkbook, sheetId: string): CellPicture[] {
-  // There can be millions of changed cells.
+  // This check comes first, since there may be millions of changed cells.
   if (!lazy.file.sheets.some(({ cellImages }) => cellImages)) return [];
   const { structuralOps, cells } = lazy.editJournal;
   const ops = structuralOps.get(sheetId) ?? [];
@@ -34,7 +34,7 @@ export function placeCellPictures(lazy: LazyWorkbook, sheetId: string): CellPict
   return [...stored, ...placed];
 }
 
-/** The text of such a cell is the picture's name, and would peek out from behind it. For the life of the page. */
+/** Hides the text of cells with pictures. It is the name of the picture, and would be visible behind it. */
 export function hidePictureNames(runtime: GridRuntime, { lazyWorkbookRef }: ViewContext): void {
   whenSheetsStart(runtime, () => {
     const interceptor = runtime.univer

@@ -10,7 +10,7 @@ const t = defineMessages({ color: ["图标颜色", "Icon colour"] });
 
 const ICON_PICTURE_SIZE = 256;
 
-/** On the sheet. */
+/** The size of an icon on the sheet, in pixels. */
 const SIDE = 96;
 
 function IconDialog({ context, close }: { readonly context: ViewContext; readonly close: () => void }) {

@@ -9,7 +9,7 @@ import { t } from "../texts.ts";
 
 const TYPES: ReadonlySet<string> = new Set(["image/png", "image/jpeg", "image/gif"]);
 const MAX_BYTES = 20 * MIB;
-/** Of a picture that the page can't decode. */
+/** The size of a picture that the page can't decode. */
 const UNKNOWN = { width: 480, height: 320 } as const;
 
 export interface NewPicture {
@@ -20,7 +20,7 @@ export interface NewPicture {
   readonly height: number;
 }
 
-/** At the active cell, and no larger than leaves the cells around it in sight. */
+/** Inserts a picture at the active cell. A large one is scaled down, so that the cells around it stay visible. */
 export function placePicture(
   context: ViewContext,
   { dataUrl, mediaType, name, ...size }: NewPicture,

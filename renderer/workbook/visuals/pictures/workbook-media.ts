@@ -9,7 +9,7 @@ interface Media {
 
 const WAITING: Media = { unavailable: false };
 
-/** Without a session nothing is read. */
+/** Pictures are only read from an open file. */
 export function useWorkbookMedia(sessionId: string | undefined, visualId: string): Media {
   const [media, setMedia] = useState(WAITING);
   useEffect(() => {

@@ -27,14 +27,14 @@ export function insertShape(context: ViewContext, shapeType: string, anchor: Dra
   setMessage(t.appShapeInserted());
 }
 
-/** At the active cell. */
+/** Inserts a shape at the active cell. */
 export function insertShapeHere(context: ViewContext, shapeType: string) {
   if (!context.lazyWorkbookRef.current) return setMessage(t.appShapeNeedsFile());
   const target = openSheet(context);
   if (target) insertShape(context, shapeType, frameAt(target.row, target.column, SIZE.rows, SIZE.columns));
 }
 
-/** People go on with its text. */
+/** Inserts a text box and starts editing its text. */
 export function insertTextBox(context: ViewContext, shapeType = "rect") {
   const grid = context.gridRef.current;
   if (!grid) return;

@@ -7,7 +7,7 @@ interface ShapeGroup {
   readonly shapes: readonly ShapeType[];
 }
 
-/** The groups follow each other in the list of shapes; each begins with the one named here. */
+/** The groups of the gallery, each with its first shape. The shapes of a group are adjacent in the list. */
 const GROUPS = [
   ["rectangles", "rect"],
   ["basic", "ellipse"],
@@ -34,7 +34,7 @@ interface IconProps {
   readonly size?: number;
 }
 
-/** Symbols of flowcharts are drawn lower, as they are wide on paper. */
+/** Flowchart symbols are less high, since most of them are wide. */
 const FLOWCHART_HEIGHT = 0.62;
 
 export function ShapeGalleryIcon({ prst, size = 18 }: IconProps) {

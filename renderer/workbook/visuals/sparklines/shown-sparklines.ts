@@ -1,4 +1,4 @@
-/** The sparklines of a sheet, each with where it stands and what it is drawn from. */
+/** The sparklines of a sheet, with their cells and sources. */
 import { useEffect, useState } from "react";
 import { type CellPosition, parseCell } from "../../../../shared/workbook/index.ts";
 import { effectiveSparklineGroups, type ShownSparklineGroup } from "../../journal/index.ts";
@@ -22,7 +22,7 @@ export function placedSparklines(lazy: LazyWorkbook, sheetId: string): PlacedSpa
 
 type Values = readonly (number | null)[];
 
-/** Empty cells and texts are gaps. Absent when there are no such cells. */
+/** Reads the values of a sparkline. Empty cells and texts become null. Undefined if the source doesn't exist. */
 export async function readSparkline(sourceRef: string): Promise<Values | undefined> {
   const lazy = view.lazyWorkbookRef.current;
   const source = locateSource(view, sourceRef);
@@ -31,7 +31,7 @@ export async function readSparkline(sourceRef: string): Promise<Values | undefin
   return rows.flat().map((value) => (typeof value === "number" ? value : null));
 }
 
-/** Read again at each revision. */
+/** The values of a sparkline. They are read again at each revision. */
 export function useSparklineValues(sourceRef: string, revision: number): Values {
   const [values, setValues] = useState<Values>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the cells may have changed at each revision
@@ -41,7 +41,7 @@ export function useSparklineValues(sourceRef: string, revision: number): Values 
       (next) => {
         if (isWanted && next) setValues((shown) => (shown.join() === next.join() ? shown : next));
       },
-      // It stays as it was while its cells can't be read.
+      // If the cells can't be read, the sparkline keeps its values.
       () => {},
     );
     return () => {

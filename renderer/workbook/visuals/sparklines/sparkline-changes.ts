@@ -22,7 +22,10 @@ function record(view: ViewContext, sheetId: string, changes: Changes): void {
   if (lazy) commitChange(view, lazy, changeSparklines(lazy, sheetId, changes));
 }
 
-/** Says so when the sheet is protected: sparklines are of its cells, and no objects that a file may leave open. */
+/**
+ * Whether the sheet's protection forbids changes of sparklines. Shows a message in that case. Sparklines count as
+ * cells, and not as objects.
+ */
 export function refusesSparklines({ lazyWorkbookRef }: ViewContext, sheetId: string): boolean {
   const isKept = isSheetProtected(lazyWorkbookRef.current, sheetId);
   if (isKept) setMessage(protectionTexts.sheetIsProtected());
@@ -34,7 +37,7 @@ export function removeSparklines(view: ViewContext, sheetId: string, { type, cel
   record(view, sheetId, [{ operation: "remove", type, cells: [...cells] }]);
 }
 
-/** Returns what is wrong with the ranges, if anything. */
+/** Returns an error message if the ranges are invalid. */
 export function setSparklines(
   view: ViewContext,
   form: SparklineForm,

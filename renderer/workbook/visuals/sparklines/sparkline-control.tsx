@@ -3,13 +3,13 @@ import { isComposing, Tooltip } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 
 interface Props {
-  /** A1. */
+  /** The address of the cell. */
   readonly cell: string;
   readonly source: string;
   readonly children: ReactNode;
   readonly onSelect: () => void;
   readonly onOpenEditor: () => void;
-  /** Removes the group. */
+  /** Removes the group of sparklines. */
   readonly onRemove: () => void;
 }
 

@@ -1,4 +1,4 @@
-/** Where sparklines take their numbers from, where they stand, and how they look. */
+/** The dialog for the source, the position and the appearance of sparklines. */
 import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, SegmentedControl, showDialog } from "../../../ui-kit/index.ts";
 import { RangeLegend, useRangePicker } from "../../dialogs/index.ts";

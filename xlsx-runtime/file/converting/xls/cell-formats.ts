@@ -1,4 +1,4 @@
-/** Reads the formats of cells, by the indexes that cells have for them. */
+/** Reads the formats of cells. Cells refer to them by their indexes. */
 
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { BorderSide, CellAlignment, CellBorder, CellFill, CellFont, CellStyle } from "../../../book/index.ts";
@@ -22,7 +22,7 @@ const when = (flag: number) => flag !== 0 || undefined;
 export function fillOf(pattern: number, fore: number, back: number, colors: Colors): CellFill | undefined {
   if (pattern === 0) return undefined;
   const name = PATTERNS[pattern] ?? "solid";
-  // A solid fill shows its first colour, be it the system's. Other patterns are drawn over the second one.
+  // A solid fill has the first colour, and other patterns are drawn on the second one.
   const fgColor = name === "solid" ? colors.orSystem(fore) : colors.at(fore);
   return compact({ type: "pattern" as const, pattern: name, fgColor, bgColor: colors.at(back) });
 }
@@ -77,7 +77,7 @@ export function readCellFormat(record: Fields, { colors, fontAt, numberFormatAt 
   });
 }
 
-/** Newer programs write the exact colours after the older ones, which they only resemble. */
+/** Newer programs also store the exact colours. The older records only have similar ones. */
 export function withExactColors(style: CellStyle, record: Fields, colors: Colors): CellStyle {
   let { font, border = {} } = style;
   const count = record.skip(2).u16();

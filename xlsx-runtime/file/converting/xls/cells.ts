@@ -1,4 +1,7 @@
-/** Cells: their looks and texts in several fonts from the records, their values and formulas as a parser has found them. */
+/**
+ * Fills in the cells. Their formats, and texts with several fonts, come from the records, and their values and formulas
+ * from a parser.
+ */
 import type { CellObject } from "@e965/xlsx";
 import type { Cell, CellHyperlink, CellStyle, CellValue } from "../../../book/index.ts";
 import { formulaFault, storedFormula } from "../../../formulas/index.ts";
@@ -19,7 +22,9 @@ const SINGLE = new Set<number>([
 
 type CellSink = (row: number, column: number, format: number, text?: number) => void;
 
-/** Whether the record has cells, which `found` is told of. Files have millions of them, so nothing is made for each. */
+/**
+ * Whether a record has cells. For each of them, `found` is called. There may be millions, so no objects are created.
+ */
 export function readCells({ type, data }: BiffRecord, found: CellSink): boolean {
   const at = (place: number) => (data[place] ?? 0) | ((data[place + 1] ?? 0) << 8);
   if (SINGLE.has(type)) {
@@ -28,7 +33,7 @@ export function readCells({ type, data }: BiffRecord, found: CellSink): boolean 
   }
   if (type !== BIFF.numbers && type !== BIFF.blanks) return false;
   const size = type === BIFF.numbers ? 6 : 2;
-  // The last column stands at the end.
+  // The index of the last column is at the end of the record.
   for (let place = 4, column = at(2); place + size <= data.length - 2; place += size) found(at(0), column++, at(place));
   return true;
 }
@@ -44,7 +49,7 @@ function valueOfCell({ t: type, v: value }: CellObject): CellValue {
   return type === "z" || value === undefined ? null : value;
 }
 
-/** The parser's cell in the model, with the look that the file gives it. */
+/** Adds a cell of the parser to the sheet, with its format in the file. */
 export function modelCell(
   parsed: CellObject | undefined,
   address: string,
@@ -59,9 +64,9 @@ export function modelCell(
   if (richText && parsed.f === undefined) cell.richText = richText;
   if (parsed.f === undefined) return cell;
   const formula = storedFormula(renamed(parsed.f));
-  // An incomplete formula would damage the new file. The cell keeps its result.
+  // An incomplete formula would make the new file invalid, so the cell only keeps its result.
   if (formulaFault(formula)) return cell;
-  // An array's other cells name it too, and have only their results.
+  // The parser also returns an array formula for its other cells, which only have results.
   if (parsed.F === undefined) cell.formula = formula;
   else if (parsed.F.split(":")[0] === address) Object.assign(cell, { arrayFormula: formula, arrayRef: parsed.F });
   return cell;

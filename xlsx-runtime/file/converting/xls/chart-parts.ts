@@ -1,4 +1,4 @@
-/** A chart's part for the package, with copies of the values that it shows. */
+/** Creates the part for a chart, with copies of its values. */
 import { CHART_NS, DRAWING_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { parseArea } from "../../../../shared/workbook/index.ts";
 import type { CellValue, Workbook } from "../../../book/index.ts";
@@ -50,7 +50,7 @@ function addSeries(workbook: Workbook, plot: XmlNode, index: number, series: Old
   colorPoints({ plot, series: node }, pointColors);
 }
 
-/** The axes of a second plot: its values stand on the right, and its categories are those below. */
+/** The axes of a second plot. Its values are on the right, and it has the same categories. */
 function secondAxesXml(kind: OldPlot["kind"]): string[] {
   const [category = "", value = ""] = axesXml(kind).map((xml) =>
     xml.replaceAll("50010", String(SECOND_AXES[0])).replaceAll("50020", String(SECOND_AXES[1])),

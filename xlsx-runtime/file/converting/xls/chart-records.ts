@@ -1,4 +1,4 @@
-/** Reads the charts of old workbooks, as far as the newer format has the same kinds. */
+/** Reads charts, as far as the newer format supports them. */
 
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -89,7 +89,7 @@ function* all(nodes: readonly ChartNode[], type: number): Generator<ChartNode> {
 
 const own = ({ children }: ChartNode, type: number) => children.filter((child) => child.type === type);
 
-/** The colour of a chart's element. Absent for an automatic one. */
+/** The colour of a chart's element. Undefined for an automatic one. */
 function colorOf(look: ChartNode): string | undefined {
   const area = own(look, CHART.areaLook)[0];
   const line = own(look, CHART.lineLook)[0];
@@ -188,7 +188,7 @@ function boundsOf(axis: ChartNode | undefined): OldChart["valueAxis"] {
   return Object.keys(found).length > 0 ? found : undefined;
 }
 
-/** Reads a chart. Absent for the few kinds without a counterpart, such as surfaces. */
+/** Reads a chart. Undefined for the few kinds that the newer format doesn't have, such as surfaces. */
 export function readChart(stream: Uint8Array, start: number, names: FormulaNames): OldChart | undefined {
   const nodes = treeOf(stream, start);
   const series = [...all(nodes, CHART.series)].flatMap((node) => unlessBroken(() => readSeries(node, names)) ?? []);

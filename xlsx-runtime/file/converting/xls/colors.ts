@@ -1,4 +1,4 @@
-/** Colours by their numbers, and in the form that newer programs write beside them. */
+/** Reads colours, which are stored as indexes or in the form of newer programs. */
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
 import { DEFAULT_INDEXED, tinted } from "../../reading/formats/colors.ts";
 import type { Fields } from "./records.ts";
@@ -7,7 +7,7 @@ const FIRST_OWN = 8;
 const SYSTEM_TEXT = 64;
 const SYSTEM_GROUND = 65;
 
-/** Cells count the light colours first. */
+/** The indexes of the theme's colours. In cells, the light colours come first. */
 const THEME = "FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080"
   .split(" ")
   .map((hex) => `#${hex}`);
@@ -17,7 +17,10 @@ const rgbHex = (value: number) => rgbToHex(value & 0xff, (value >> 8) & 0xff, (v
 
 export class Colors {
   readonly #indexed = [...DEFAULT_INDEXED];
-  /** Empty where the workbook brings its own: the older colours resemble those. */
+  /**
+   * The colours of the default theme. Empty if the workbook has another one, because its indexed colours are then
+   * similar to that.
+   */
   theme: readonly string[] = THEME;
 
   readPalette(record: Fields): void {
@@ -25,18 +28,18 @@ export class Colors {
     for (let at = FIRST_OWN; at < FIRST_OWN + count; at++) this.#indexed[at] = rgbHex(record.u32());
   }
 
-  /** The colour with an index. Absent for the system's own colours. */
+  /** The colour with an index. Undefined for colours of the system. */
   at(index: number): string | undefined {
     return index < SYSTEM_TEXT ? this.#indexed[index] : undefined;
   }
 
-  /** The same where a colour must be said. */
+  /** The same, with a default for colours of the system. */
   orSystem(index: number): string | undefined {
     if (index === SYSTEM_TEXT) return "#000000";
     return index === SYSTEM_GROUND ? "#FFFFFF" : this.at(index);
   }
 
-  /** Sixteen bytes, which say the colour by number, in red, green and blue, or by the theme's. */
+  /** Reads a colour of sixteen bytes. It is an index, an RGB value, or a colour of the theme. */
   readFull(fields: Fields): string | undefined {
     const kind = fields.u16();
     const tint = fields.i16() / 32_767;

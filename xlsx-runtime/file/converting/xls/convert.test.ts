@@ -21,9 +21,10 @@ const area = (...edges: readonly number[]) => [1, ...edges];
 
 it("keeps how cells, rows and columns look", async () => {
   const look: Piece[] = [
-    // Font, number format, unlocked; centred, wrapped, at the top; turned by 45 degrees; indented by 2.
+    // A format with a font, a number format and without locking. The text is centred, wrapped, at the top, rotated by
+    // 45 degrees and indented by 2.
     ...[5, 164, 0, [1, 0x0a] as const, [1, 45] as const, [1, 2] as const, [1, 0] as const],
-    // Left thin in red and bottom double in colour 9; a solid fill in a colour of the palette.
+    // A thin red border on the left, a double one at the bottom, and a solid fill with a colour of the palette.
     [4, 0x6001 | (10 << 16)],
     [4, (9 << 7) | (1 << 26)],
     8 | (9 << 7),
@@ -71,7 +72,7 @@ it("keeps how cells, rows and columns look", async () => {
 });
 
 it("keeps what a sheet asks of its cells, and how it is printed", async () => {
-  // A function of the cell to the left, as rules have it: by how far away it is.
+  // A function of the cell to the left. Rules store references as distances.
   const lengthOfLeft = [[1, 0x2c], 0, 0xc0ff, [1, 0x41], 32, [1, 0x1e], 8, [1, 0x0a]] as const;
   const answers = '是\0"否"';
   const rule = (flags: number, first: readonly Piece[], sqref: readonly number[]) =>
@@ -110,7 +111,7 @@ it("keeps what a sheet asks of its cells, and how it is printed", async () => {
         record(0x13, 0x0abc),
         record(0x1ae, 2, 0x0401),
         record(0x17, 1, 0, 1, 1),
-        // The area of the filter, hidden and under the number of a name that every workbook has.
+        // The area of the filter. It is stored as a hidden name with a predefined number.
         record(0x18, 0x21, [1, 0], [1, 1], 11, 0, 2, [4, 0], [1, 0], [1, 13], [1, 0x3b], 0, 0, 4, 0, 1),
       ],
     ),
@@ -166,7 +167,7 @@ it("keeps texts in several fonts, notes, pictures and shapes", async () => {
     record(0x3c, letters),
     record(0x3c, at, fontIndex, [4, 0], letters.length, 0, [4, 0]),
   ];
-  // The second text goes on in the next record, in letters of another size; the first is only passed over.
+  // The second text continues in the next record, with another size of letters. The first text is skipped.
   const texts = [
     record(0xfc, [4, 2], [4, 2], ...text("无"), 6, [1, 0x08], 1, [1, 0x61], [1, 0x62]),
     record(0x3c, "红字cd", 2, 5),
@@ -336,7 +337,8 @@ it("places what is in groups, and keeps outlines, arrows and drawn letters", asy
   const steps = Buffer.from(Uint16Array.of(4, 4, 2, 0x4000, 2, 0x6000, 0x8000).buffer);
   const group = art(
     ...([0xf003, -1] as const),
-    // The group's own units go from 100 to 500 across, over four columns, and from 0 to 80 down, over eight rows.
+    // The group's coordinates are from 100 to 500 horizontally, over four columns, and from 0 to 80 vertically, over
+    // eight rows.
     art(0xf004, -1, art(0xf009, 0, [4, 100], [4, 0], [4, 500], [4, 80]), kind(0, 0x201), anchor, object),
     art(
       0xf004,

@@ -15,17 +15,17 @@ import { readPageCells } from "./page-cells.ts";
 import { pageWithTables } from "./page-tables.ts";
 import { modelOf } from "./workbook.ts";
 
-/** A build has the package beside it rather than in it: the one with all code pages is no module. */
+/** The package isn't bundled, because its file with all code pages is no module. */
 const library: typeof Spreadsheets = createRequire(import.meta.url)("@e965/xlsx");
 
-/** Finds the stream with the workbook's records. It has this name since 1997. */
+/** Finds the stream with the records of the workbook. Its name has been the same since 1997. */
 function recordsOf(bytes: Uint8Array): Uint8Array | undefined {
   if (bytes[0] !== 0xd0) return undefined;
   const content = library.CFB.find(library.CFB.read(bytes, { type: "array" }), "/Workbook")?.content;
   return content && new Uint8Array(content);
 }
 
-/** The parser has put the project's storage into a file of its own, as newer workbooks keep it. */
+/** The parser returns the VBA project as a separate file, which is the form for newer workbooks. */
 function macrosOf(project: Uint8Array | undefined): VbaProject | undefined {
   if (!project) return undefined;
   const storage = library.CFB.read(project, { type: "array" });
@@ -47,12 +47,12 @@ function withoutLooks(bytes: Uint8Array): Uint8Array {
 }
 
 /**
- * A workbook in the format of 1997 as a package. Left out are objects of other programs, of which the picture stays,
- * surface charts and the depth of others, and pictures in headers.
+ * Converts a workbook in the format of 1997 to a package. It doesn't include embedded objects (except for their
+ * pictures), surface charts, the depth of other charts, and pictures in headers.
  */
 export async function convertOldWorkbook(bytes: Uint8Array): Promise<Uint8Array> {
   const records = recordsOf(bytes);
-  // A file that is odd in a way which nobody has foreseen opens without its looks rather than not at all.
+  // If a file is invalid in an unexpected way, it is opened without formats.
   const parts = records && orElse(() => partsOf(bytes, records), undefined);
   if (!parts) return withoutLooks(bytes);
   return writeZip(
@@ -68,8 +68,8 @@ function partsOf(bytes: Uint8Array, records: Uint8Array): BookPart[] | undefined
 }
 
 /**
- * A workbook's macros, which newer files keep in a part of their own. `streamOf` gives the streams of the project. One
- * that can't be read whole is left out: with it, no program would open the workbook without a complaint.
+ * The VBA project for the new package. `streamOf` returns its streams. A project that can't be read completely is left
+ * out, because other programs would report an error.
  */
 function readMacros(bytes: Uint8Array, streamOf: (path: string) => Uint8Array | undefined): VbaProject | undefined {
   const packed = streamOf("VBA/dir");

@@ -40,7 +40,7 @@ function readFill(record: Fields, flags: number, colors: Colors): CellFill | und
   const [fore, back] = [ground & 0x7f, (ground >>> 7) & 0x7f];
   const isPlain = has(flags, 16) || pattern <= 1;
   if (!isPlain) return fillOf(pattern, fore, back, colors);
-  // The ground of a plain fill is its second colour here, unlike that of a cell.
+  // Here, a solid fill has the second colour, unlike in cells.
   const bgColor = has(flags, 18) ? (has(flags, 17) ? undefined : colors.orSystem(fore)) : colors.orSystem(back);
   return bgColor ? { type: "pattern", pattern: "solid", bgColor } : undefined;
 }

@@ -1,4 +1,4 @@
-/** Pictures, shapes, controls and notes, each from its place in the drawing layer and the records beside it. */
+/** Reads pictures, shapes, controls and notes from the drawing layer and the records that belong to it. */
 import { compact } from "../../../../shared/index.ts";
 import type { Worksheet } from "../../../book/index.ts";
 import type { Globals } from "./globals.ts";
@@ -17,7 +17,7 @@ const SHAPE_SWITCHES = 0x03bf;
 export interface PlacedChart {
   /** The offset at which the chart's records begin. */
   readonly start: number;
-  /** The sheet's rows and columns. Absent on a chart sheet. */
+  /** The positions of rows and columns. Undefined on a chart sheet. */
   readonly corners?: Corners;
 }
 
@@ -36,7 +36,7 @@ function readNote(record: Fields): NoteRecord {
   return { row, column, object, visible: (flags & 2) !== 0, author: record.text().trim() };
 }
 
-/** Takes in a sheet's records as they come. What they mean together is known only after the last. */
+/** Collects the records of a sheet. They can only be interpreted when all have been read. */
 export class DrawingRecords {
   readonly #layer: Uint8Array[] = [];
   readonly #objects: SheetObject[] = [];
@@ -54,7 +54,7 @@ export class DrawingRecords {
         return true;
       case BIFF.object:
         this.#objects.push(readObject(record, this.globals));
-        // A long layer goes on after the objects in it.
+        // A large drawing layer continues after the records of its objects.
         this.#layer.push(...record.more);
         return true;
       case BIFF.text:
@@ -72,7 +72,7 @@ export class DrawingRecords {
     }
   }
 
-  /** Shapes, their objects and their texts come in the same order. Returns where the charts are to be read. */
+  /** Combines shapes, their objects and their texts, which have the same order. Returns the offsets of the charts. */
   addTo(sheet: Worksheet, pictures: readonly (StoredPicture | undefined)[]): PlacedChart[] {
     const grid = sheetGrid(sheet);
     const notes = new Map<number, ObjectText>();

@@ -38,7 +38,7 @@ export function readFont(record: Fields, colors: Colors): CellFont {
   });
 }
 
-/** The font with an index. The index 4 is never used, so later fonts come one place earlier in the list. */
+/** The font with an index. The index 4 is never used, so later fonts are one position earlier in the list. */
 export function fontAt(fonts: readonly CellFont[], index: number): CellFont | undefined {
   return fonts[index > 4 ? index - 1 : index];
 }

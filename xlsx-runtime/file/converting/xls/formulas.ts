@@ -6,7 +6,7 @@ import { Fields } from "./records.ts";
 
 /** Resolves the indexes of sheets and names in tokens. */
 export interface FormulaNames {
-  /** The sheets from the first to the last of an entry, with their "!"; absent for other workbooks. */
+  /** The sheets of an entry, including the "!" after them. Undefined for other workbooks. */
   readonly sheetsOf: (entry: number) => string | undefined;
   readonly nameAt: (index: number) => string | undefined;
 }
@@ -37,7 +37,7 @@ const COLUMNS = 0x100;
 
 function place(row: number, column: number, from: FormulaBase | undefined): string {
   const [isRowFree, isColumnFree] = [(column & ROW_RELATIVE) !== 0, (column & COLUMN_RELATIVE) !== 0];
-  // Rules say how far away a cell is, and count on past the sheet's end from its start.
+  // Rules store references as distances. Beyond the end of the sheet, they continue at its beginning.
   const at = from && isRowFree ? (from.row + row) % ROWS : row;
   const across = (column & 0xff) + (from && isColumnFree ? from.column : 0);
   return `${isColumnFree ? "" : "$"}${columnLabel(across % COLUMNS)}${isRowFree ? "" : "$"}${at + 1}`;
@@ -59,7 +59,7 @@ function readArea(tokens: Fields, from?: FormulaBase): string {
 
 function readAttribute(tokens: Fields, stack: string[]): string | undefined {
   const [kind, data] = [tokens.u8(), tokens.u16()];
-  // A choice lists how far away its parts are.
+  // The token for a choice contains the distances of its parts, which are skipped.
   if (kind & 0x04) tokens.skip((data + 1) * 2);
   return kind & 0x10 ? `SUM(${stack.pop()})` : undefined;
 }
@@ -91,7 +91,7 @@ function readToken(
   from: FormulaBase | undefined,
 ): string | undefined {
   const code = tokens.u8();
-  // Operands come in three classes, which read the same.
+  // Operands have three classes with the same format.
   const token = code >= 0x40 ? (code & 0x1f) | 0x20 : code;
   const operator = OPERATORS[token - FIRST_OPERATOR];
   if (operator !== undefined) {
@@ -166,9 +166,7 @@ function readToken(
   }
 }
 
-/**
- * The formula's text without "=". Absent when it has tokens that only cells can have, or refers to another workbook.
- */
+/** The formula without "=". Undefined if it refers to another workbook, or has tokens that are only valid in cells. */
 export function formulaText(bytes: Uint8Array, names: FormulaNames, from?: FormulaBase): string | undefined {
   const tokens = new Fields(bytes);
   const stack: string[] = [];

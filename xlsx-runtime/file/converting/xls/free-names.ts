@@ -1,6 +1,6 @@
 /**
- * Names such as TAX2010 are cells in sheets as wide as today's. They get an underscore in front, as other programs give
- * them one.
+ * Renames defined names such as TAX2010, which are cell addresses in the larger sheets of newer files. As in other
+ * programs, they get an underscore as prefix.
  */
 import { parseArea } from "../../../../shared/workbook/index.ts";
 import { splitFormulaText } from "../../../formulas/index.ts";
@@ -11,7 +11,7 @@ const WORD = /'(?:[^']|'')*'|(?<![\p{L}\p{N}_.$\\])[A-Z]{1,3}\d{1,7}(?![\p{L}\p{
 
 export const freeName = (name: string) => (PLACE.test(name) && parseArea(name) ? `_${name}` : name);
 
-/** Writes formulas anew that use such names. No cell of an old sheet can be meant: it ends before them. */
+/** Replaces these names in formulas. They can't be references, since old sheets have fewer columns. */
 export function nameFreer(names: readonly string[]): (formula: string) => string {
   const taken = new Set(names.filter((name) => freeName(name) !== name).map((name) => name.toUpperCase()));
   if (taken.size === 0) return (formula) => formula;

@@ -1,4 +1,6 @@
-/** The functions that formulas name by number. Those without a count of arguments bring it along. */
+/**
+ * The functions by their numbers in formulas. For those without a fixed number of arguments, the formula contains it.
+ */
 const TABLE = `0 COUNT,1 IF,2 ISNA 1,3 ISERROR 1,4 SUM,5 AVERAGE,6 MIN,7 MAX,8 ROW,9 COLUMN,10 NA 0,11 NPV,12 STDEV,
 13 DOLLAR,14 FIXED,15 SIN 1,16 COS 1,17 TAN 1,18 ATAN 1,19 PI 0,20 SQRT 1,21 EXP 1,22 LN 1,23 LOG10 1,24 ABS 1,25 INT 1,
 26 SIGN 1,27 ROUND 2,28 LOOKUP,29 INDEX,30 REPT 2,31 MID 3,32 LEN 1,33 VALUE 1,34 TRUE 0,35 FALSE 0,36 AND,37 OR,38 NOT 1,
@@ -37,5 +39,5 @@ export const FUNCTIONS: ReadonlyMap<number, KnownFunction> = new Map(
   }),
 );
 
-/** Functions of a library come by their own name, as the first argument. */
+/** The name of an add-in function is its first argument. */
 export const BY_NAME = 255;

@@ -1,4 +1,4 @@
-/** Reads the records that an old workbook has before its sheets. */
+/** Reads the records before the sheets. */
 import type { CellFont, CellStyle, DefinedName, RichTextRun } from "../../../book/index.ts";
 import { sheetPrefix } from "../../../formulas/index.ts";
 import { readCellFormat, withExactColors } from "./cell-formats.ts";
@@ -37,7 +37,7 @@ export interface Globals extends FormulaNames {
 
 const STATES = [undefined, "hidden", "veryHidden"] as const;
 const CHART_SHEET = 2;
-/** Those of currencies and dates differ by country, and files bring their own text for them. */
+/** The predefined formats for currencies and dates differ by country. Files contain their own versions of these. */
 const STANDARD_FORMATS = 50;
 const DEFAULT_THEME = 124_226;
 const OWN_BOOK = 0x0401;
@@ -78,7 +78,7 @@ function readName(record: Fields): NameRecord {
   return { name, hidden: (flags & 1) !== 0, isFunction, sheet, formula: record.take(size) };
 }
 
-/** The sheets that formulas name by the number of an entry. */
+/** The sheets that formulas refer to by the number of an entry. */
 function sheetNamer(
   sheets: readonly SheetEntry[],
   entries: readonly (readonly [number, number, number])[],
@@ -92,7 +92,7 @@ function sheetNamer(
   };
 }
 
-/** Sixteen bits, which are all that is kept of a password. Absent for none. */
+/** The 16-bit hash of a password. Undefined if there is none. */
 export const hashText = (hash: number) => (hash === 0 ? undefined : hash.toString(16).toUpperCase().padStart(4, "0"));
 
 export function readGlobals(stream: Uint8Array): Globals {
@@ -170,7 +170,7 @@ export function readGlobals(stream: Uint8Array): Globals {
   for (const record of recordsFrom(stream, 0))
     unlessBroken(() => readers.get(record.type)?.(new Fields(record.data), record));
 
-  // The palette may come after the fonts that name its colours.
+  // The palette can follow after the fonts that use its colours.
   for (const data of fontRecords) fonts.push(unlessBroken(() => readFont(new Fields(data), colors)) ?? {});
   const fontOf = (index: number) => fontAt(fonts, index);
   const numberFormatAt = (id: number) =>
@@ -210,14 +210,14 @@ const isCurrency = (id: number) => (id >= 5 && id <= 8) || (id >= 41 && id <= 44
 
 const AREA = /!\$?([A-Z]{1,3})?\$?(\d+)?(?::\$?([A-Z]{1,3})?\$?(\d+)?)?/g;
 
-/** Areas to print or filter lie where they are, though some programs write them as if they moved with a cell. */
+/** Print areas and filters are always absolute, although some programs store them as relative references. */
 function fixedArea(_: string, left = "", top = "", right = "", bottom = ""): string {
   const [first, last] = [left && `$${left}`, right && `$${right}`];
   const [start, end] = [first + (top && `$${top}`), last + (bottom && `$${bottom}`)];
   return `!${start}${end && `:${end}`}`;
 }
 
-/** A name twice in one place makes a package that programs refuse. */
+/** Other programs refuse a package in which a name occurs twice with the same scope. */
 function definedNamesOf(
   records: readonly NameRecord[],
   sheets: readonly SheetEntry[],

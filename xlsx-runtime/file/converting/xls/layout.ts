@@ -31,10 +31,10 @@ function readRow(record: Fields, sheet: Worksheet, { styles }: Globals): void {
     thickBot: when(flags & 0x2000_0000),
   });
   if (!definition) return;
-  // A height that fits the row's texts goes on doing so.
+  // If the height was fitted to the texts, it is also adjusted to them later.
   const isFitted = definition.height !== undefined && !isOwnHeight;
   sheet.rowDefs.set(row, isFitted ? { ...definition, customHeight: false } : definition);
-  // Rows are written where they have cells, be it none.
+  // Rows are only written if they have cells, which can be empty.
   if (!sheet.cells.has(row)) sheet.cells.set(row, new Map());
 }
 
@@ -64,7 +64,7 @@ function readView(record: Fields, sheet: Worksheet): void {
     zoomScale: scales[isPaged ? 0 : 1] || undefined,
   });
   sheet.view = { ...sheet.view, ...view };
-  // Split panes that aren't frozen come with the same record after this one.
+  // Split panes that aren't frozen use the same record.
   if (flags & 0x08) sheet.freezePane = {};
 }
 
@@ -150,7 +150,7 @@ export const LAYOUT_READERS: ReadonlyMap<number, SheetReader> = new Map<number, 
   [
     BIFF.sheetExtension,
     (record, sheet, { colors }) => {
-      // The tab's colour stands in the last seven bits.
+      // The colour of the sheet's tab is in the last seven bits.
       const index = record.skip(16).u32() & 0x7f;
       const color = colors.at(index);
       if (color) sheet.options.tabColor = color;

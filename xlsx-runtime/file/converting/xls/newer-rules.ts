@@ -1,4 +1,4 @@
-/** Colour scales, data bars and icon sets, which newer programs add to old files for themselves. */
+/** Reads colour scales, data bars and icon sets, which newer programs store in additional records. */
 
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../../shared/index.ts";

@@ -1,6 +1,6 @@
 /**
- * Reads the records beside the drawing layer, which have its objects' kinds and texts, and the cells linked to
- * controls.
+ * Reads the records that belong to the drawing layer. They contain the types of objects, their texts, and the cells
+ * linked to controls.
  */
 
 import { compact } from "../../../../shared/index.ts";
@@ -13,7 +13,7 @@ import { runsOf } from "./shared-texts.ts";
 export interface SheetObject {
   readonly kind: number;
   readonly id: number;
-  /** Belongs to a filter or a validation, which put up their own. */
+  /** The object belongs to a filter or a validation, which create their own. */
   readonly isOfProgram: boolean;
   readonly isPrinted: boolean;
   readonly control?: Partial<FormControl>;
@@ -61,7 +61,7 @@ function readControl(fields: Fields, kind: number, globals: Globals): Partial<Fo
   while (fields.left >= 4) {
     const [type, size] = [fields.u16(), fields.u16()];
     if (type === 0) break;
-    // The size of a list's part says nothing, and nothing follows it.
+    // The size of this last record is invalid and ignored.
     const part = new Fields(fields.take(type === LIST ? fields.left : Math.min(size, fields.left)));
     const more = unlessBroken((): Partial<FormControl> => {
       if (type === LIST) return readList(part, kind, globals);
@@ -107,7 +107,7 @@ export function readObjectText({ data, more }: BiffRecord, globals: Globals): Ob
   const [length, runSize] = [fields.skip(8).u16(), fields.u16()];
   let text = "";
   let next = 0;
-  // The letters go on with a new flag in each record.
+  // The text continues in further records. Each of them begins with a new flag.
   for (; text.length < length && next < more.length; next++) {
     const piece = new Fields(more[next] ?? new Uint8Array());
     const isWide = ((piece.bytes[0] ?? 0) & 1) !== 0;

@@ -17,7 +17,7 @@ export const ART = {
 
 export interface ArtRecord {
   readonly type: number;
-  /** A number whose meaning depends on the type: how many there are, or of which kind. */
+  /** A number whose meaning depends on the type, such as a count or a kind. */
   readonly instance: number;
   readonly data: Uint8Array;
 }
@@ -29,12 +29,12 @@ export function* artRecords(bytes: Uint8Array): Generator<ArtRecord> {
   const fields = new Fields(bytes);
   while (fields.left >= HEADER) {
     const [version, type, length] = [fields.u16(), fields.u16(), fields.u32()];
-    // The last record of a file that was cut short has what is left.
+    // If the file was truncated, the last record has the remaining bytes.
     yield { type, instance: version >>> 4, data: fields.take(Math.min(length, fields.left)) };
   }
 }
 
-/** The records of a type at any depth, as far as they hold others. */
+/** All records of a type within some records, at any depth. */
 export function* deepArtRecords(bytes: Uint8Array, wanted: number): Generator<ArtRecord> {
   const fields = new Fields(bytes);
   while (fields.left >= HEADER) {
@@ -47,16 +47,16 @@ export function* deepArtRecords(bytes: Uint8Array, wanted: number): Generator<Ar
 
 export interface ShapeProperties {
   readonly get: (id: number) => number | undefined;
-  /** The properties that are no numbers, such as names and lists. */
+  /** The properties with more than a number, such as names and lists. */
   readonly bytes: (id: number) => Uint8Array | undefined;
   readonly text: (id: number) => string | undefined;
 }
 
 const IS_LONG = 0x8000;
-/** States that points are kept in half the space. */
+/** This item size means that points are stored with half the number of bytes. */
 export const SHORT_POINTS = 0xfff0;
 
-/** Lists begin with how many items they have, how many fit, and how large each is. */
+/** A list begins with the number of its items, the number for which it has space, and the size of an item. */
 const LISTS = new Set([0x0145, 0x0146, 0x0151, 0x0155, 0x0156, 0x0157]);
 const LIST_HEADER = 6;
 
@@ -93,7 +93,7 @@ export function readProperties(record: ArtRecord | undefined): ShapeProperties {
   };
 }
 
-/** A switch whose upper half says whether it is set at all. */
+/** A Boolean property. Its upper half says whether it is set. */
 export function switchOf({ get }: ShapeProperties, id: number, bit: number, otherwise: boolean): boolean {
   const value = get(id) ?? 0;
   return value & (bit << 16) ? (value & bit) !== 0 : otherwise;

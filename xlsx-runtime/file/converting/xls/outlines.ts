@@ -7,7 +7,7 @@ const PROPERTY = { left: 0x0140, top: 0x0141, right: 0x0142, bottom: 0x0143, poi
 const DEFAULT_SIZE = 21_600;
 const CURVE = 3;
 
-/** A list begins with the number of its items, room for more, and their size. */
+/** A list begins with the number of its items, the number for which it has space, and the size of an item. */
 function listOf<Item>(bytes: Uint8Array | undefined, readItem: (fields: Fields, size: number) => Item): Item[] {
   if (!bytes) return [];
   const fields = new Fields(bytes);
@@ -45,7 +45,7 @@ export function outlineOf({ get, bytes }: ShapeProperties): ShapePath | undefine
   );
   if (!isWhole || steps[0]?.kind !== "moveTo") return undefined;
   const [width, height] = [(get(PROPERTY.right) ?? DEFAULT_SIZE) - left, (get(PROPERTY.bottom) ?? DEFAULT_SIZE) - top];
-  // Places that are worked out from others lie far outside.
+  // Computed coordinates are stored as values far outside of the shape.
   const isPlain = all.every(({ x, y }) => Math.abs(x) <= width * 2 && Math.abs(y) <= height * 2);
   return isPlain && width > 0 && height > 0 ? { width, height, steps } : undefined;
 }

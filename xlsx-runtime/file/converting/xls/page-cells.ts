@@ -1,4 +1,4 @@
-/** The cells of a page's table, which the parser takes for numbers and dates more often than they are. */
+/** Corrects the cells of web pages. The parser interprets too many texts as numbers or dates. */
 import type { CellObject, ColInfo, WorkSheet } from "@e965/xlsx";
 import { cellAddress, parseArea } from "../../../../shared/workbook/index.ts";
 import { type FieldNumber, GENERAL, numberOf, SHORT_DATE } from "../field-numbers.ts";
@@ -9,14 +9,14 @@ const PARSED_SHORT_DATE = "m/d/yy";
 const MAX_DIGITS = 15;
 
 /**
- * Whether a text is a code. As numbers, codes of products and accounts would lose leading zeros or their last digits,
- * and "3-4" would become a date.
+ * Whether a text is a code. As numbers, product codes and account numbers would lose leading zeros or their last
+ * digits, and "3-4" would become a date.
  */
 function isCode(text: string, isDate: boolean): boolean {
   return /^\W*0\d/.test(text) || text.replace(/\D/g, "").length > MAX_DIGITS || (isDate && !/\d{4}/.test(text));
 }
 
-/** Corrects the cell. Gives the number that it holds. */
+/** Corrects a cell, and returns its number. */
 function readNumber(cell: CellObject, text: string): FieldNumber | undefined {
   if (typeof cell.v !== "number") return undefined;
   const number = numberOf(text);

@@ -1,4 +1,4 @@
-/** Many programs export a page with a table under the name of a workbook. */
+/** Reads web pages with a table. Many programs export these with the extension of a workbook. */
 import { decodeText } from "../../../../shared/index.ts";
 
 const FOR_TEXTS = /(?:mso-number-format|vnd\.ms-excel\.numberformat)\s*:\s*(?:["']|&quot;)?\s*\\?@/i;

@@ -1,4 +1,4 @@
-/** The pictures of an old workbook, in the form that files of their own have. */
+/** Extracts the pictures of a workbook as separate files. */
 import { inflateSync } from "node:zlib";
 import { EMU_PER_PX, MIB } from "../../../../shared/index.ts";
 import { ART, type ArtRecord, artRecords, deepArtRecords } from "./office-art.ts";
@@ -23,10 +23,10 @@ const FORMATS = new Map([
 const MAX_PICTURE = 256 * MIB;
 const EMU_PER_INCH = 96 * EMU_PER_PX;
 
-/** The kinds with an odd number bring a second id. */
+/** For odd numbers, there is a second id before the data. */
 const idsOf = ({ instance }: ArtRecord) => (instance & 1 ? 2 : 1) * ID_SIZE;
 
-/** Says how large the drawing is, which these files don't by themselves. */
+/** Adds a header with the size of the drawing, which these files don't have. */
 function placeableHeader(left: number, top: number, right: number, bottom: number, widthEmu: number): Uint8Array {
   const header = new DataView(new ArrayBuffer(22));
   header.setUint32(0, 0x9ac6cdd7, true);
@@ -56,7 +56,7 @@ function readMetafile(record: ArtRecord, format: string): StoredPicture {
   return { data: joinedBytes([placeableHeader(left, top, right, bottom, width), data]), format };
 }
 
-/** The header of a bitmap's own file, with the place at which its points begin. */
+/** The header of a bitmap file, including the offset of its pixels. */
 function bitmapFile(data: Uint8Array): Uint8Array {
   const fields = new Fields(data);
   const headerSize = fields.u32();

@@ -1,4 +1,4 @@
-/** The shapes of the drawing layer, those in groups with their place on the sheet. */
+/** Lists the shapes of the drawing layer. For members of groups, the positions on the sheet are computed. */
 import type { Box, Grid } from "../../reading/drawings/placement.ts";
 import { boxOfCorners, type Corners, cornersOfBox, readCorners } from "./grid.ts";
 import { ART, type ArtRecord, artRecords, readProperties, type ShapeProperties } from "./office-art.ts";
@@ -44,7 +44,7 @@ export function* shapesOf(bytes: Uint8Array, grid: Grid, group?: GroupFrame): Ge
       continue;
     }
     if (type !== ART.shape) {
-      // The whole layer is a record that holds the groups.
+      // The drawing layer is a single record, which contains the groups.
       if (type === 0xf002) yield* shapesOf(data, grid, frame);
       continue;
     }
@@ -58,7 +58,7 @@ export function* shapesOf(bytes: Uint8Array, grid: Grid, group?: GroupFrame): Ge
         ? cornersOfBox(withinGroup(boxOfEdges(new Fields(childAnchor.data)), frame), grid)
         : undefined;
     const groupFrame = parts.get(ART.groupFrame);
-    // A group's own frame comes before the shapes in it.
+    // The first shape in a group is the frame of the group itself.
     if (groupFrame && corners)
       frame = { own: boxOfEdges(new Fields(groupFrame.data)), placed: boxOfCorners(corners, grid) };
     yield {

@@ -54,7 +54,7 @@ function readSetup(record: Fields, sheet: Worksheet): void {
   sheet.pageMargins = { ...(sheet.pageMargins ?? MARGINS), header, footer };
   const isFitted = sheet.pageSetup?.fitToPage;
   const fits = isFitted ? { fitToWidth, fitToHeight } : {};
-  // A sheet that no printer has seen says nothing of the paper.
+  // If the sheet was never prepared for a printer, the record contains no paper size.
   const printed: PageSetup =
     flags & IS_UNSET
       ? {}
@@ -76,7 +76,7 @@ function readSettings(record: Fields, sheet: Worksheet): void {
   if (!(flags & 0x80)) sheet.options.summaryLeft = true;
 }
 
-/** The other headers and footers, which came later. */
+/** The additional headers and footers of newer programs, for the first page and even pages. */
 function readOtherEdges(record: Fields, sheet: Worksheet): void {
   const flags = record.skip(28).u16();
   const lengths = [record.u16(), record.u16(), record.u16(), record.u16()];

@@ -1,6 +1,6 @@
-/** The stream of an old workbook: records of a type and a length, some of which go on in further records. */
+/** Reads the records of a workbook. Each has a type and a length, and can continue in further records. */
 
-/** The types that are read here. */
+/** The types of the records that are read here. */
 export const BIFF = {
   formula: 0x0006,
   eof: 0x000a,
@@ -85,10 +85,10 @@ export interface BiffRecord {
   readonly more: readonly Uint8Array[];
 }
 
-/** Shared by the millions of records that don't go on. */
+/** An empty list, which is shared by the millions of records without continuation. */
 const NOTHING_MORE: readonly Uint8Array[] = [];
 
-/** The records from a place on, up to the end of that part of the stream. Parts within it are left out. */
+/** The records from an offset to the end of their part of the stream, without nested parts. */
 export function* recordsFrom(stream: Uint8Array, start: number): Generator<BiffRecord> {
   const view = new DataView(stream.buffer, stream.byteOffset, stream.length);
   const lengthAt = (at: number) => (at + 4 <= stream.length ? view.getUint16(at + 2, true) : 0);
@@ -118,7 +118,7 @@ const latin1 = (bytes: Uint8Array) => {
   return text;
 };
 
-/** Reads a record from its start. Past its end it throws a range error. */
+/** Reads the fields of a record. Throws a range error beyond its end. */
 export class Fields {
   readonly #view: DataView;
   at = 0;
@@ -165,13 +165,13 @@ export class Fields {
     return this.bytes.subarray(this.at, this.skip(count).at);
   }
 
-  /** Letters of one or two bytes, after the flag that says which. */
+  /** Letters with one or two bytes, after a flag that says which. */
   letters(count: number): string {
     const isWide = (this.u8() & 1) !== 0;
     return isWide ? utf16.decode(this.take(count * 2)) : latin1(this.take(count));
   }
 
-  /** A text after its length. */
+  /** A text that begins with its length. */
   text(): string {
     return this.letters(this.u16());
   }
@@ -181,7 +181,7 @@ export class Fields {
   }
 }
 
-/** A record that breaks off costs only itself. */
+/** If a record is incomplete, only this one is ignored. */
 export function unlessBroken<Value>(read: () => Value): Value | undefined {
   try {
     return read();

@@ -21,7 +21,7 @@ const COMPARISONS = [
   "lessThanOrEqual",
 ];
 const ERROR_STYLES = [undefined, "warning", "information"];
-/** Separates the items of a list within a formula, and stands for an empty text. */
+/** The character that separates the items of a list within a formula. Alone, it stands for an empty text. */
 const NUL = "\0";
 
 function readAreas(record: Fields): { sqref: string; base: FormulaBase } {
@@ -67,7 +67,7 @@ const readValidation: SheetReader = (record, sheet, globals) => {
     prompt,
     error,
   });
-  // A rule whose formula can't be read would refuse what the file allows.
+  // If a formula can't be read, the rule is left out, because it might refuse valid input.
   if (sqref && (type === "none" || formula1 !== undefined)) sheet.addDataValidation(sqref, validation);
 };
 
@@ -162,7 +162,7 @@ const readConditionalRule: SheetReader = (record, sheet, globals) => {
     operator: kind === 1 ? RULE_SIGNS[sign] : undefined,
     formulas: known,
     style,
-    // Old programs stop at the first rule that holds.
+    // In the older format, the first rule that applies is the only one.
     stopIfTrue: true,
   });
   addRule(sheet, rule);
@@ -174,7 +174,7 @@ export const RULE_READERS: ReadonlyMap<number, SheetReader> = new Map<number, Sh
   [BIFF.autoFilter, readFilter],
   [BIFF.conditionalFormat, startConditionalFormat],
   [BIFF.conditionalRule, readConditionalRule],
-  // The same after a header of its own.
+  // The same for records with an additional header.
   [BIFF.newerConditionalFormat, (record, sheet, globals) => startConditionalFormat(record.skip(12), sheet, globals)],
   [
     BIFF.newerConditionalRule,

@@ -1,4 +1,4 @@
-/** The presets of shapes by their old numbers. What has no number here is drawn as a rectangle. */
+/** The names of preset shapes by their numbers in the older format. All others are drawn as rectangles. */
 const KINDS = `1 rect,2 roundRect,3 ellipse,4 diamond,5 triangle,6 rtTriangle,7 parallelogram,8 trapezoid,9 hexagon,10 octagon,
 11 plus,12 star5,13 rightArrow,14 rightArrow,15 homePlate,16 cube,17 wedgeRoundRectCallout,18 star16,19 arc,20 line,21 plaque,
 22 can,23 donut,32 straightConnector1,33 bentConnector2,34 bentConnector3,35 bentConnector4,36 bentConnector5,
@@ -28,7 +28,7 @@ const NAMES: ReadonlyMap<number, string> = new Map(
 );
 
 const FIRST_LETTERS = 136;
-/** The curves of drawn letters, in the order of their numbers. */
+/** The shapes of WordArt texts, in the order of their numbers. */
 const CURVES =
   "Plain Stop Triangle TriangleInverted Chevron ChevronInverted RingInside RingOutside ArchUp ArchDown Circle Button ArchUpPour ArchDownPour CirclePour ButtonPour CurveUp CurveDown CascadeUp CascadeDown Wave1 Wave2 DoubleWave1 Wave4 Inflate Deflate InflateBottom DeflateBottom InflateTop DeflateTop DeflateInflate DeflateInflateDeflate FadeRight FadeLeft FadeUp FadeDown SlantUp SlantDown CanUp CanDown".split(
     " ",
@@ -37,7 +37,7 @@ const CURVES =
 export const curveOf = (kind: number) => `text${CURVES[kind - FIRST_LETTERS] ?? "Plain"}`;
 
 export const PICTURE_FRAME = 75;
-/** Whether a shape is a freeform, for which there are two numbers. */
+/** Whether a shape is a freeform, which has one of two numbers. */
 export const isDrawnByHand = (kind: number) => kind === 0 || kind === 0xfff;
 
 export const presetOf = (kind: number) => NAMES.get(kind) ?? "rect";

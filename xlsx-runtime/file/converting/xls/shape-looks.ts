@@ -80,7 +80,7 @@ export function shapeOf(placed: PlacedShape, corners: Corners, text: ObjectText 
   });
 }
 
-/** Absent for a shape that has no letters of this kind. */
+/** The WordArt text of a shape. Undefined if it has none. */
 export function wordArtOf({ kind, properties }: PlacedShape, corners: Corners, colors: Colors): WordArt | undefined {
   const text = properties.text(PROPERTY.artText);
   if (!text) return undefined;

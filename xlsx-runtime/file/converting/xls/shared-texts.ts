@@ -1,4 +1,4 @@
-/** The texts of cells that are in more than one font. All others come from elsewhere, so they are only passed over. */
+/** Reads the shared texts that have several fonts. All others are skipped, since they come from the parser. */
 import type { CellFont, RichTextRun } from "../../../book/index.ts";
 import type { BiffRecord } from "./records.ts";
 import { Fields } from "./records.ts";
@@ -8,7 +8,7 @@ const HAS_EXTENSION = 0x04;
 const HAS_RUNS = 0x08;
 const BLACK = "#000000";
 
-/** Reads on over the ends of records. Letters that go on in the next one begin there with a new flag. */
+/** Reads across the ends of records. If a text continues in the next record, that begins with a new flag. */
 class JoinedRecords {
   #at = 0;
   #fields: Fields;
@@ -69,7 +69,7 @@ export function runsOf(
   for (const [order, [at, index]] of starts.entries()) {
     const font = fontAt(index);
     const piece = text.slice(at, starts[order + 1]?.[0]);
-    // A part without a colour would take that of the whole cell.
+    // Without its own colour, a part would have the colour of the cell.
     if (piece) runs.push({ text: piece, ...(font && { font: { color: BLACK, ...font } }) });
   }
   return runs;

@@ -12,10 +12,10 @@ import { RULE_READERS } from "./rules.ts";
 
 const READERS: ReadonlyMap<number, SheetReader> = new Map([...LAYOUT_READERS, ...PRINTING_READERS, ...RULE_READERS]);
 
-/** Shown over the look of a row or column that says something else. */
+/** The default format. It is necessary for cells in rows or columns with another format. */
 const PLAIN: CellStyle = {};
 
-/** Programs that don't calculate mark what they leave to whoever opens the file. */
+/** Programs that don't calculate set this flag for formulas without a result. */
 const CALCULATED_ON_LOAD = 0x02;
 
 const lacksResult = ({ type, data }: BiffRecord) =>
@@ -27,7 +27,7 @@ export interface FilledSheet {
   readonly lacksResults: boolean;
 }
 
-/** Fills a sheet from its records, and from what a parser has found in its cells. */
+/** Fills a sheet from its records and from the values of the parser. */
 export function fillSheet(
   sheet: Worksheet,
   records: { readonly stream: Uint8Array; readonly start: number },

@@ -1,4 +1,4 @@
-/** An old workbook in the model: its looks from the records, its values and formulas as a parser has found them. */
+/** Creates the model of a workbook. Its formats come from the records, and its values and formulas from a parser. */
 import type { WorkBook, WorkSheet } from "@e965/xlsx";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { type CalcSettings, type CustomProperty, type VbaProject, Workbook } from "../../../book/index.ts";
@@ -13,7 +13,7 @@ const MODES = ["manual", undefined, "autoNoTable"] as const;
 
 const EMPTY: WorkSheet = {};
 
-/** The parser lists the usual ones among them. */
+/** The custom properties. The parser also returns the predefined ones, which are left out. */
 function customPropertiesOf({ Props, Custprops }: WorkBook): CustomProperty[] {
   return Object.entries(Custprops ?? {}).flatMap(([name, value]): CustomProperty[] => {
     if (Props && name in Props) return [];
@@ -40,7 +40,7 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
       ? { charts: [{ start }], lacksResults: false }
       : fillSheet(sheet, { stream, start }, parsed.Sheets[name] ?? EMPTY, globals, pictures);
     lacksResults ||= filled.lacksResults;
-    // A large workbook needn't be there twice.
+    // The records are released, since a large workbook would otherwise be in memory twice.
     delete parsed.Sheets[name];
     return filled.charts.map((chart) => ({ sheet, ...chart }));
   });
@@ -73,7 +73,7 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
   return workbook;
 }
 
-/** How the workbook calculates. Each sheet says it again, before its rows. */
+/** The settings for calculation. They are stored in each sheet, before its rows. */
 function readCalculation(
   stream: Uint8Array,
   starts: readonly number[],
@@ -90,7 +90,7 @@ function readCalculation(
     const calculatedBy = found.get(BIFF.calculatedBy)?.skip(4).u32() ?? 0;
     const iterates = found.get(BIFF.iterates)?.u16() === 1;
     return unlessEmpty({
-      // Programs that only write formulas leave zeros as their results, and nobody's name.
+      // Programs that don't calculate write zeros as results, and 0 as the id of the program that has calculated last.
       fullCalcOnLoad: calculatedBy === 0 || lacksResults || undefined,
       calcMode: MODES[found.get(BIFF.calculationMode)?.u16() ?? 1],
       ...(iterates &&

@@ -11,7 +11,7 @@ import { atLeast, finite, isOn, unlessNone, valOf } from "../attributes.ts";
 import { furtherSources } from "./chart-sources.ts";
 import { fillColorOf, flatFill } from "./paint.ts";
 
-/** The gaps between points are filled only so far, whatever length a file claims. */
+/** The maximum number of points, regardless of the number in the file. */
 const MAX_GAPS = 1000;
 
 interface SeriesPart {
@@ -22,7 +22,7 @@ interface SeriesPart {
   readonly outer?: string[][];
 }
 
-/** A name, the categories or the values: where they come from, and the copy that the file keeps. */
+/** The source of a name, of categories or of values, with the copy that the file contains. */
 export const dataOf = (holder: XmlElement | undefined): SeriesPart => dataFrom(holder?.children[0]);
 
 function dataFrom(source: XmlElement | undefined): SeriesPart {

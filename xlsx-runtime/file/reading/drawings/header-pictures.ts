@@ -11,7 +11,10 @@ function pointsOf(style: string, side: "width" | "height"): number | undefined {
   return positive((finite(length) ?? 0) * (POINTS[unit.toLowerCase()] ?? 0));
 }
 
-/** A drawing of their own has them, in which each is named for its section: "LH" is on the left of the header. */
+/**
+ * Reads the pictures of headers and footers. They are in a separate drawing, and named by their positions: "LH" is on
+ * the left of the header.
+ */
 export function readHeaderPictures(parts: WorkbookParts, sheetPath: string, sheet: XmlElement): HeaderPicture[] {
   const path = parts.linkOf(sheetPath, sheet.child("legacyDrawingHF"))?.target;
   const margins = sheet.child("pageMargins");
@@ -31,7 +34,10 @@ export function readHeaderPictures(parts: WorkbookParts, sheetPath: string, shee
   });
 }
 
-/** Watermarks are washed out: they have less contrast, and are brighter by what that takes from white. */
+/**
+ * The opacity of a picture. Watermarks have a lower contrast and a higher brightness, which is the same as a white
+ * overlay.
+ */
 function opacityOf(image: XmlElement | undefined): number | undefined {
   const [gain, brightness] = ["gain", "blacklevel"].map((name) => {
     const written = image?.attr(name);

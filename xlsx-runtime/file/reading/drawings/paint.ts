@@ -1,8 +1,8 @@
-/** Colours and texts in the drawings of workbooks, which are written as in all office files. */
+/** Reads colours and texts of drawings, which have the same format in all office files. */
 import { resolveColorNode, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { XmlElement } from "../../../../ooxml/portable.ts";
 
-/** The readers that all office files share know elements by their usual prefix. */
+/** The shared readers expect the usual prefix of these elements. */
 export function withDrawingPrefix(element: XmlElement): XmlElement {
   const { name, children, text, start, end } = element;
   return new XmlElement(

@@ -22,7 +22,7 @@ export interface Box {
   readonly height: number;
 }
 
-/** Rows or columns. Their edges are summed up only as far as anyone asks. */
+/** The sizes of rows or columns. Their positions are only added up as far as necessary. */
 class Axis {
   readonly #edges = [0];
 
@@ -126,7 +126,7 @@ export function readAnchor(element: XmlElement, grid: Grid): DrawingAnchor {
   return { ...stated, toRow, toColumn, toRowOffset, toColumnOffset };
 }
 
-/** The bounds of a frame of this size that is turned about the centre of `box`. */
+/** The bounds of a frame with this size, rotated around the centre of `box`. */
 export function rotatedBounds(box: Box, frameWidth: number, frameHeight: number, degrees: number): Box {
   const [cos, sin] = [
     Math.abs(Math.cos(degrees * RADIANS_PER_DEGREE)),
@@ -136,7 +136,10 @@ export function rotatedBounds(box: Box, frameWidth: number, frameHeight: number,
   return { x: box.x + (box.width - width) / 2, y: box.y + (box.height - height) / 2, width, height };
 }
 
-/** Files anchor an object that is turned nearer to upright than to level by its frame with the sides swapped. */
+/**
+ * Swaps width and height if the object is rotated by about 90°, since files then store the box with swapped
+ * proportions.
+ */
 export function frameOfAnchorBox(box: Box, degrees = 0): Box {
   const turn = ((degrees % 180) + 180) % 180;
   return turn >= 45 && turn < 135 ? rotatedBounds(box, box.width, box.height, 90) : box;

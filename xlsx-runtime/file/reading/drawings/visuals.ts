@@ -41,10 +41,10 @@ interface Framed {
   readonly frame: Box;
 }
 
-/** The size of a chart sheet's chart when the file gives none: about a page. */
+/** The default size for the chart of a chart sheet, which is about a page. */
 const PAGE: Box = { x: 0, y: 0, width: 8_670_000, height: 6_290_000 };
 
-/** How objects that only state a position follow inserted lines. */
+/** The behaviour of objects that only have a position when rows or columns are inserted. */
 const EDIT_AS: Readonly<Record<string, string>> = { oneCellAnchor: "oneCell", absoluteAnchor: "absolute" };
 
 export function readVisuals(
@@ -62,8 +62,8 @@ export function readVisuals(
   return anchors.flatMap((element, index) => {
     const unsized = sheet.kind === "chartsheet" && !element.child("ext")?.int("cx");
     const anchor = unsized ? anchorOfBox(PAGE, grid) : readAnchor(element, grid);
-    // An edit moves or removes one whole anchor. Members of a group, and objects that have a second anchor for older
-    // programs, are shown but can't be addressed.
+    // Whether an object can be edited. Edits always change a whole anchor. So this excludes members of groups, and
+    // objects with a second anchor for older programs.
     const whole = !element.child("grpSp") && withoutFallback.has(element);
     const unlocked = element.child("clientData")?.flag("fLocksWithSheet") === false;
     const editable = whole && index <= MAX_DRAWING_INDEX && drawingPathSchema.safeParse(path).success;
@@ -83,7 +83,7 @@ export function readVisuals(
   });
 }
 
-/** `keepsSize` when the file says how large it is, rather than where it ends. */
+/** `keepsSize` says that the file has the size of the object, and not its end. */
 function placed(object: XmlElement, anchor: DrawingAnchor, drawing: Drawing, keepsSize: boolean): Placed[] {
   const { grid } = drawing;
   const box = boxOfAnchor(anchor, grid);
@@ -136,7 +136,7 @@ function membersOf(group: XmlElement, outer: Box, drawing: Drawing): Framed[] {
   });
 }
 
-/** A group mirrors its members first, and then turns them about its centre. */
+/** Members of a group are mirrored first, and then rotated around its centre. */
 function posedWithGroup({ content, frame }: Framed, group: Box, pose: Partial<Content>): Framed {
   const { flipH = false, flipV = false, rotation = 0 } = pose;
   const [centreX, centreY] = [group.x + group.width / 2, group.y + group.height / 2];

@@ -1,6 +1,6 @@
 /**
- * A cell is a box to tick by its format, which names a complement: one of a list in a part of its own, from where it
- * goes on to the kind of the control. Programs that don't know of it show the cell's TRUE or FALSE.
+ * Finds cells with a checkbox, which is a property of their format. The format refers to an entry in a separate part,
+ * which leads to the type of the control. Programs that don't support this show TRUE or FALSE.
  */
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
@@ -13,7 +13,7 @@ export const COMPLEMENTS_PART = "FeaturePropertyBag";
 /** The largest number of areas in a rule. */
 const MAX_AREAS = 100;
 
-/** The complements that are boxes, by their places in the list. */
+/** The indexes of the entries that are checkboxes. */
 export function checkboxComplements(root: XmlElement | undefined): number[] {
   const bags = root?.all("bag") ?? [];
   const next = (bag: XmlElement | undefined, key: string) =>
@@ -31,7 +31,7 @@ export function checkboxComplements(root: XmlElement | undefined): number[] {
 export const isCheckbox = (format: XmlElement | undefined, complements: readonly number[]): boolean =>
   extensionsOf(format, "xfComplement").some((complement) => complements.includes(complement.int("i") ?? -1));
 
-/** The indexes of the formats that make a box. */
+/** The indexes of the formats with a checkbox. */
 export function checkboxFormats(parts: WorkbookParts, bookPath: string, styles: XmlElement | undefined): Set<number> {
   const complements = checkboxComplements(parts.root(parts.linked(bookPath, COMPLEMENTS_PART)[0]));
   return new Set(itemsOf(styles, "cellXfs").flatMap((format, at) => (isCheckbox(format, complements) ? [at] : [])));

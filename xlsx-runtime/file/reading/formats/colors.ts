@@ -12,7 +12,7 @@ import { atLeast, finite, itemsOf } from "../attributes.ts";
 
 const hexList = (colors: string) => colors.split(/\s+/).map((hex) => `#${hex}`);
 
-/** Cells count the light colours first, unlike the theme's own order. */
+/** In cells, the light colours of the theme come first, unlike in the theme itself. */
 export const THEME_SLOTS = ["lt1", "dk1", "lt2", "dk2", ...ACCENTS, "hlink", "folHlink"] as const;
 export const DEFAULT_THEME = hexList(
   "FFFFFF 000000 E7E6E6 44546A 4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 0563C1 954F72",
@@ -41,7 +41,7 @@ export function paletteOf(theme: ThemeModel | undefined, styleSheet: XmlElement 
   };
 }
 
-/** The alpha is dropped: producers write 00 as often as FF, and mean opaque by both. */
+/** The alpha value is ignored: some programs write 00 and others FF for opaque colours. */
 function rgbOf(color: XmlElement | undefined): string | undefined {
   const digits = /[0-9a-f]{6}$/i.exec(color?.attr("rgb") ?? "")?.[0];
   return digits && `#${digits.toUpperCase()}`;

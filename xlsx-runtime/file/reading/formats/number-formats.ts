@@ -55,7 +55,7 @@ const BUILT_IN: Readonly<Record<number, string>> = {
   58: 'm"月"d"日"',
 };
 
-/** The code of a format that files name by number only. Those that differ by country are the Chinese ones. */
+/** The code of a format that is only stored as a number. If it differs between countries, the Chinese one is used. */
 export function builtInNumberFormat(id: number, shortDate: string): string | undefined {
   if (id === 14) return shortDate;
   return id === 22 ? `${shortDate} h:mm` : BUILT_IN[id];

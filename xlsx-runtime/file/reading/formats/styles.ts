@@ -37,7 +37,10 @@ function fontOf(font: XmlElement | undefined, { palette, theme }: Formats) {
   };
 }
 
-/** How much of a cell a pattern inks; the others ink about half. Patterns and gradients are read as one colour. */
+/**
+ * The share of the foreground colour in patterns. By default, it is a half. Patterns and gradients are converted to a
+ * single colour.
+ */
 const INK: Readonly<Record<string, number>> = { gray0625: 0.0625, gray125: 0.125, darkGray: 0.75 };
 
 function fillOf(fill: XmlElement | undefined, palette: Palette, differential: boolean) {
@@ -51,7 +54,7 @@ function fillOf(fill: XmlElement | undefined, palette: Palette, differential: bo
   }
   const stops = fill?.child("gradientFill")?.all("stop") ?? [];
   const shades = stops.flatMap((stop) => colorOf(stop.child("color"), palette) ?? []);
-  // The first of them is mostly white.
+  // The average of all colours is used, since the first one is white in most cases.
   if (shades.length > 0)
     return { fillColor: shades.reduce((mixed, shade, at) => mixColors(shade, 1 / (at + 1), mixed)) };
   // A differential format keeps its solid colour in the background.

@@ -1,11 +1,14 @@
-/** Table and pivot styles as plain colours. Files only name the built-in ones: each family is one design in seven colours. */
+/**
+ * Converts the styles of tables and pivot tables to colours. Files only contain the names of built-in styles. These are
+ * families of one design in seven colours.
+ */
 import { compact } from "../../../../shared/index.ts";
 import type { TableLook } from "../../../../shared/workbook/index.ts";
 import { itemsOf } from "../attributes.ts";
 import { DEFAULT_THEME, tinted } from "./colors.ts";
 import { differentialStyle, edgeOf, type Formats } from "./styles.ts";
 
-/** A family member's colour from darkest to palest, and what it is set off with. */
+/** The colours of a style, from the darkest to the lightest, and those for its text, background and lines. */
 type Shades = Record<"deep" | "dark" | "full" | "soft" | "light" | "pale" | "paper" | "ink" | "grey", string>;
 type Family = (shades: Shades) => TableLook;
 type Rule = "totalRow" | "wholeTable" | "innerHorizontal" | "innerVertical" | "headerBottom";
@@ -120,7 +123,7 @@ const PIVOT_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
 
 const FAMILY_SIZE = 7;
 
-/** Member 0 is the grey one; the others take the accents. */
+/** The first style of a family is grey, and the others have the accent colours. */
 function shadesOf(member: number, theme: readonly string[]): Shades {
   const [paper = "#FFFFFF", ink = "#000000"] = theme;
   const base = { paper, ink, grey: tinted(paper, -0.15) };
@@ -146,14 +149,14 @@ function shadesOf(member: number, theme: readonly string[]): Shades {
   };
 }
 
-/** `theme` begins with the paper and the ink. Workbooks without one have the usual colours. */
+/** `theme` begins with the background and the text colour. Workbooks without a theme have the default colours. */
 export function builtInLook(name: string, theme: readonly string[] = DEFAULT_THEME): TableLook {
   const [, kind, weight = "", number] = /^(Table|Pivot)Style(Light|Medium|Dark)(\d+)$/.exec(name) ?? [];
   const position = Number(number) - 1;
   const family = (kind === "Table" ? TABLE_FAMILIES : PIVOT_FAMILIES)[weight]?.[Math.floor(position / FAMILY_SIZE)];
   const member = position % FAMILY_SIZE;
   if (!family) return {};
-  // The last dark tables pair two accents: one for the body, and the next for the header.
+  // The last dark styles combine two accent colours: one for the body, and the next one for the header.
   const paired = kind === "Table" && weight === "Dark" && position > FAMILY_SIZE;
   if (paired) return { ...family(shadesOf(2 * member - 1, theme)), headerFill: shadesOf(2 * member, theme).full };
   return family(shadesOf(member, theme));

@@ -5,7 +5,7 @@ import { reresolveThemeStyles } from "./theme-styles.ts";
 
 const COLORS = ["lt1", "dk1", "lt2", "dk2", ...[1, 2, 3, 4, 5, 6].map((n) => `accent${n}`), "hlink", "folHlink"];
 
-/** A workbook whose theme has these fonts, and colours of which each differs from the others. */
+/** A workbook with these fonts in its theme. All colours of the theme are different. */
 function themed(family: string, first: number): Uint8Array {
   const hex = (at: number) => (first + at * 0x0a1409).toString(16).padStart(6, "0");
   const colors = COLORS.map((name, at) => `<a:${name}><a:srgbClr val="${hex(at)}"/></a:${name}>`).join("");

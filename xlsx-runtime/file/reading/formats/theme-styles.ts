@@ -1,7 +1,7 @@
 import type { CellStyle, WorkbookFile } from "../../../../shared/workbook/index.ts";
 import { tinted } from "./colors.ts";
 
-/** Formats as they look once the workbook has another theme. One that stays as it is stays the same record. */
+/** Updates formats after the theme was changed. Unaffected formats stay the same objects. */
 export function reresolveThemeStyles(
   styles: readonly CellStyle[],
   colors: readonly string[],

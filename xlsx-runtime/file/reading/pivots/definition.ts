@@ -20,7 +20,7 @@ const MAX_LEVELS = 64;
 
 const SORTS = ["ascending", "descending"] as const;
 
-/** Item numbers from here on mean the previous and the next item. */
+/** Larger numbers stand for the previous and the next item. */
 const FIRST_RELATIVE_ITEM = 1_048_828;
 
 /** Finds the sheet and range that a table or a defined name stands for. */
@@ -102,7 +102,7 @@ export function readPivotDefinition(
       columns: textAttr(pivot, "colHeaderCaption"),
       grandTotal: textAttr(pivot, "grandTotalCaption"),
     }),
-    // The file tells of the totals that columns end with, which stand in the last row, and the other way round.
+    // The names are swapped in the file: its totals for columns are in the last row, and the other way round.
     grandTotals: { row: pivot.flag("colGrandTotals") ?? true, col: pivot.flag("rowGrandTotals") ?? true },
     sourceSheet: source?.attr("sheet") ?? named?.sheet ?? "",
     sourceRef,
@@ -137,7 +137,10 @@ function groupingOf(range: XmlElement | undefined): Definition["fields"][number]
   });
 }
 
-/** A line repeats the first `r` members of the one before it. Its depth is the number of levels that it names. */
+/**
+ * Reads the rows or columns of the layout. Each one repeats the first `r` members of the previous one. Its depth is the
+ * number of levels with a member.
+ */
 function layoutLines(items: readonly XmlElement[], levels: number): PivotLayoutLine[] {
   if (levels > MAX_LEVELS) throw new WorkbookError("XLSX_UNSAFE", `A pivot table has ${levels} levels.`);
   let before: number[] = [];

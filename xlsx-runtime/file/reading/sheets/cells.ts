@@ -1,4 +1,4 @@
-/** Decodes the cells of one row from the sheet's bytes. This is the hot path of reading. */
+/** Decodes the cells of a row from the bytes of the sheet. The speed of reading mainly depends on this code. */
 import { decodeCharRefs, getAttr } from "../../../../ooxml/portable.ts";
 import { MAX_CELL_TEXT, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
 import { LOST_INPUT, whatIfFormula } from "../../../formulas/index.ts";
@@ -23,7 +23,7 @@ export interface CellContext {
   readonly date1904: boolean;
 }
 
-/** `formula` is still as the file has it, and empty in a cell that follows the shared formula `si`. */
+/** `formula` is unchanged from the file. It is empty for a cell that uses the shared formula `si`. */
 export interface StoredCell extends WorkbookCellRecord {
   si?: number;
 }
@@ -55,7 +55,7 @@ export function cellsOfRow(
   return cells;
 }
 
-/** The first letter of a cell's type, but for "str", which is told from "s" by a code of its own. */
+/** Identifies the type of a cell by its first letter. "str" has another code, to distinguish it from "s". */
 const TYPE = { shared: 0x73, boolean: 0x62, date: 0x64, number: 0x6e, text: 0 } as const;
 
 function readContent(tag: TagCursor, cell: StoredCell, context: CellContext): void {
@@ -81,8 +81,8 @@ function readContent(tag: TagCursor, cell: StoredCell, context: CellContext): vo
 const DAY_SECONDS = 86_400;
 
 /**
- * Some programs write 15 digits of a time, and cut off what makes it equal to the same time computed. 8:30 would then be
- * less than 8:30. Such a number is read as the time that it was.
+ * Corrects times that are stored with only 15 digits, as by some programs. A stored 8:30 would otherwise be less than a
+ * computed one.
  */
 function wholeTime(number: number): number {
   if (Number.isInteger(number)) return number;
@@ -135,7 +135,7 @@ function readWhatIf(tag: TagCursor, cell: StoredCell): void {
   const has = (name: string) => /^(1|true)$/.test(tag.attr(name) ?? "");
   const ref = tag.attr("ref") ?? "";
   if (ref.length > 64) return;
-  // An input cell that was deleted is still named.
+  // An input cell is also included if it was deleted.
   const [first, second] = ["1", "2"].map((at) => (has(`del${at}`) ? LOST_INPUT : tag.attr(`r${at}`)));
   const inputs = has("dt2D")
     ? { rowInput: first, columnInput: second }
@@ -145,11 +145,12 @@ function readWhatIf(tag: TagCursor, cell: StoredCell): void {
 }
 
 /**
- * However its characters are written, no text that a cell can hold takes more. Of a longer one that is enough to read.
+ * The maximum number of bytes that are read of a text. Even with escaped characters, this is enough for the longest
+ * text of a cell.
  */
 const MAX_BYTES = 12 * MAX_CELL_TEXT;
 
-/** A file may have longer texts than a cell can hold. They stay in it, and people see as much as there is room for. */
+/** Shortens a text to the maximum length for cells. The file itself can contain longer ones, which are kept. */
 const shown = (text: string): string => (text.length > MAX_CELL_TEXT ? text.slice(0, MAX_CELL_TEXT) : text);
 
 function characterData(bytes: XmlBytes, start: number, end: number): string {
@@ -176,8 +177,8 @@ function sharedText(index: number, { strings, decoded, palette }: CellContext): 
 }
 
 /**
- * The shared texts without formats of their own, each with its place. Of equal ones the first counts, so that comes
- * last.
+ * The shared texts without formats, with their indexes. If a text occurs several times, its first index comes last, and
+ * so replaces the others.
  */
 export function* plainSharedTexts({ bytes, starts, ends }: SharedStrings): Generator<[text: string, place: number]> {
   const { palette } = formatsOf(undefined, undefined);
@@ -199,6 +200,6 @@ export function serialOfDate(text: string, date1904: boolean): number | undefine
   if (Number.isNaN(moment)) return undefined;
   if (date1904) return (moment - Date.UTC(1904, 0, 1)) / DAY_MS;
   const serial = (moment - Date.UTC(1899, 11, 30)) / DAY_MS;
-  // The 1900 system counts a 29th of February that never was.
+  // The 1900 system includes a 29 February 1900, which didn't exist.
   return serial >= 1 && serial < 61 ? serial - 1 : serial;
 }

@@ -1,4 +1,4 @@
-/** Reads what a sheet has besides cells: links, notes, protection and the like. */
+/** Reads the features of a sheet, such as links, notes and protection. */
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
@@ -22,7 +22,7 @@ import { readConditionalRules, readValidations } from "./rules.ts";
 
 export interface SheetFeatures {
   readonly merges: readonly CellArea[];
-  /** A place in the workbook is written "#Sheet1!A1". */
+  /** Links to a place in the workbook have the form "#Sheet1!A1". */
   readonly links: readonly { readonly area: CellArea; readonly target: string }[];
   readonly conditionalRules: readonly ConditionalRule[];
   readonly dataValidations: readonly DataValidation[];

@@ -1,4 +1,4 @@
-/** The names that formulas use beside cells: defined names, sheets and tables. */
+/** Finds the names that formulas use: defined names, sheets and tables. */
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { DefinedName, SheetTable } from "../../../../shared/workbook/index.ts";
 import { type FormulaTable, type FormulaWords, qualifierOf } from "../../../formulas/index.ts";

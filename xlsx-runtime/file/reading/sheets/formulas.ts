@@ -1,4 +1,4 @@
-/** Formulas as the view wants them: followers of a shared formula spelled out, or gathered into groups. */
+/** Prepares formulas for the view. Shared formulas are converted for each cell, or combined to groups. */
 import { getOrCreate } from "../../../../shared/index.ts";
 import {
   areaContains,
@@ -34,7 +34,7 @@ export function* formulaCells(xml: SheetXml, context: CellContext): Generator<St
   }
 }
 
-/** Whether the cell's result is still to be calculated: some programs write formulas alone, or with a zero for each. */
+/** Whether a result is missing. Some programs write formulas without results, or with a zero for each. */
 export function awaitsResult(
   { formula, value }: Pick<WorkbookCellRecord, "formula" | "value">,
   { calculateOnLoad }: Pick<WorkbookFile, "calculateOnLoad">,
@@ -42,7 +42,7 @@ export function awaitsResult(
   return formula !== undefined && (value === null || (value === 0 && calculateOnLoad === true));
 }
 
-/** Whether not one of the formulas has a result. Of most files, this reads the first one only. */
+/** Whether none of the formulas has a result. In most files, reading the first formula is enough. */
 export function lackResults(sheets: Iterable<{ readonly xml: SheetXml }>, context: CellContext): boolean {
   let hasFormula = false;
   for (const { xml } of sheets) {
@@ -67,7 +67,7 @@ function formulaIn(sheet: FormulaSheet | undefined, stored: string, cell: Workbo
   return `=${sheet && !arrayRef ? withSingleSigns(formula, sheet.words, { row, column }).formula : formula}`;
 }
 
-/** Reads the sheet only as far as the masters that are asked for. */
+/** Finds the first cell of each shared formula. The sheet is only read as far as necessary. */
 export function masterFinder(xml: SheetXml, context: CellContext, sheet?: FormulaSheet): MasterFinder {
   const masters = new Map<number, Master>();
   const unread = formulaCells(xml, context);
@@ -83,7 +83,7 @@ export function masterFinder(xml: SheetXml, context: CellContext, sheet?: Formul
   };
 }
 
-/** Turns stored cells, given from the top down, into records. */
+/** Converts stored cells to records. The cells must be in the order of the rows. */
 export class FormulaResolver {
   /** The ranges of each column, by the master cell of their formula. */
   readonly #runs = new Map<Master, Map<number, SharedFormulaRun[]>>();
@@ -133,7 +133,7 @@ export function readFormulas(
 ): WorkbookFormulaCellsResult {
   const resolver = new FormulaResolver(masterOf, compact, sheet);
   const cells: WorkbookCellRecord[] = [];
-  // Groups can't be published in part, so a cut answer has none.
+  // Groups can't be returned partially, so an incomplete answer has none.
   const cut = () => ({ cells, ...(compact && { sharedGroups: [] }), indexingComplete: true, truncated: true });
   let bytes = encodedFormulaBytes({ cells, sharedGroups: [] });
   const fits = (record: object) => {

@@ -54,7 +54,7 @@ export function readLayout(sheet: XmlElement, palette: Palette) {
   };
 }
 
-/** Merged cells and links need no stored cells. Where they begin belongs to the sheet all the same. */
+/** The numbers of rows and columns. Merged cells and links also count if their cells aren't stored. */
 export function readCounts({ bytes, rows, extent }: SheetXml, { merges, links }: SheetFeatures) {
   let [lastRow, lastColumn] = [rows.at(-1)?.row ?? 0, Math.max(0, extent.lastColumn)];
   for (const { startRow, startColumn } of [...merges, ...links.map(({ area }) => area)]) {

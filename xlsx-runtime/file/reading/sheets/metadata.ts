@@ -72,7 +72,7 @@ function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | 
     styleName: info?.attr("name"),
     filterColumns: readFilterColumns(table.child("autoFilter"), formats),
     ...look,
-    // The record has no switches for these two.
+    // The record has no properties for these two switches, so their colours are left out.
     firstColumnFill: info?.flag("showFirstColumn") ? look.firstColumnFill : undefined,
     lastColumnFill: info?.flag("showLastColumn") ? look.lastColumnFill : undefined,
   });
@@ -128,7 +128,7 @@ function sparklinesOf(frame: XmlElement, palette: Palette): SparklineGroup[] {
   });
 }
 
-/** The criteria of a filter by column. Absent when it shows every row. */
+/** The criteria of a filter by column. Undefined if all rows are visible. */
 function readFilterColumns(filter: XmlElement | undefined, formats: Formats): FilterColumn[] | undefined {
   const columns = (filter?.all("filterColumn") ?? []).flatMap((column) => {
     const colId = column.int("colId") ?? 0;
@@ -184,7 +184,7 @@ function ruleOf(column: XmlElement): FilterRule | undefined {
 
 const DATE_PARTS: readonly string[] = ["year", "month", "day", "hour", "minute", "second"];
 
-/** Up to the part by which the dates are grouped. */
+/** The parts of the date up to the one by which the dates are grouped. */
 function dateGroupOf(group: XmlElement) {
   const last = DATE_PARTS.indexOf(group.attr("dateTimeGrouping") ?? "");
   const parts = DATE_PARTS.slice(0, last < 0 ? undefined : last + 1).map((part) => [part, group.int(part)]);

@@ -12,8 +12,11 @@ import { finite } from "../attributes.ts";
 const within = (min: number, max: number, number: number | undefined) =>
   number !== undefined && number >= min && number <= max ? number : undefined;
 
-/** The places without the sheet's own name, and without those whose cells were deleted (`#REF!`). */
-const placesIn = (formula: string | undefined) =>
+/**
+ * The references of a print area or of print titles, without the name of the sheet. Deleted ones (`#REF!`) are left
+ * out.
+ */
+const referencesIn = (formula: string | undefined) =>
   formula
     ?.replace(/^=/, "")
     .replace(/('[^']*')+!|[^,!']+!/g, "")
@@ -21,10 +24,10 @@ const placesIn = (formula: string | undefined) =>
     .filter((place) => place !== "")
     .join();
 
-/** Reads a sheet's page setup. Settings that the file leaves out are absent. */
+/** Reads a sheet's page setup. Undefined properties aren't set in the file. */
 export function readPageSetup(sheet: XmlElement, names: readonly DefinedName[]): SheetPageSetup | undefined {
   const [page, margins, options] = ["pageSetup", "pageMargins", "printOptions"].map((name) => sheet.child(name));
-  const named = (wanted: string) => placesIn(names.find(({ name }) => name === `_xlnm.${wanted}`)?.formula);
+  const named = (wanted: string) => referencesIn(names.find(({ name }) => name === `_xlnm.${wanted}`)?.formula);
   const [orientation, area] = [page?.attr("orientation"), named("Print_Area")?.replaceAll("$", "")];
   const sides = (["left", "top"] as const).map((side) => finite(margins?.attr(side)));
   const preset = (["wide", "narrow", "normal"] as const).find((one) => {

@@ -23,7 +23,8 @@ export interface ReadableSheet extends FormulaSheet {
 }
 
 /**
- * The cells of a window, with the merges and links that touch it, and all rules of the sheet: the view takes them once.
+ * Reads the cells of a window, with the merged cells and links in it, and all rules of the sheet, which the view needs
+ * only once.
  */
 export function readRange(
   sheet: ReadableSheet,
@@ -61,7 +62,7 @@ export function readRange(
   };
 }
 
-/** A row's own height and format. Absent for a row without any. */
+/** The height and format of a row. Undefined if it has none of its own. */
 export function rowRecord(bytes: XmlBytes, { row, start, end }: RowSpan): WorkbookRowRecord | undefined {
   const tag = new TagCursor(bytes, start, end);
   tag.next();
@@ -75,10 +76,10 @@ export function rowRecord(bytes: XmlBytes, { row, start, end }: RowSpan): Workbo
   return compact({ row, height, customHeight: flag("customHeight"), hidden, outlineLevel, collapsed, styleIndex });
 }
 
-/** A link may cover an area; the view wants one for each cell. */
+/** Returns a link for each cell, as the view needs it. In the file, a link can belong to an area. */
 function linksWithin(links: SheetFeatures["links"], range: CellArea): WorkbookRangeResult["hyperlinks"] {
   const found = new Map<number, WorkbookRangeResult["hyperlinks"][number]>();
-  // Bounds the work on a file whose links all cover the same cells.
+  // Limits the work for files in which all links belong to the same cells.
   let room = 10 * MAX_RANGE_CELLS;
   for (const { area, target } of links) {
     if (room < 0) break;

@@ -10,12 +10,12 @@ export interface CellText {
   readonly rich?: RichRun[];
 }
 
-/** XML reads every line ending as one line feed; a carriage return that is meant is escaped. */
+/** XML converts all line endings to line feeds. Intended carriage returns are escaped. */
 export function plainText(text: string): string {
   return unescaped(text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text);
 }
 
-/** The content of a shared text, an inline text or a note. Phonetic hints are no part of it. */
+/** The content of a shared text, an inline text or a note. Phonetic hints are left out. */
 export function textOf(holder: XmlElement | undefined, palette: Palette): CellText {
   const runs = holder?.children.filter(({ name }) => name === "t" || name === "r") ?? [];
   const rich = runs.map((run): RichRun => {

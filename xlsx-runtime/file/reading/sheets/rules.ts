@@ -1,4 +1,4 @@
-/** Conditional formats and validations, with those that stand in the sheet's extensions. */
+/** Reads conditional formats and validations, including those in the sheet's extensions. */
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { type ConditionalRule, type DataValidation, parseAreas } from "../../../../shared/workbook/index.ts";
@@ -7,17 +7,20 @@ import { atLeast, extensionsOf, textAttr } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 
 const rangesOf = (holder: XmlElement) => parseAreas(holder.attr("sqref") ?? holder.child("sqref")?.text);
-/** Reads a formula. Some programs write it with "=", as in a cell. */
+/** The formula of an element. Some programs write it with "=", as in a cell. */
 const formulaOf = (element: XmlElement) => shownFormula((element.child("f") ?? element).text.replace(/^\s*=/, ""));
 
-/** Which side of the average, and which period, a rule means are told as its operator. */
+/** The operator of a rule. For rules about averages and periods, it is derived from other attributes. */
 function operatorOf(rule: XmlElement): string | undefined {
   if (rule.attr("type") !== "aboveAverage") return rule.attr("timePeriod") ?? rule.attr("operator");
   const side = rule.flag("aboveAverage") === false ? "lessThan" : "greaterThan";
   return rule.flag("equalAverage") ? `${side}OrEqual` : side;
 }
 
-/** `addStyle` gives an index to the format that an extended rule carries in itself. */
+/**
+ * Reads the conditional formats. A rule can have a second part in the sheet's extensions, or be there alone. `addStyle`
+ * stores the format that such a rule contains, and returns its index.
+ */
 export function readConditionalRules(
   sheet: XmlElement,
   palette: Palette,

@@ -194,7 +194,10 @@ const withoutTotals = ({ root, area }: Pick<Table, "root" | "area">): CellArea =
  * Takes moving tables from their sheets. This comes before changes of rows, columns and sheets, which must not affect
  * the old places. A table that is no longer in the file is added as a new one.
  */
-export function takeUpTables(draft: Draft, { tableAdditions, tableRemovals }: WorkbookSavePayload): MovingTable[] {
+export function detachMovingTables(
+  draft: Draft,
+  { tableAdditions, tableRemovals }: WorkbookSavePayload,
+): MovingTable[] {
   return tableAdditions.flatMap((to) => {
     if (!to.isMoved) return [];
     const removal = tableRemovals.find(isCalled(to.name));
@@ -212,10 +215,10 @@ export function takeUpTables(draft: Draft, { tableAdditions, tableRemovals }: Wo
   });
 }
 
-function putDownTable(draft: Draft, { table, to, sources }: MovingTable): void {
+function attachMovedTable(draft: Draft, { table, to, sources }: MovingTable): void {
   const { area, columnNames } = to;
   const [{ root, path }, sheet] = [table, worksheetOf(draft, to.sheetId)];
-  clearWayFor(draft, sheet, to);
+  clearAreaFor(draft, sheet, to);
   const before = shapeOf(table);
   const columns = root.find("tableColumn").map(columnName);
   root.set({ ref: areaAddress(area) });
@@ -252,7 +255,7 @@ export function replaceTables(
   moving: readonly MovingTable[],
 ): void {
   const isMoving = ({ name }: { readonly name: string }) => moving.some(({ to }) => isCalled(name)(to));
-  for (const one of moving) putDownTable(draft, one);
+  for (const one of moving) attachMovedTable(draft, one);
   for (const table of tableRemovals)
     if (!isMoving(table)) removeTable(draft, table, !table.movedAs && tableAdditions.some(isCalled(table.name)));
   for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
@@ -392,7 +395,7 @@ function totalOf(draft: Draft, sheet: DraftSheet, row: number, column: number) {
  * Prepares the cells for a new table, which can't overlap other tables or a filter. It takes over the criteria of the
  * sheet's filter.
  */
-function clearWayFor(draft: Draft, sheet: DraftSheet, { name, area, columnNames }: WorkbookTableAdd): XmlNode[] {
+function clearAreaFor(draft: Draft, sheet: DraftSheet, { name, area, columnNames }: WorkbookTableAdd): XmlNode[] {
   const merges = sheet.frame.find("mergeCell").flatMap((merge) => parseArea(merge.attr("ref")) ?? []);
   if ([...tablesOf(draft, sheet).map((table) => table.area), ...merges].some((other) => areasTouch(other, area)))
     refuse(`The table "${name}" overlaps another table or merged cells.`);
@@ -424,7 +427,7 @@ function addTable(draft: Draft, added: WorkbookTableAdd): void {
     area.endRow - area.startRow < Number(!lacksHeader)
   )
     refuse(`The table "${name}" needs a name for each column, and a row of data.`);
-  const criteria = clearWayFor(draft, sheet, added);
+  const criteria = clearAreaFor(draft, sheet, added);
   const names = lacksHeader ? columnNames : headerNames(draft, sheet, area, columnNames);
   const columns = names.map((column, at) => {
     const { attributes, content } = hasTotals ? totalOf(draft, sheet, area.endRow, area.startColumn + at) : {};

@@ -59,7 +59,7 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
   const slotWidth = rect.w / intervals;
   const firstSlot = edgeToEdge ? rect.x - slotWidth / 2 : rect.x;
   const order = categoryOrder(model);
-  const places = time?.places ?? placesIn(order);
+  const places = time?.places ?? positionsByCategory(order);
   const labels = fitAxisLabels(canvas, rect.w);
   const reversed = model.catAxis?.reversed;
   const slotX = (slot: number, offset = 0.5) => firstSlot + ((reversed ? slots - 1 - slot : slot) + offset) * slotWidth;
@@ -77,7 +77,7 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
     firstSlot,
     order,
     labels,
-    marks: time ? labels.labels.map(({ place }) => place) : everyMark(intervals, model.catAxis?.tickMarkSkip),
+    marks: time ? labels.labels.map(({ place }) => place) : tickMarks(intervals, model.catAxis?.tickMarkSkip),
     markX: (mark) => rect.x + (reversed ? intervals - mark : mark) * slotWidth,
     labelX: time ? (slot) => slotX(slot) : xOf,
     xOf,
@@ -89,11 +89,11 @@ function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): b
   return model.catAxis?.edgeToEdge === true && !series.some(({ kind }) => kind === "bar");
 }
 
-function everyMark(intervals: number, step = 1): number[] {
+function tickMarks(intervals: number, step = 1): number[] {
   return Array.from({ length: Math.floor(intervals / step) + 1 }, (_, at) => at * step);
 }
 
-function placesIn(order: readonly number[]): number[] {
+function positionsByCategory(order: readonly number[]): number[] {
   const places: number[] = [];
   for (const [place, category] of order.entries()) places[category] = place;
   return places;

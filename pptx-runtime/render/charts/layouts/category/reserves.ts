@@ -83,7 +83,7 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const overhang = reservesLabels(valAxis) ? TOP_OVERHANG * size : 0;
   const [above, below] = labelsOnTop ? [band, overhang] : [overhang, band];
   const remainder = plotBetween(
-    Math.max(left, leftForTurned(canvas, fit, area.left, right)),
+    Math.max(left, leftForRotatedLabels(canvas, fit, area.left, right)),
     area.top + above,
     right,
     area.bottom - below,
@@ -107,7 +107,7 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
  * The left edge of a plot at which the first rotated label, from the middle of its slot, reaches no further than
  * `edge`.
  */
-function leftForTurned(canvas: ChartCanvas, fit: LabelFit, edge: number, right: number): number {
+function leftForRotatedLabels(canvas: ChartCanvas, fit: LabelFit, edge: number, right: number): number {
   if (fit.kind === "level" || fit.rotationDeg >= 0 || !reservesLabels(canvas.model.catAxis)) return edge;
   const style = axisLabelStyle(canvas, canvas.model.catAxis);
   const [first, last] = [fit.labels[0], fit.labels.at(-1)];

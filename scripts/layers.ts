@@ -1,10 +1,10 @@
 import { posix } from "node:path";
 
 /**
- * The floors, which are the layers of the program, from the lowest to the highest. A file may import its own floor, and
- * the public modules of those below it.
+ * The layers of the program, from the lowest to the highest. A file may import its own layer, and the public modules of
+ * those below it.
  */
-const FLOORS = [
+const LAYERS = [
   "shared/slide-styles",
   "shared/slide-translation",
   "shared/reports",
@@ -203,10 +203,10 @@ const FLOORS = [
   "pet",
 ];
 
-/** All floors. The shared helpers and contracts are below all others, and the entry is above them. */
-const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
+/** All layers. The shared helpers and contracts are below all others, and the entry is above them. */
+const ALL_LAYERS = ["shared", ...LAYERS, "entry.ts"];
 
-/** The floors that pages can load completely. Of any other floor, they can only load its module `portable.ts`. */
+/** The layers that pages can load completely. Of any other layer, they can only load its module `portable.ts`. */
 const FOR_PAGES =
   /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|numbers|book)|pptx-runtime\/(paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
 
@@ -219,10 +219,10 @@ export function isForPages(file: string): boolean {
   return FOR_PAGES.test(file) && !FOR_DEVELOPERS.test(file);
 }
 
-function floorOf(file: string): string | undefined {
+function layerOf(file: string): string | undefined {
   if (file === "entry.ts") return file;
-  // A nested floor is in the list before the folder that contains it, so the first match is the innermost one.
-  return /^packages\/[^/]+/.exec(file)?.[0] ?? [...FLOORS, "shared"].find((floor) => file.startsWith(`${floor}/`));
+  // A nested layer is in the list before the folder that contains it, so the first match is the innermost one.
+  return /^packages\/[^/]+/.exec(file)?.[0] ?? [...LAYERS, "shared"].find((layer) => file.startsWith(`${layer}/`));
 }
 
 /** Describes what is wrong with an import of the relative `specifier` in `file`. Undefined if it is allowed. */
@@ -231,15 +231,16 @@ export function importProblem(file: string, specifier: string): string | undefin
   const target = posix.join(posix.dirname(file), specifier);
   if (target === "package.json") return undefined;
   if (FOR_DEVELOPERS.test(target)) return "that is for tests and tools only";
-  const from = floorOf(file);
-  const to = floorOf(target);
-  if (!from || !to) return "one of the two stands on no floor";
+  const from = layerOf(file);
+  const to = layerOf(target);
+  if (!from || !to) return "one of the two belongs to no layer";
   if (from === to) return undefined;
   if (from.startsWith("packages/")) return "a package imports nothing of the project";
   if (to.startsWith("packages/")) return "a package is imported by its name";
   if (target.startsWith("backend/") && !file.startsWith("backend/")) return "the backend is a program of its own";
-  if (ALL_FLOORS.indexOf(to) > ALL_FLOORS.indexOf(from)) return `${to} stands above ${from}`;
-  const owner = FLOORS.find((floor) => to.startsWith(`${floor}/`) && !file.startsWith(`${floor}/`)) ?? to;
-  const isFace = target === `${owner}/index.ts` || target === `${owner}/portable.ts` || target === `${to}/portable.ts`;
-  return isFace ? undefined : `import the face, ${owner}/index.ts`;
+  if (ALL_LAYERS.indexOf(to) > ALL_LAYERS.indexOf(from)) return `${to} is a higher layer than ${from}`;
+  const owner = LAYERS.find((layer) => to.startsWith(`${layer}/`) && !file.startsWith(`${layer}/`)) ?? to;
+  const isPublic =
+    target === `${owner}/index.ts` || target === `${owner}/portable.ts` || target === `${to}/portable.ts`;
+  return isPublic ? undefined : `import the public module, ${owner}/index.ts`;
 }

@@ -24,7 +24,7 @@ const thread = new WorkThread<Request<Reader>, Answer<Reader>>(
 );
 
 /** Throws errors that are worded for the model. */
-export async function readApart<Name extends Reader>(
+export async function readInThread<Name extends Reader>(
   reader: Name,
   given: Parameters<Readers[Name]>,
   signal?: AbortSignal,
