@@ -21,7 +21,10 @@ import { type PlacementRequest, resolveBlockRegion } from "./blocks/placement.ts
 import { paintedRoom } from "./habits/painted-room.ts";
 import type { planNewPage } from "./pages/new-page.ts";
 
-/** In shares of the width of the place for content: a narrower region is too small for a block. */
+/**
+ * The least width of a block beside the template's drawings, in shares of the content area's width. Where there is
+ * less, the block is placed over the drawings.
+ */
 const SQUEEZED = 0.55;
 
 type Reads = Pick<
@@ -30,8 +33,8 @@ type Reads = Pick<
 >;
 
 /**
- * Reads what a page has from its template: its layout, the place for content, and the looks. `layoutPage` draws an
- * empty page on any layout.
+ * Reads the layout, the content area and the looks that a page has from its template. `layoutPage` renders an empty
+ * page on any layout.
  */
 export function readPageTemplate(
   workspace: Reads,
@@ -87,7 +90,7 @@ interface BlockPage {
   readonly template: PageTemplate;
 }
 
-/** Drops the caption that is made from the only series' name, if the page says the same already. */
+/** Removes an automatic caption, which is the name of the only series, if the page already contains that text. */
 function captioned(chart: ChartBlock, isSaid: (caption: string) => boolean): ChartBlock {
   return !chart.caption && isSaid(captionOf(chart) ?? "") ? { ...chart, caption: "" } : chart;
 }
@@ -121,7 +124,8 @@ export function planBlock(
   const isFree = !request.region && !request.replaceElementId;
   const placement = area && isMeasured && isFree ? besideOrOverDrawings(slide, area, find) : find(slide);
   const { commands } = placement;
-  // On a busy page, the block gets a card to stand on. On others that too few pages resemble, the picture tells what is free.
+  // On a busy page, the block gets a card as its background. Elsewhere, if the content area couldn't be measured on
+  // similar pages, the block keeps to a part of the page whose background is even.
   const region =
     isFree && !isMeasured && !style.isBusy && look.paint
       ? onEvenGround(slide, placement.region, least, look.paint)

@@ -1,6 +1,6 @@
 /**
- * What agents' tools write: composed pages, charts and tables in the page's style, replaced texts, restyled titles and
- * generated pages. The builders work out all geometry and answer with ops; they apply nothing.
+ * The builders behind the agents' tools: composed pages, charts and tables in the page's style, replaced texts,
+ * restyled titles and generated pages. They calculate all geometry and return ops, without applying them.
  */
 export { type AddedBlock, newPageCommands, planBlock, readPageTemplate } from "./adding.ts";
 export { type ContentBlock, deckPlanPageSchema, isPlain, type PlainBlock } from "./blocks/content-block.ts";

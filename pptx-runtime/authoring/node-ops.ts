@@ -1,4 +1,4 @@
-/** Builds ops for elements as agents see them. */
+/** Builds ops for elements in the form in which agents see them. */
 
 import { EMU_PER_PX } from "../../shared/index.ts";
 import { collectNodeInfos, editable, hasText, type NodeInfo, pxToEmu } from "../analysis/index.ts";
@@ -21,7 +21,7 @@ export function targetPages(slides: readonly RenderSlide[], indexes: readonly nu
   });
 }
 
-/** The texts that ops can reach. */
+/** The texts that ops can change. */
 export function textNodes(slide: RenderSlide): NodeInfo[] {
   return collectNodeInfos(slide).filter((info) => editable(info) && hasText(info));
 }

@@ -1,2 +1,2 @@
-/** The part of this folder that pages may load. It imports nothing of Node. */
+/** The part of this folder that browser code can import, since it doesn't depend on Node.js. */
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";

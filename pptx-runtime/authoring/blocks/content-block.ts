@@ -1,4 +1,4 @@
-/** How an agent describes a page's content: what it says, in which form, and never where. */
+/** The schema by which agents describe a page's content. It has no positions: the layout follows from the content. */
 import { z } from "zod";
 
 const text = (most: number) => z.string().trim().min(1).max(most);

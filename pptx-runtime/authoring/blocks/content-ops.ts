@@ -122,7 +122,7 @@ function cardTiles(style: PageStyle, { items }: BlockOf<"cards">): Tile[] {
   ]);
 }
 
-/** Equal cells, row by row; a last row that isn't full keeps to the left. */
+/** Arranges tiles in equal cells, row by row. A last row that isn't full is left-aligned. */
 function tileOps(ctx: BlockContext, tiles: readonly Tile[], columns: number, headShare: number): OpRecord[] {
   const { region } = ctx;
   const divided = (extent: number, count: number) => (extent - GUTTER * (count - 1)) / count;

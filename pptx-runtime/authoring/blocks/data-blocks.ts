@@ -32,31 +32,37 @@ import {
 import { airyHeight, easyTableSize, emsOf, fitTable } from "./table-fit.ts";
 
 /**
- * A caption's height: one line of text and the insets, and at most `maxShare` of the block. `maxPt` is its largest
- * size, in sizes of the page's small text and of the chart's text.
+ * A caption is as high as one line of text with its insets, and at most `maxShare` of the block. `maxPt` limits its
+ * text size, as a multiple of the page's small text or of the chart's text.
  */
 const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, maxShare: 0.25, maxPt: 1.25 };
 /** The size of a chart's text in a large frame: in shares of the deck's running text, and at most of the chart's height. */
 const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06 };
 /** The height in EMU of the pages for which the usual text sizes are meant. */
 const USUAL_PAGE_CY = 6_858_000;
-/** A chart mark with less contrast is lost on the page, and a thin line even earlier: among gridlines, it looks like one. */
+/** The least contrast between a chart's marks and the page. Lines need more, since a pale one looks like a gridline. */
 const MIN_MARK_CONTRAST = { areas: 1.6, lines: 2.2 };
 const DRAWN_AS_LINES = ["line", "scatter", "radar"];
 /**
- * The contrast or colour distance from the page that the marks of a single series need. Unlike several, they have no
- * other colours beside them to stand out from.
+ * The contrast or colour distance that the marks of a single series need from the page. If there are several series,
+ * their colours also contrast with each other.
  */
 const SEEN_ALONE = { contrast: 3, distance: 190 };
 const MARK_CANDIDATES = 24;
-/** The shades between a colour and the page's, for charts with more marks than there are coarser ones. */
+/**
+ * The number of shades between a colour and the page's, for charts with more marks than there are clearly different
+ * colours.
+ */
 const FINE_SHADES = 50;
 /**
- * In shares of the page's shorter side: table text that is easy to read, and the size from which on the deck's own
- * tables set the example.
+ * Sizes of table text, in shares of the page's shorter side: one that is easy to read, and the least one in the deck's
+ * own tables that limits new tables.
  */
 const TABLE_TEXT = { easy: 1 / 30, followed: 1 / 40 };
-/** The luminance from which on a colour is pale, and how far greys beside it lie from the page's ground. */
+/**
+ * The luminance from which on a colour counts as pale, and how much black or white the greys have that are used beside
+ * it.
+ */
 const PALE_HUE = 0.4;
 const GREYS = [0.65, 0.35];
 /**
@@ -73,14 +79,14 @@ const BESIDE = { gap: 0.3, digit: 0.56, axis: 2 };
 const BAR_GAPS = [150, 60];
 /** The least luminance of a mark's shade. Figures on a darker one can't be read. */
 const DARKEST_SHADE = 0.1;
-/** How far the lines between a table's rows lie from its ground toward its text. */
+/** How far the colour of the lines between a table's rows is mixed from its background towards its text. */
 const RULE_SHADE = 0.25;
 /** Matches a number, perhaps with a sign, a currency or a unit, but without words. */
 const NUMBER =
   /^[-+−±(]*\p{Sc}?\s*\d[\d\s.,:/–-]*\s*(?:%|‰|(?:[a-zA-Z]{1,3}\.?\s?)?\p{Sc}|[a-zA-Z]{1,3}|[万亿千百元人次年月天个倍]{1,3})?\)?$/u;
 /** Matches a year, a month or a day. Nobody adds these up, so they aren't aligned as numbers. */
 const DATE = /^\d{1,4}\s*[年月日号]/;
-/** Matches what stands in a cell in place of a missing number. */
+/** Matches the text of a cell without a number in a column of numbers. */
 const MISSING = /^(?:[\s/–—-]*|n\/?a)$/i;
 
 /** An ideographic space, which is one em wide. */
@@ -196,7 +202,7 @@ function chartPt(page: SlideSize, { bodyPt, detail }: HouseStyle, room: Extent):
   );
 }
 
-/** Builds a chart in the page's own colours. It stands on a card where the page has cards or is busy. */
+/** Builds a chart in the page's own colours. It gets a card as its background if the page has cards or is busy. */
 export function buildChartBlockOps(
   size: SlideSize,
   slideIndex: number,
@@ -226,7 +232,7 @@ export function buildChartBlockOps(
     series: series.map(({ name, values }) => ({ name, values: [...values] })),
     fontSize,
     dataLabels: hasLabels,
-    // Without labels, gridlines tell the values.
+    // Without labels, the values can be read by the gridlines.
     ...(!hasLabels && { gridlines: true }),
     ...(gapWidthPct !== BAR_GAPS[0] && gapWidthPct && { gapWidthPct }),
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
@@ -343,7 +349,7 @@ export function buildTableBlockOps(
   return [...captions, addTable];
 }
 
-/** The shares of the page in which the table can be read at ease. */
+/** The size, in shares of the page, at which a table is easy to read. */
 export function easyTableShares(size: SlideSize, { headers, rows }: TableBlock, style: HouseStyle) {
   const texts = [headers, ...rows];
   const { cx, cy } = easyTableSize(texts, tablePt(style));
@@ -352,8 +358,8 @@ export function easyTableShares(size: SlideSize, { headers, rows }: TableBlock, 
 }
 
 /**
- * The largest text of a table that leaves much of its room free. The deck's own tables may only have had small text for
- * want of room.
+ * The largest text size for a table that leaves much of its frame free. Small text in the deck's own tables doesn't set
+ * the limit, since it may be due to a lack of space.
  */
 function largestPt({ table, bodyPt }: HouseStyle, { cx, cy }: SlideSize): number {
   const pagePt = Math.min(cx, cy) / EMU_PER_PT;

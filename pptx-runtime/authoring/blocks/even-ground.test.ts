@@ -4,7 +4,7 @@ import { onEvenGround } from "./even-ground.ts";
 
 const REGION = { x: 0.1, y: 0.3, w: 0.8, h: 0.5 };
 
-/** A page of these greys, from left to right. */
+/** Paints a page with these greys, from left to right. */
 async function regionOn(greyAt: (x: number) => number) {
   const paint = (_: unknown, width: number) => {
     const height = Math.round((width * 9) / 16);

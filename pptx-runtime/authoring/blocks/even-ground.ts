@@ -1,6 +1,6 @@
 /**
- * Keeps charts and tables off a template's drawings, as they are painted: the file doesn't tell a frame to look at from a
- * panel to write on.
+ * Keeps charts and tables off a template's drawings. These are detected on the painted page, because the file doesn't
+ * tell a decorative frame from a panel that is meant for content.
  */
 import {
   type BlockRegion,
@@ -14,12 +14,15 @@ import {
 import type { RenderSlide } from "../../render/index.ts";
 import { CELLS, type Color, colorDistance, paintedCells } from "../habits/painted-room.ts";
 
-/** The colours of neighbouring cells differ by less on one ground, also where it is a gradient. */
+/** The greatest colour distance between neighbouring cells of one background, which may be a gradient. */
 const STEP = 32;
-/** In shares of a region: with fewer cells on another ground, it only touches one. */
+/** The share of a region's cells that may have another background before the region is reduced. */
 const TOUCHED = 0.05;
 
-/** The part of a region that lies on one ground; the whole region where that leaves too little, as on a photograph. */
+/**
+ * Returns the part of a region that has one background, or the whole region if that part is too small, as on a
+ * photograph.
+ */
 export function onEvenGround(slide: RenderSlide, region: BlockRegion, need: RoomNeed, paint: PaintPage): BlockRegion {
   const cells = paintedCells(templateOf(slide), slide, paint);
   if (!cells) return region;
@@ -34,7 +37,7 @@ export function onEvenGround(slide: RenderSlide, region: BlockRegion, need: Room
   if (foreign.length <= TOUCHED * inside.length) return region;
   const [w, h] = [slide.widthPx / columns, slide.heightPx / rows];
   const around = Array.from(cells.keys()).filter((cell) => !isInside(cell));
-  // Smaller than the cells, so that their neighbours aren't touched.
+  // The obstacles are smaller than the cells, so that they don't touch neighbouring cells.
   const taken = [...foreign, ...around].map((cell) => {
     const [column, row] = [cell % columns, Math.floor(cell / columns)];
     return { x: (column + 0.25) * w, y: (row + 0.25) * h, w: w / 2, h: h / 2 };
@@ -43,12 +46,12 @@ export function onEvenGround(slide: RenderSlide, region: BlockRegion, need: Room
   return part.w > 0 ? part : region;
 }
 
-/** The largest group of cells in which each has a neighbour of nearly its colour. */
+/** The largest connected group of cells in which each has nearly the same colour as its neighbour. */
 function largestGround(cells: readonly Color[], left: Set<number>): ReadonlySet<number> {
   let largest: ReadonlySet<number> = new Set();
   for (const start of left) {
     const group = new Set([start]);
-    // A set can grow while it is gone through.
+    // The loop also visits the cells that are added to the set meanwhile.
     for (const cell of group) {
       left.delete(cell);
       const color = cells[cell];

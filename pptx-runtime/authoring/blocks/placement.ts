@@ -25,7 +25,7 @@ const MIN_READABLE = { w: 0.25, h: 0.14 };
 const MAX_NEED = { w: 0.7, h: 0.45 };
 const PAGE_END = 1.0001;
 const REPLACED_TEXT_CHARS = 40;
-/** In shares of the page's height: a text that ends further down is no title. */
+/** In shares of the page's height: the position above which a title must end. */
 const TITLE_ZONE = 0.3;
 
 interface BlockPlacement {
@@ -43,15 +43,15 @@ export interface PlacementRequest {
   readonly replaceElementId?: string;
 }
 
-/** What isn't seen on the page itself: the template's place for content, and the least size of the block. */
+/** The template's content area and the least size of the block, which can't be read from the page. */
 interface PlacementRoom {
   readonly template?: BlockRegion;
   readonly least?: RoomNeed;
 }
 
 /**
- * Answers the given region, else that of the element to replace, else the largest empty part of the page's place for
- * content.
+ * Returns the place for a block: the given region, that of the element to replace, or the largest empty part of the
+ * page's content area.
  */
 export function resolveBlockRegion(
   slide: RenderSlide,
@@ -80,8 +80,8 @@ function placeOf(slide: RenderSlide, slideIndex: number, id: string): BlockPlace
 }
 
 /**
- * The area below the title, for templates that don't tell where their content begins. The room beside a short title is
- * no place for a chart.
+ * The area below the title, for templates that don't describe their content area. The space beside a short title isn't
+ * used for charts.
  */
 function belowTitle(slide: RenderSlide, area: PxRect): PxRect {
   const atTop = textNodes(slide).filter((info) => bottomOf(info) <= TITLE_ZONE * slide.heightPx);
@@ -92,7 +92,7 @@ function belowTitle(slide: RenderSlide, area: PxRect): PxRect {
 
 function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wanted = MIN_READABLE }: PlacementRoom) {
   const area = contentArea(slide, template);
-  // A block that wants more than most of a page has to do with less.
+  // The wanted size is limited, since hardly any page has more than this free.
   const least = {
     ...wanted,
     w: clamp(wanted.w, MIN_READABLE.w, MAX_NEED.w),

@@ -3,7 +3,7 @@ import { sumOf } from "../../../shared/index.ts";
 import { type BlockRegion, bottomOf } from "../../analysis/index.ts";
 import { cardColumns, type PlainBlock } from "./content-block.ts";
 
-/** All in fractions of the slide's height. */
+/** The gap between blocks and the limits of their height, in fractions of the slide's height. */
 const BLOCK_GAP = 0.02;
 const MIN_BLOCK_HEIGHT = 0.02;
 const MAX_BLOCK_HEIGHT = 0.62;
@@ -16,7 +16,10 @@ export interface PlannedBlock {
   readonly region: BlockRegion;
 }
 
-/** Blocks shrink together to fit. Those at the end that still find no room are left out. */
+/**
+ * Stacks the blocks. If they are too high, those below the title shrink by the same factor, and blocks at the end that
+ * still don't fit are left out.
+ */
 export function layoutBlocks(blocks: readonly PlainBlock[], region: BlockRegion): PlannedBlock[] {
   const planned: PlannedBlock[] = [];
   let top = region.y;

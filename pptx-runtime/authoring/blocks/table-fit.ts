@@ -8,7 +8,7 @@ const MIN_PT = 9;
 const EASY_PT = 12;
 /** In ems: the room at the end of a line that may stay empty because a word wraps. */
 const WRAP_EMS = 1.5;
-/** A reserve: letters of a word may be wider than the estimate says, and so may other fonts. */
+/** The factor by which a word may be wider than estimated, depending on its letters and the font. */
 const WRAP_SLACK = 1.15;
 const METRICS = new HeuristicMetrics();
 /** In ems: by how much a percent sign is wider than the letter that stands for it in the estimate. */
@@ -22,9 +22,11 @@ const LINE_HEIGHT = 1.2;
 const CELL_INSETS = { x: 14.4, y: 7.2 };
 /** In ems: the least and greatest text width that count when the columns share the table's width. */
 const COLUMN_EMS = { least: 4, most: 20 };
-/** The factor by which rows may grow into free room. A table stretched over the page falls apart. */
+/**
+ * The factor by which rows may grow into free space. In a table that is stretched further, rows no longer look related.
+ */
 const AIRY = 1.5;
-/** In shares of its room's height: a lower table looks lost, and gets larger text. */
+/** The share of the available height below which a table looks lost, and gets larger text. */
 const LOOSE = 0.75;
 
 interface FittedTable {
@@ -61,7 +63,7 @@ export function fitTable(
       texts.every((row) => lineCount(row, widths, pt) === 1)
     );
   };
-  // The text of a small page is smaller throughout.
+  // On a small page, the wanted size may be below the usual minimum.
   const minPt = Math.min(MIN_PT, wantedPt);
   let fontSize = Math.max(minPt, maxPt);
   while (fontSize > wantedPt && !isLoose(fontSize)) fontSize--;
@@ -127,7 +129,7 @@ function longestWordEms(text: string): number {
   return maxOf(text.split(/[\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/u).map(emsOf), 1);
 }
 
-/** The room, in EMU, in which a table can be read at ease: its words are whole, and no cell takes more than two lines. */
+/** The size, in EMU, at which a table is easy to read: its words aren't broken, and no cell has more than two lines. */
 export function easyTableSize(texts: readonly (readonly string[])[], wantedPt: number) {
   const pt = Math.min(wantedPt, EASY_PT);
   const columns = (texts[0] ?? []).map((_, col) => texts.map((row) => row[col] ?? ""));

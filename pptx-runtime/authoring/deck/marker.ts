@@ -1,4 +1,7 @@
-/** Template pages carry a marker text, and so does every copy of them. Exactly one is kept, on one page. */
+/**
+ * Every copy of a template page contains the template's marker text. These ops delete it on all pages but one, which
+ * gets a copy of it if it has none.
+ */
 import { compact } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { ElementState } from "../../workspace/index.ts";

@@ -46,7 +46,7 @@ export type DeckCanvas = z.infer<typeof deckCanvasSchema>;
 export type RoleBackgrounds = z.infer<typeof roleBackgroundsFileSchema> & { readonly canvas: DeckCanvas };
 type RoleVariant = z.infer<typeof variantSchema>;
 
-/** In pixels of the canvas. */
+/** A box in pixels of the canvas. */
 export interface CanvasBox {
   readonly x: number;
   readonly y: number;

@@ -1,4 +1,4 @@
-/** Plans the way from a template with one page for each role to the pages that a deck needs, in their order. */
+/** Plans the slide ops that turn a template, which has one page for each role, into the pages of a deck. */
 
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
@@ -109,7 +109,7 @@ function rolePage({ rolePages }: Template, role: string): number | undefined {
   return Object.hasOwn(rolePages, role) ? rolePages[role] : undefined;
 }
 
-/** The page that stands for a role, or else that of ordinary content. */
+/** The index of a role's template page, or else that of the page for ordinary content. */
 export function sourceIndex(template: Template, role: string): number | undefined {
   return rolePage(template, role) ?? rolePage(template, CONTENT_ROLE);
 }

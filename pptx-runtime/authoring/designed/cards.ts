@@ -35,7 +35,7 @@ const SMALLEST_TYPE = TYPES.at(-1) as CardType;
 const BODY_SPACING = 112;
 const BODY_BEFORE = 8;
 const MAX_ROWS = 4;
-/** In px: in less width, cards stand below each other. */
+/** In px: the least width for cards side by side. With less, they are placed below each other. */
 const MIN_ROW_WIDTH = 480;
 const NUMERAL = { size: 56, height: 96 };
 const HEAD = 64;
@@ -53,7 +53,7 @@ const lines = ({ title, body }: Card, type: CardType): TextLine[] => [
   { text: body, size: type.body, spacing: BODY_SPACING, before: BODY_BEFORE },
 ];
 
-/** All cards of a row have the same type. */
+/** The largest text sizes at which every card's text fits, since all cards of a row have the same. */
 function typeFor(items: readonly Card[], w: number, h: number, textOf = lines): CardType {
   return largestFit(TYPES, (type) => items.every((item) => heightOf(textOf(item, type), w) <= h));
 }
@@ -137,8 +137,8 @@ function cardText({ palette }: Sheet, item: Card, type: CardType): Paragraph[] {
 }
 
 /**
- * Steps of a process. With a page to themselves they rise like stairs: all are equally high, and each stands higher
- * than the one before.
+ * Lays out the steps of a process. If they are the page's only content, their cards rise like stairs: all are equally
+ * high, and each stands higher than the one before.
  */
 export function stepsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number, isAlone: boolean): Piece {
   const { items } = block;
@@ -223,7 +223,7 @@ function step(sheet: Sheet, cell: PxRect, item: Card, type: CardType, at: number
   ];
 }
 
-/** Events on a timeline. The time, or whatever label comes first, stands in a column of its own. */
+/** Lays out events on a timeline. Their times, or whatever else the titles say, have a column of their own. */
 export function timelinePiece(sheet: Sheet, { items }: BlockOf<"cards">, width: number): Piece {
   const { palette } = sheet;
   const titles = items.map(({ title }) => title);

@@ -34,7 +34,7 @@ export function isAreaDrawnAsLines({ chartKind, series }: BlockOf<"chart">): boo
   return chartKind === "area" && series.length > 1;
 }
 
-/** Builds a chart. `said` is the page's title: the chart highlights what it names. */
+/** Builds a chart. `said` is the page's title. Bars whose category it mentions are highlighted. */
 export function chartPiece(sheet: Sheet, chart: BlockOf<"chart">, said: string): Piece {
   const { slideIndex, palette } = sheet;
   const { chartKind, categories, series } = chart;

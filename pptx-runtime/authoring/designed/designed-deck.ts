@@ -12,7 +12,7 @@ import { DESIGN_SIZE, pageSlots } from "./slots.ts";
 
 const SECTION_ROLE = "section";
 const TYPED_NUMBER = /^[\d一二三四五六七八九十]+\s*[.、．:：]\s*/;
-/** A closing page may list many decisions, and then stands on a content page of the template. */
+/** The role of the last page. If its text doesn't fit the template's closing page, a content page is used instead. */
 const CLOSING_ROLE = "closing";
 
 interface DesignedDeck {

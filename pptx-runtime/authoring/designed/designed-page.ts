@@ -39,7 +39,7 @@ export interface DesignedPage extends Content {
 
 interface Content {
   readonly ops: OpRecord[];
-  /** The content doesn't fit, even in small type. */
+  /** Whether the content doesn't fit even in small type. */
   readonly isCrowded: boolean;
   /** The indexes in the plan of blocks that the page has no place for. */
   readonly dropped: readonly number[];
@@ -242,7 +242,7 @@ function beside(
 interface Setting {
   readonly cell: number | undefined;
   readonly title: string;
-  /** The block has the page to itself, but for a conclusion below it. */
+  /** Whether the block is the page's only content, except for a conclusion below it. */
   readonly isAlone: boolean;
 }
 

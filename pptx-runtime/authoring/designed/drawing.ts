@@ -32,7 +32,7 @@ interface BoxLook {
   readonly inset?: number;
 }
 
-/** Draws a shape with text that shrinks to fit, in this program as in others, when somebody changes the words. */
+/** Draws a shape with text. If the text is edited later, it shrinks to fit, also in other programs. */
 export function box(
   { slideIndex }: Sheet,
   { x, y, w, h }: PxRect,

@@ -12,7 +12,7 @@ const FIGURE_SIZES: readonly [number, ...number[]] = [112, 100, 88, 76, 68, 60, 
 const LABEL_SIZES: readonly [number, ...number[]] = [28, 26, 24, 22, 21, 20, 19, 18, 17, 16];
 /** The largest sizes of figures that share their page with other content. */
 const MAX_SIZES = { figure: 76, label: 22, spare: 64 };
-/** The largest sizes of figures that have the page to themselves. */
+/** The largest sizes of figures that are the page's only content. */
 const MAX_SIZES_ALONE = { figure: 112, label: 28, spare: 168 };
 const LINE = 1.42;
 /** In shares of the estimated line height, which allows for the tallest font. */
@@ -24,7 +24,7 @@ const said = ({ label, note }: Figure, size: number): TextLine[] => [
   ...(note ? [{ text: note, size: size - 2, before: 4 }] : []),
 ];
 
-/** How many figures stand in a row. Four that have the page to themselves stand two by two. */
+/** The number of figures in a row. Four that are the page's only content form two rows. */
 function columnsOf(count: number, width: number, isAlone: boolean): number {
   if (width < MIN_ROW_WIDTH) return 1;
   return isAlone && count === 4 ? 2 : count;
@@ -74,7 +74,7 @@ export function figuresPiece(sheet: Sheet, { items }: BlockOf<"kpi">, width: num
           }),
         );
         const value = { text: item.value, size: figure, isBold: true, color: palette.accentText };
-        // The figures stand at one height, whatever is said below them.
+        // All figures are at the same height, however long the texts below them are.
         const h = Math.min(text.h, SET_TIGHTER * (figure * LINE + saidHeight(size)));
         const above = (text.h - h) / 2;
         return [...ops, textAtTop(sheet, { ...text, y: text.y + above, h: text.h - above }, [value, ...lines])];

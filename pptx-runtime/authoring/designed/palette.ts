@@ -8,7 +8,7 @@ const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 export const packLookSchema = z.object({
   ground: color,
   text: color,
-  /** For strong fills, and for text that stands out without a colour. */
+  /** The colour for strong fills, and for emphasised text without a colour of its own. */
   strong: color,
   /** A fill that hardly differs from the page. */
   soft: color,

@@ -1,4 +1,4 @@
-/** A block that knows how much height it wants, so that several can share a page without leaving half of it empty. */
+/** Blocks that declare how much height they need, so that several can share a page without leaving half of it empty. */
 import { clamp, sumOf } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
@@ -8,7 +8,7 @@ export interface Piece {
   /** The height with the smallest type. */
   readonly least: number;
   readonly ideal: number;
-  /** The greatest height at which the block still looks like one thing. */
+  /** The greatest useful height. In more, the block's parts would be too far apart. */
   readonly most: number;
   draw(room: PxRect): OpRecord[];
 }

@@ -23,7 +23,7 @@ const MAX_LEAD_EMS = 16;
 const CALLOUT = { x: 28, y: 18, bar: 6, most: 26 };
 
 /**
- * Bullet points. A few that have the page to themselves stand on panels, unless the template pack's cards look the
+ * Lays out bullet points. A few that are the page's only content get panels, unless the template pack's cards look the
  * same.
  */
 export function pointsPiece(

@@ -19,7 +19,7 @@ const TYPES: ReadonlyMap<string, PageSlot["type"]> = new Map([
   ["body", "text"],
   ["ftr", "footer"],
 ]);
-/** An empty line is as high as this many times its type. */
+/** The height of an empty line, as a multiple of its text size. */
 const EMPTY_LINE = 1.2;
 
 export function pageSlots(slide: RenderSlide): PageSlot[] {

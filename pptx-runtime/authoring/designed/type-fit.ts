@@ -60,11 +60,11 @@ const HAN_START = /^\p{Script=Han}/u;
 const DIGIT_END = /\d\s*$/;
 const HAN_END = /\p{Script=Han}$/u;
 const SINGLE_HAN = /^\p{Script=Han}$/u;
-/** Single characters that begin what follows them. */
+/** Matches single characters that belong to the word after them. */
 const OPENER = /^[一二两三四五六七八九十几每各第不从在把被让向对与和及]$/u;
 const NUMERALS = /^[〇零一二两三四五六七八九十百千万亿]+/u;
 const PAUSE = /[，：；。！？,:;.!?–—]$/u;
-/** A line neither begins nor ends with these. */
+/** Match the characters that can't begin a line, and those that can't end one. */
 const NOT_FIRST = /^\s*[\p{Pe}\p{Pf}\p{Po}\p{Pd}]/u;
 const NOT_LAST = /[\p{Ps}\p{Pi}\p{Sc}]$/u;
 /**
@@ -72,7 +72,7 @@ const NOT_LAST = /[\p{Ps}\p{Pi}\p{Sc}]$/u;
  * a second line.
  */
 const TITLE_SHARE = 0.95;
-/** In ems: two characters and the mark behind them, which are too little for a last line. */
+/** In ems: the width up to which a last line is too short. It has room for two characters and a punctuation mark. */
 const LEFT_OVER = 3.1;
 /** In shares of the width: the steps in which lines are narrowed to even them out. */
 const NARROWER = 0.04;

@@ -1,4 +1,4 @@
-/** The looks of a deck's existing cards that stand side by side, which new cards follow. */
+/** Determines the looks of a deck's cards in rows, which new cards follow. */
 import { compact, groupBy } from "../../../shared/index.ts";
 import {
   areaOf,
@@ -15,7 +15,10 @@ import {
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
-/** In shares of the page: smaller boxes are labels and menus, and a larger one is the ground of all content. */
+/**
+ * In shares of the page: the sizes of cards. Smaller boxes are labels and menus, and a larger one is the background of
+ * all content.
+ */
 const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.4 };
 const SAME_PLACE_PX = 3;
 const MIN_TEXT_LENGTH = 12;

@@ -12,8 +12,8 @@ import { boxOf } from "./sent-texts.ts";
 const READABLE = 4.5;
 
 /**
- * `op` and the answered chart are in pixels of the page, and `below` are the ops drawn before it. On a busy page, the
- * chart gets a card to stand on.
+ * Returns the chart, in pixels of the page like `op`, and on a busy page the ops of a card behind it. `below` are the
+ * ops that were drawn before the chart.
  */
 export function inDeckChart(
   op: OpRecord,
@@ -50,7 +50,7 @@ export function inDeckChart(
     legendPos,
     textFont,
     fontSize,
-    // Labels of horizontal bars always have enough room.
+    // Horizontal bars always have enough room for their labels, so they keep the defaults.
     ...(op.barDir !== "bar" && { dataLabels, gridlines, gapWidthPct }),
     ...(!hasMarks && { seriesColors, pointColors }),
     ...op,

@@ -8,10 +8,10 @@ import { emuBox } from "../node-ops.ts";
 import { frameHeight } from "./fitted-texts.ts";
 import { boxOf, runsOf } from "./sent-texts.ts";
 
-/** Letters and private characters mean something only in the bullet's own font. */
+/** Matches bullets that look the same in all fonts. Letters and private characters depend on the bullet's font. */
 const PLAIN_BULLET = /^[^\p{L}\p{N}\p{Co}]$/u;
 const MIN_POINTS = 3;
-/** In ems. Points with more space between them were spread to fill a page. */
+/** In ems: the widest space between points that new lists follow. Wider ones were made to fill a page. */
 const MAX_AIR = 1;
 const MIN_GAP = 0.4;
 const USUAL_PT = 18;
@@ -44,7 +44,7 @@ function listIn(text: TextLayout | undefined): (DeckPoints & { readonly count: n
     return paraStart && bullet && word ? [{ bullet, word, gap: above ? top - above.top - above.height : 0 }] : [];
   });
   const [first] = starts;
-  // Points of the second level have bullets of their own.
+  // Only the points of the first level count, since those below have other bullets.
   const points = starts.filter(({ bullet }) => Math.abs(bullet.x - (first?.bullet.x ?? 0)) < 1);
   if (!first || points.length < MIN_POINTS || !PLAIN_BULLET.test(first.bullet.text)) return undefined;
   const { bullet, word } = first;

@@ -19,11 +19,11 @@ import { inOpenLooks, type PageLook } from "./open-looks.ts";
 import { besideBullets, runsOf, withBullets, withRunLooks } from "./sent-texts.ts";
 
 const READABLE = 4.5;
-/** In shares of the title's size, which no text below it reaches. */
+/** The greatest default size of text below the title, in shares of the title's size. */
 const MAX_SHARE_OF_TITLE = 0.8;
 /**
- * Smaller text is hard to read, or gets lost beside the deck's own: in shares of the page's shorter side, and of
- * running text. Text that is easy to read keeps its size, however large the deck's own is.
+ * The size below which text is enlarged: `ofBody` in shares of the running text's size, but at least `ofPage` and at
+ * most `easy`, which are shares of the page's shorter side.
  */
 const MIN_TEXT = { ofPage: 1 / 45, ofBody: 0.6, easy: 1 / 36 };
 
@@ -32,7 +32,7 @@ interface DeckLook extends TemplateLook {
 }
 
 interface PageToFill extends Room {
-  /** The page whose size and scale count. */
+  /** The page that determines the new one's size and scale. */
   readonly page: RenderSlide;
   readonly slideIndex: number;
   readonly titlePx?: number | undefined;
@@ -119,7 +119,9 @@ export function inDeckLikeness(
   notices.push(
     ...recolored.map((at) => `ops[${at}] had text that couldn't be seen on its ground, and got another colour.`),
   );
-  /** Answers an op in its final looks. A chart on a busy page gets a card to stand on, which is drawn before all else. */
+  /**
+   * Returns an op in its final looks. On a busy page, a chart also gets a card, which is drawn before everything else.
+   */
   const asBlock = (op: OpRecord) => {
     const index = ops.indexOf(op);
     const below = ops.slice(0, index).map(asDrawn);
@@ -130,7 +132,7 @@ export function inDeckLikeness(
   return { asDrawn, asBlock, notices };
 }
 
-/** A new text has the looks of the deck's others in what it leaves open. */
+/** Adds the deck's font and text colour to an op, unless it has its own. */
 export function inFont(op: OpRecord, fontFamily: string | undefined, color?: string): OpRecord {
   if (op.op === "addChart" && fontFamily) return { textFont: fontFamily, ...op };
   return op.op === "addElement" ? withRunLooks(op, { fontFamily, color }) : op;

@@ -32,7 +32,7 @@ interface SentText {
   readonly height: number;
 }
 
-/** Answers every text op in its new size. Texts in frames of the same size change alike. */
+/** Returns every text op in its new size. Texts in frames of the same size change by the same factor. */
 export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: RenderSlide) {
   const texts = boxesOf(drawn).flatMap(([op, box]): SentText[] => {
     const isText = op.op === "addElement" && textOf(op.paragraphs).trim() !== "" && box.y < NOTES * page.heightPx;
@@ -75,12 +75,14 @@ export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: 
   return { sized, notices };
 }
 
-/** The height that a text may take. A plain text box has no visible end, and may run on to the next element below it. */
+/**
+ * The height that a text may take up. A plain text box has no visible end, so it may reach down to the next element.
+ */
 function heightFor(op: OpRecord, box: PxRect, drawn: readonly OpRecord[], bottom: number): number {
   if (op.kind !== "textbox" || op.fill || op.stroke) return box.h;
   const below = boxesOf(drawn).flatMap(([other, { x, y, w, h }]) => {
     if (other === op || x >= rightOf(box) || x + w <= box.x) return [];
-    // The end of a shape behind the text limits it as well.
+    // A shape behind the text limits its height as well.
     const holdsIt = y <= box.y && y + h >= bottomOf(box) - 1;
     return holdsIt ? [y + h] : y > box.y ? [y] : [];
   });
@@ -109,7 +111,7 @@ function scaled(op: OpRecord, by: number, usualPx: number): OpRecord {
   return { ...op, paragraphs: paragraphs.map((each) => ({ ...each, runs: runsOf(each).map(inSize) })) };
 }
 
-/** Makes a plain text box as high as its text: a lower one seems to belong to the element below it. */
+/** Makes a plain text box as high as its text. If it was lower, the text would seem to belong to the element below. */
 function inTallerFrame(op: OpRecord, room: number, page: RenderSlide): OpRecord {
   const { w, h } = boxOf(op) ?? { w: 0, h: 0 };
   const needed = Math.ceil(frameHeight(op, w, insetOf(op, page)));

@@ -1,4 +1,6 @@
-/** Moves drawings into the deck's place for content. An agent that only knows the page's size draws beside it. */
+/**
+ * Moves drawings into the deck's content area. Agents that only know the page's size often place them partly outside.
+ */
 import { clamp } from "../../../shared/index.ts";
 import {
   bottomOf,
@@ -16,19 +18,19 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { boxesOf } from "./sent-texts.ts";
 
-/** In shares of the page: how far a drawing may reach out of its place without being moved. */
+/** In shares of the page: how far a drawing may leave the content area without being moved. */
 const LEEWAY = { x: 0.035, y: 0.03 };
 /** A drawing that would have to shrink below this scale stays where it is. */
 const MIN_SCALE = 0.4;
-/** In px: elements that overlap by less only touch each other. */
+/** The overlap up to which two elements only touch each other: its depth in px, and its area in px². */
 const GRAZE = { depth: 4, area: 100 };
 const MIN_THICKNESS = 10;
 /** In shares of the page's shorter side: a shape up to this size is a mark, and keeps its proportions. */
 const MARK = 0.15;
 
 /**
- * In shares of the page: with less room than `w` beside a drawing, running text stands above it, and takes the share
- * `h` of the height.
+ * In shares of the page: the least width `w` that running text needs beside a drawing. With less, the text goes above
+ * the drawing and takes the share `h` of the height.
  */
 const BESIDE_TEXT = { w: 0.24, h: 0.45 };
 
@@ -68,11 +70,11 @@ export function movedIntoRoom(
 ): Map<OpRecord, OpRecord> {
   const liesOn = (box: PxRect, other: PxRect) => deepIntersection(box, other, GRAZE.depth, GRAZE.area) !== undefined;
   const isOnTitle = (box: PxRect) => title !== undefined && liesOn(box, title);
-  // Elements that end above the place for content, such as a mark beside the title, belong to the page's head.
+  // Elements that end above the content area, such as a mark beside the title, belong to the page's header.
   const boxes = boxesOf(drawn).filter(([, box]) => bottomOf(box) > whole.y || isOnTitle(box));
   const drawing = unionRect(boxes.map(([, box]) => box));
   const { widthPx, heightPx } = page;
-  // A background or a band that runs to the page's edge was meant for the whole page.
+  // A drawing that reaches the page's edge, such as a background or a band, was meant for the whole page.
   if (!drawing || !liesWithin(drawing, { x: 0, y: 0, w: widthPx, h: heightPx }, -1)) return new Map();
   const above = standing ? 0 : whole.y - drawing.y;
   const isOut =

@@ -1,6 +1,6 @@
 /**
- * Completes the looks that agents left open: shapes follow the deck's cards and colours, and text gets a colour that
- * can be read on its ground.
+ * Completes the looks that agents left open. Shapes get the looks of the deck's cards, and text gets a colour that is
+ * readable on its background.
  */
 import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact, isRecord } from "../../../shared/index.ts";
@@ -19,7 +19,10 @@ export interface PageLook extends HouseStyle {
   readonly cardPx?: number | undefined;
   readonly cardLook?: CardLook | undefined;
   readonly points?: DeckPoints | undefined;
-  /** The page gets a background of unknown colour, such as a gradient, on which no contrast can be judged. */
+  /**
+   * Whether the page gets a background without a single known colour, such as a gradient. No contrast can be calculated
+   * on it.
+   */
   readonly isGroundUnknown?: boolean;
 }
 
@@ -53,8 +56,8 @@ export function inOpenLooks(
 }
 
 /**
- * Fills a shape that has neither fill nor outline. Otherwise it couldn't be seen, and the text on it, which may be in
- * text boxes of its own, would float.
+ * Fills a shape that has neither fill nor outline. It would be invisible otherwise, and text boxes on it would have no
+ * visible background.
  */
 function withGround(
   op: OpRecord,
@@ -86,7 +89,7 @@ function lookOfCards({ cardLook, card, accent, paper, background }: PageLook): C
   return { fill: mixColors((luminance(paper) ?? 1) < DARK ? WHITE : accent, TINT, paper) };
 }
 
-/** Aligns a card's text with its top, so that the headings of cards side by side stand on one line. */
+/** Aligns a card's text with its top, so that the headings of cards side by side are at the same height. */
 function withAir(op: OpRecord, page: RenderSlide): OpRecord {
   const padding = Math.round(ptToPx(PADDING_PT, page.scale));
   const [heading, ...lines] = Array.isArray(op.paragraphs) ? op.paragraphs : [];
@@ -115,8 +118,8 @@ export function inReadableColors(op: OpRecord, below: readonly OpRecord[], house
   const takesWhite = standsOut(WHITE, SEEN);
   const isRight = (color: string | undefined) =>
     standsOut(color, READABLE) && (!takesWhite || (luminance(color ?? "") ?? 0) > level);
-  // A thin line needs more than a tint. White is exchanged with the background's colour under another theme, and so
-  // stays visible.
+  // Lines need more contrast than tinted shapes. White is stored as a theme colour, and so changes together with the
+  // background under another theme.
   if (String(op.kind).startsWith("line")) return op.stroke || isRight(BLACK) ? op : { ...op, stroke: WHITE };
   const { color: own } = house.detail;
   const isOwnGround = ground === house.background && standsOut(own, SEEN);
@@ -139,11 +142,11 @@ function groundOf(op: OpRecord, below: readonly OpRecord[], house: PageLook): un
   return op.fill ?? (card ? card.fill : isGroundUnknown ? undefined : isBusy ? paper : background);
 }
 
-/** The shape that the agent drew below an element for it to stand on. */
+/** The shape that the agent drew as the background of an element. */
 export function cardBelow(op: OpRecord, below: readonly OpRecord[]): OpRecord | undefined {
   const box = boxOf(op);
   return below.findLast((other) => {
-    // An outline alone shows what lies behind it.
+    // A shape without a fill doesn't hide what is behind it.
     const isBare = !other.fill && (other.kind === "textbox" || other.stroke);
     const ground = isBare || other.op === "addChart" || other.op === "addTable" ? undefined : boxOf(other);
     return box !== undefined && ground !== undefined && centreInside(box, ground) && areaOf(box) <= areaOf(ground);

@@ -1,4 +1,7 @@
-/** Scales pages that an agent has laid out for a larger canvas than the deck's. They would run off the page. */
+/**
+ * Scales pages down that an agent has laid out for a larger canvas than the deck's. Otherwise, they would exceed the
+ * page.
+ */
 import { isRecord, mapValues } from "../../../shared/index.ts";
 import { bottomOf, rightOf } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";

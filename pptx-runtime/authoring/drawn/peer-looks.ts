@@ -18,8 +18,8 @@ const SAME_EDGE_PX = 4;
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
 
 /**
- * Completes the looks that an op leaves open after its peers: two or more elements of its kind that stand in its row or
- * column and look alike.
+ * Completes the looks that an op leaves open by those of its peers. These are two or more elements of the same kind
+ * that are in its row or column and look alike.
  */
 export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const box = op.op === "addElement" && !String(op.kind).startsWith("line") ? boxOf(op) : undefined;

@@ -4,7 +4,7 @@ import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 
-/** The second group can begin words as well, and counts as bullets only with a space behind it. */
+/** Matches typed bullets. Those of the second group may also begin a word, and only count if a space follows them. */
 export const TYPED_BULLET = /^\s*(?:[•▪●◦■◆►➢‣]\s*|[·–—*-]\s+)/;
 
 export function boxOf({ offset }: OpRecord): PxRect | undefined {
@@ -13,7 +13,7 @@ export function boxOf({ offset }: OpRecord): PxRect | undefined {
   return [x, y, w, h].every(Number.isFinite) ? { x: x ?? 0, y: y ?? 0, w: w ?? 0, h: h ?? 0 } : undefined;
 }
 
-/** The ops that have a position and a size, with these. */
+/** The ops that have a position and a size, together with these as a box. */
 export function boxesOf(ops: readonly OpRecord[]): (readonly [op: OpRecord, box: PxRect])[] {
   return ops.flatMap((op) => {
     const box = boxOf(op);
@@ -25,7 +25,7 @@ export function runsOf(paragraph: unknown): Record<string, unknown>[] {
   return isRecord(paragraph) && Array.isArray(paragraph.runs) ? paragraph.runs.filter(isRecord) : [];
 }
 
-/** Tells whether all text stands in runs. Text elsewhere, such as in a paragraph's own `text`, would be lost. */
+/** Tells whether all text is in runs. Text in other fields, such as a paragraph's own `text`, would be lost. */
 export function areParagraphs(sent: unknown): sent is readonly Record<string, unknown>[] {
   return Array.isArray(sent) && sent.every((paragraph) => isRecord(paragraph) && Array.isArray(paragraph.runs));
 }
@@ -48,7 +48,7 @@ export interface RunLooks {
   readonly bold?: boolean | undefined;
 }
 
-/** Gives the runs of an op these looks where they name none. */
+/** Adds looks to the runs of an op that don't have their own. */
 export function withRunLooks(op: OpRecord, looks: RunLooks): OpRecord {
   const given = compact(looks);
   if (Object.keys(given).length === 0 || !Array.isArray(op.paragraphs)) return op;
@@ -86,8 +86,8 @@ function pointsOf(paragraph: Record<string, unknown>): Record<string, unknown>[]
 }
 
 /**
- * Aligns lists in shapes to the left. Centred, as text in shapes often is, wrapped points would stand far from their
- * bullets.
+ * Aligns lists in shapes to the left. Text in shapes is often centred, but then wrapped points would begin far from
+ * their bullets.
  */
 export function besideBullets(op: OpRecord): OpRecord {
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : [];

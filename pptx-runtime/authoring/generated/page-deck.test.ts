@@ -107,7 +107,8 @@ test("a page lands in a deck of another size at its scale, and is spread over th
     elements: [
       { transform: { offset: { x: 0, y: 0, cx: 9_144_000, cy: 571_500 } } },
       {
-        // Of the 240 px to spare it takes as much as it has of the free height above it: 80 of 600.
+        // The page is 240 px higher than the described one. Elements move down by their share of that: 80 of the 600 px
+        // without elements are above this text.
         transform: { offset: { x: 571_500, y: 1_371_600, cx: 4_572_000, cy: 278_606 } },
         text: { paragraphs: [{ marL: 171_450, spaceBefore: 6, runs: [{ fontSize: 13.5 }] }] },
       },

@@ -1,6 +1,6 @@
 /**
- * Turns descriptions of pages into presentations: a model's single slide, ready to be merged into the open deck, or
- * whole decks.
+ * Builds presentations from descriptions of pages: a single slide from a model, which is then merged into the open
+ * deck, or whole decks.
  */
 
 import { imageType } from "../../../machine/index.ts";
@@ -41,7 +41,7 @@ export interface FetchedImage {
 }
 
 interface GeneratedPageDependencies {
-  /** Null means the same as a failure: there is no usable image. */
+  /** Returns null if there is no usable image, like a failure. */
   readonly fetchImage: (url: string) => Promise<FetchedImage | null>;
 }
 
@@ -83,7 +83,7 @@ async function includedImage(url: string): Promise<FetchedImage | null> {
   return type ? { bytes, ext: type } : null;
 }
 
-/** Draws a page, and answers the addresses of images that were left out. */
+/** Draws a page. Returns the addresses of the images that were left out. */
 function drawPage(
   opened: OpenedPptx,
   slideIndex: number,

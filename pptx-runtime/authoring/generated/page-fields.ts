@@ -1,4 +1,4 @@
-/** Reads the values in a model's page description. Each reader takes what it can use, and never fails. */
+/** Reads the values in a model's description of a page. The readers ignore invalid values instead of failing. */
 import { clamp, compact, isOneOf, isRecord, resolveStressMarks } from "../../../shared/index.ts";
 import type { ParagraphModel, RunModel } from "../../file/index.ts";
 
@@ -15,7 +15,7 @@ export function fieldsOf(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
-/** A number, or a text that spells one. */
+/** Reads a number, which may be written as a text. */
 export function numberValue(value: unknown): number | undefined {
   const number = typeof value === "string" ? Number(value) : value;
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
@@ -26,14 +26,14 @@ export function numberWithin(value: unknown, least: number, most: number): numbe
   return number === undefined ? undefined : clamp(number, least, most);
 }
 
-/** A colour of three, six or eight digits, with or without "#". */
+/** Reads a colour of three, six or eight digits, with or without "#". */
 export function colorValue(value: unknown): string | undefined {
   const digits = typeof value === "string" ? value.trim().replace(/^#/, "").toUpperCase() : "";
   if (!/^(?:[0-9A-F]{3}|[0-9A-F]{6}|[0-9A-F]{8})$/.test(digits)) return undefined;
   return `#${digits.length === 3 ? digits.replace(/./g, "$&$&") : digits}`;
 }
 
-/** The paragraphs, unless they hold no text. */
+/** Reads paragraphs. Undefined if they contain no text. */
 export function paragraphsValue(value: unknown): ParagraphModel[] | undefined {
   const sent = Array.isArray(value) ? value.map(fieldsOf).map((paragraph) => ({ ...paragraph })) : [];
   resolveStressMarks(sent, "new");

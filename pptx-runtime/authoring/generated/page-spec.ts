@@ -1,6 +1,6 @@
 /**
- * Reads one slide from a model's answer. The JSON may stand anywhere in it and is read leniently, with a warning for
- * each element that is dropped.
+ * Reads one slide from a model's answer. The JSON may be anywhere in the answer. Invalid elements are dropped with a
+ * warning.
  */
 import { compact, errorMessage, isOneOf } from "../../../shared/index.ts";
 import type { ParagraphModel, TextAnchor } from "../../file/index.ts";
@@ -17,7 +17,10 @@ interface PageLimits {
   readonly imageScheme: string;
 }
 const OF_MODELS: PageLimits = { elements: 48, images: 8, imageScheme: "https://" };
-/** The limits for a page measured in a browser. It has an element for each box and text, and includes its pictures. */
+/**
+ * The limits for a page measured in a browser. Such a page has an element for each box and text, and contains the data
+ * of its pictures.
+ */
 const OF_PAGES: PageLimits = { elements: 1000, images: 100, imageScheme: "data:image/" };
 
 const LINES = ["line", "lineArrow"];
@@ -58,7 +61,7 @@ export interface PageFailure {
 type ParsedPageSpec =
   { readonly ok: true; readonly spec: GeneratedPageSpec; readonly warnings: string[] } | PageFailure;
 
-/** Why an element is dropped. */
+/** The reason why an element is dropped. */
 type Drop = string;
 
 /** Reads a model's answer. It never throws. */
@@ -115,7 +118,7 @@ function readElement(fields: Record<string, unknown>, imageScheme: string | unde
   const shape = isOneOf(fields.shape, SHAPES) ? fields.shape : "rect";
   const [fill, stroke] = [colorValue(fields.fill), readStroke(fieldsOf(fields.stroke))];
   if (!fill && !stroke && !LINES.includes(shape)) return "shape has no appearance";
-  // In other shapes the same guide means something else.
+  // Other shapes use the same guide for something else.
   const radius = shape === "roundRect" ? numberWithin(fields.radius, 0, CANVAS_HEIGHT) : undefined;
   return compact({ type, shape, ...box, radius, fill, stroke, paragraphs, valign });
 }
@@ -139,7 +142,7 @@ function readBox(fields: Record<string, unknown>): PxRect | Drop {
   return { x: left, y: top, w: Math.max(width, thinnest), h: Math.max(height, thinnest) };
 }
 
-/** A new outline can't be translucent; losing the alpha is better than losing the page. */
+/** Removes the transparency, which new outlines don't support. */
 function readStroke(stroke: Record<string, unknown>): ShapeSpec["stroke"] {
   const color = colorValue(stroke.color)?.slice(0, 7);
   return color ? { color, widthPt: numberWithin(stroke.widthPt, 0.25, 24) ?? 1 } : undefined;

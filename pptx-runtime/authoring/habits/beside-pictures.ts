@@ -1,4 +1,7 @@
-/** Pages that share their width with a large picture. Without it, a page like them would look half empty. */
+/**
+ * Recognises pages that share their width with a large picture. A new page has no such picture, and would look half
+ * empty with the same layout.
+ */
 import { bottomOf, type NodeInfo, rightOf } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 
@@ -6,7 +9,7 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 const LARGE = 0.25;
 const LEEWAY_PX = 4;
 
-/** The large picture beside a title, from which the title keeps away. */
+/** The large picture beside a title that limits the title's width. */
 export function pictureBeside(
   title: PxRect,
   infos: readonly NodeInfo[],
@@ -23,7 +26,7 @@ export function pictureBeside(
   );
 }
 
-/** The place of a text that also takes the room of the picture beside it, with the same margin at both sides. */
+/** Widens a text's place by the space of the picture beside it, so that both margins are the same. */
 export function acrossPicture(text: PxRect, picture: PxRect, { widthPx }: RenderSlide): PxRect {
   const margin = picture.x > text.x ? text.x : widthPx - rightOf(text);
   return { x: margin, y: text.y, w: widthPx - 2 * margin, h: text.h };

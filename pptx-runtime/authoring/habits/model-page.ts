@@ -1,6 +1,11 @@
 /**
  * Finds the page that a new one is modelled on, and separates what the deck's pages have in common from that page's own
  * content.
+ *
+ * `asModelPage` reads a single page: its title, its running text, and the content that a copy has to lose. `modelPage`
+ * does so for all pages, keeps those whose title and text have the deck's most frequent looks, and returns the one
+ * nearest to the anchor, with both texts in their usual positions. If it finds none, `blankPage` serves decks without
+ * any text, and `framedPage` those without placeholders and titles.
  */
 
 import {
@@ -29,21 +34,33 @@ import { isTitle, runningTextPlace, TEXT_TYPES } from "./text-places.ts";
 import { usualPlaces } from "./usual-places.ts";
 
 const COVER_TYPES = ["ctrTitle", "subTitle"];
-/** In shares of the page: how far down a title reaches at most, and how wide it is at least. */
+/** In shares of the page: the lowest end of a title and its least width. */
 const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
-/** The smallest type of a title, in shares of the page's shorter side. Smaller text at the top is a label or a caption. */
+/**
+ * The least text size of a title, in shares of the page's shorter side. Smaller text at the top is a label or a
+ * caption.
+ */
 const MIN_TITLE_SIZE = 0.035;
-/** In shares of the page. A title whose middle lies further down opens a deck or a section, or says goodbye. */
+/**
+ * In shares of the page's height: the lowest middle of a content page's title. A lower one belongs to a cover, the
+ * first page of a section or the last page.
+ */
 const LOWEST_TITLE = 0.35;
 const PLACE_LEEWAY_PX = 4;
 const THIN_PX = 8;
 const BODY = { minW: 0.55, minH: 0.15 };
-/** Each element takes an op to delete from the copy, and the editor's page sends at most 100 ops at once. */
+/**
+ * The greatest number of elements to delete from a copy. Each needs an op, and the editor's page sends at most 100 ops
+ * at once.
+ */
 const MAX_CONTENT_ELEMENTS = 80;
 /** In shares of the deck's running text: smaller text is a note. */
 const MIN_BODY_SHARE = 0.75;
 
-/** As in "1.", "①" or "a)". Some fonts draw bullets for single letters. */
+/**
+ * Matches the number of a list item, as in "1.", "①" or "a)". A single letter doesn't count, since some fonts draw a
+ * bullet for it.
+ */
 const LIST_NUMBER = /\p{N}|\p{L}[.)、]/u;
 
 /** A page that a new one can be a copy of. */
@@ -60,39 +77,38 @@ export interface ModelPage extends CopiedPage {
    * has to ungroup it.
    */
   readonly titleGroup?: string | undefined;
-  /** A large picture beside the title, which the new page won't have. `title` and `body` take its room here. */
+  /** A large picture beside the title, which the new page won't have. `title` and `body` include its space here. */
   readonly picture?: PxRect | undefined;
   /** The page's running text. */
   readonly body?: NodeInfo;
-  /** `title` and `body` have their usual positions here. The page itself has moved them. */
+  /** Whether `title` and `body` have the deck's usual positions here, because the page itself has others. */
   readonly isMisplaced: boolean;
-  /** The running text stands in a placeholder, or in a panel that several of the deck's pages have. */
+  /** Whether the running text is in a placeholder, or in a panel that several of the deck's pages have. */
   readonly hasTextPlace: boolean;
-  /** The running text is a numbered list, which says something of this page alone. */
+  /** Whether the running text is a numbered list, which is no model for other text. */
   readonly isNumbered: boolean;
-  /** Running text in the deck's usual looks, perhaps from another page. */
+  /** A running text in the deck's usual looks. It may belong to another page. */
   readonly usualText?: NodeInfo;
-  /** The deck's pages have texts of several paragraphs, and none of these has a bullet. */
+  /** Whether the deck has texts of several paragraphs, but none with bullets. */
   readonly hasPlainPoints?: boolean;
 }
 
 interface Wanted {
   readonly needsBody: boolean;
-  /** The new page's text runs from right to left. */
+  /** Whether the new page's text runs from right to left. */
   readonly isRightToLeft: boolean;
-  /**
-   * Pages on other templates than the anchor's count as well. After a cover or a section's first page, any template
-   * will do.
-   */
+  /** Whether pages with another template than the anchor's count as well. After a cover, they always do. */
   readonly onAnyTemplate: boolean;
   readonly layouts: readonly TemplateLayout[];
 }
 
 /**
- * Answers the page nearest to the anchor whose title has the deck's usual looks, and whose running text does, if there
- * is to be some. Covers are no models, nor are pages whose elements have no ids of their own. Pages that open a section
- * or end the deck only count if no page has its title at the top, and those with a large picture beside it only if all
- * have one.
+ * Returns the page nearest to the anchor whose title has the deck's usual looks. If the new page gets running text,
+ * that of the model has to look as usual, too.
+ *
+ * Covers are excluded, and so are pages whose elements have no ids. Pages whose title isn't at the top, such as the
+ * first of a section, only count if no page has its title there, and pages with a large picture beside the title only
+ * if all have one.
  */
 export function modelPage(
   slides: readonly RenderSlide[],
@@ -113,8 +129,8 @@ export function modelPage(
   const template = templateKey(slides[anchor]);
   const isOnTemplate = ({ slideIndex }: ModelPage) => templateKey(slides[slideIndex]) === template;
   const contentPages = titledPages.filter(({ title, slideIndex }) => isAtTop(title, slides[slideIndex]));
-  // Where no page has its title at the top, pages on other templates don't count, and the template's own placeholders
-  // come first.
+  // If no page has its title at the top, pages with other templates don't count, since the template's own placeholders
+  // are a better model.
   const others = titledPages.filter((page) => onAnyTemplate || isOnTemplate(page));
   const plainPages = contentPages.filter(({ picture }) => !picture);
   const models = [plainPages, contentPages].find(({ length }) => length > 0) ?? others;
@@ -126,7 +142,7 @@ export function modelPage(
   const takesAny = onAnyTemplate || covers.has(slides[anchor] as RenderSlide);
   const titled = usual(
     models
-      // Some decks have lines of small print above their charts, which are no titles.
+      // The small print that some decks have above their charts isn't a title.
       .filter(({ title: { fontSizePt = bodyPt } }) => fontSizePt >= bodyPt)
       .filter((page) => takesAny || isOnTemplate(page)),
     ({ title }) => title,
@@ -173,13 +189,16 @@ function isAtTop(title: NodeInfo, slide: RenderSlide | undefined): boolean {
   return title.y + title.h / 2 <= LOWEST_TITLE * slide.heightPx || columnOf(title, slide) !== undefined;
 }
 
-/** Pages that show the same shapes of layout and master stand on one template. */
+/** Identifies a page's template by the shapes of its layout and master. */
 export function templateKey(slide: RenderSlide | undefined): string {
   const shown = slide?.nodes.filter(({ decoration }) => decoration) ?? [];
   return JSON.stringify(shown.map(({ box: { x, y, w, h } }) => [x, y, w, h].map(Math.round)));
 }
 
-/** Texts that shrink to fit their frames look alike, though each is shown in another size. */
+/**
+ * Describes a text's looks. Its size is the one before shrinking, since texts that shrink to fit their frames are shown
+ * in different sizes.
+ */
 function lookOf(text: NodeInfo | undefined): string | undefined {
   if (!text) return undefined;
   const { fontSizePt = 0, fontScale = 1, textColor, align } = text;
@@ -208,12 +227,12 @@ function asModelPage(
     : groupWithTitle(slide, outermost);
   const own = outermost.flatMap((info) => (info.id === titleGroup ? membersOf(slide, info) : info));
   const texts = own.filter(isWritten);
-  // Some programs make every heading a title. The page's own title is the largest then.
+  // Some programs make every heading a title placeholder. The page's title is the largest of them.
   const [titled, another] = texts
     .filter((info) => isTitle(typeOf(info) ?? ""))
     .sort((a, b) => (b.fontSizePt ?? 0) - (a.fontSizePt ?? 0));
   if (titled && another?.fontSizePt === titled.fontSizePt) return undefined;
-  // The first page of a deck that is drawn without placeholders is its cover, unless it is the only one.
+  // In a deck without placeholders, the first page is the cover, unless it is the only one.
   const isDrawnPage = slideIndex > 0 || frame.pageCount === 1;
   const title = titled ?? (isDrawnPage ? (drawnTitle(slide, texts) ?? texts.find(isTallTitle)) : undefined);
   if (!title) return undefined;
@@ -251,7 +270,7 @@ function isWritten(info: NodeInfo): boolean {
   return hasText(info) && info.type !== "table";
 }
 
-/** The group at the top, if there is one, that has the page's largest type. */
+/** The id of the group at the top that contains the page's title, if any. */
 export function groupWithTitle(slide: RenderSlide, own: readonly NodeInfo[]): string | undefined {
   const groups = own.filter(
     (info) =>
@@ -265,13 +284,13 @@ export function groupWithTitle(slide: RenderSlide, own: readonly NodeInfo[]): st
   return groups.find((group) => membersOf(slide, group).some(({ id }) => id === title?.id))?.id;
 }
 
-/** A group's members as they will be once it is ungrouped. */
+/** The members of a group in the form that they have after ungrouping. */
 export function membersOf(slide: RenderSlide, group: NodeInfo): NodeInfo[] {
   const members = collectNodeInfos(slide).filter(({ groupId }) => groupId === group.id);
   return members.map(({ groupId: _group, inGroup: _inGroup, ...info }) => info);
 }
 
-/** Tells whether a text stands right below other content, such as a diagram, which the new page won't have. */
+/** Tells whether a text is right below other content, such as a diagram, which the new page won't have. */
 function isCaption(text: NodeInfo, title: NodeInfo, others: readonly NodeInfo[]): boolean {
   return others.some(
     (other) =>
@@ -324,7 +343,10 @@ function hasNumbers(node: RenderNode | undefined): boolean {
   return runs.some(({ isBullet, text }) => isBullet && LIST_NUMBER.test(text));
 }
 
-/** A narrow placeholder is the place for all text only where it stands alone. Otherwise it is one of two columns. */
+/**
+ * Tells whether a placeholder contains all of the page's text. Only then, a narrow one can be the model's running text,
+ * and not one of two columns.
+ */
 function isAllOf(others: readonly NodeInfo[], info: NodeInfo, placeholder: string | undefined): boolean {
   return placeholder !== undefined && others.every((other) => other === info);
 }
@@ -366,14 +388,14 @@ export function framedPage(slides: readonly RenderSlide[], slideIndex: number): 
   return content && content.length <= MAX_CONTENT_ELEMENTS ? { slideIndex, content } : undefined;
 }
 
-/** The page's own elements, without those of its layout. Undefined where some have no id that ops can name. */
+/** The page's own elements, without those of its layout. Undefined if any of them has no id that ops can refer to. */
 export function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
   const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
   return own.every(({ id }) => id.startsWith("e_")) ? own : undefined;
 }
 
 /**
- * The title of a page without placeholders: the largest type at the top, or in the column beside the content. Only
+ * Finds the title of a page without placeholders: the largest text at the top, or in a column beside the content. Only
  * figures may be larger.
  */
 function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
@@ -402,7 +424,7 @@ function hasPlainPoints(slides: readonly RenderSlide[]): boolean {
   return texts.filter(({ length }) => length > 1).length > 1 && !texts.flat().includes(true);
 }
 
-/** Tells of each written paragraph whether it has a bullet. */
+/** Returns for each paragraph with text whether it has a bullet. */
 function bulletsIn(node: RenderNode | undefined): boolean[] {
   if (node?.type !== "text" && node?.type !== "shape") return [];
   const openings = (node.text?.lines ?? []).filter(
@@ -420,7 +442,7 @@ function isFramed(node: RenderNode | undefined): boolean {
   );
 }
 
-/** The keys of filled shapes with text that stand in the same position on several pages. */
+/** The keys of filled shapes with text that have the same position on several pages. */
 function writtenPanels(slides: readonly RenderSlide[]): ReadonlySet<string> {
   const keys = slides.flatMap((slide) => [
     ...new Set(collectNodeInfos(slide).flatMap((info) => (info.fill && hasText(info) ? panelKey(info) : []))),

@@ -1,6 +1,6 @@
 /**
- * Tells a page's own content from what it shares with the deck: background shapes, bars, footer, page number, logo,
- * menu.
+ * Distinguishes a page's own content from what it has in common with the deck: background shapes, bars, footer, page
+ * number, logo, menu.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import {
@@ -19,14 +19,17 @@ import { isFooterType } from "../../file/portable.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { lineText } from "../../render/portable.ts";
 
-/** A chart or a table is a page's own, even where others have one in the same place. */
+/**
+ * The types of elements that pages may have in common. Charts and tables are always a page's own content, even if
+ * others have one in the same position.
+ */
 const FIXTURE_TYPES = ["shape", "text", "picture", "group"];
 /**
- * How many pages must show an element in one position for it to belong to the deck. A long deck may have its buttons in
- * one position on the first pages and in another on the later ones.
+ * How many pages must show an element in the same position for it to belong to the deck. The share is low at the
+ * margins, since a long deck may have its buttons in one position on the first pages and in another on the later ones.
  */
 const FIXTURE_PAGES = { min: 3, minAtMargin: 2, share: 0.5, shareAtMargin: 0.1 };
-/** In shares of all pages: a picture on so many of them belongs to the deck, wherever it stands. */
+/** The share of all pages on which a picture must be to belong to the deck in any position. */
 const ANYWHERE_SHARE = 0.5;
 const PLACE_BUCKET_PX = 8;
 const SIDES = ["x", "y", "w", "h"] as const;
@@ -45,30 +48,30 @@ const MAX_CARD = 0.5;
  */
 const MAX_MARK = 0.12;
 const MAX_MARK_GAP = 0.03;
-/** Matches the source of what one page shows. It is that page's own, however many pages name the same source. */
+/** Matches a reference to a source. It belongs to its page, even if many pages name the same source. */
 const SOURCE =
   /^(?:sources?|quellen?|fuentes?|fontes?|fonti|bron|źródło|источник|المصدر|מקור|note|(?:资料|数据|資料|數據)?(?:来源|來源)|出典|出所|출처|注)\s*[:：]/iu;
-/** A number with its unit, as it stands large on a page: "128%", "¥3.2亿". */
+/** Matches a number with its unit that is shown as a large figure: "128%", "¥3.2亿". */
 const FIGURE = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,4}$/u;
-/** A page number such as "7", "07", "- 7 -" or "第 7 页", perhaps with the number of all pages behind it. */
+/** Matches a page number such as "7", "07", "- 7 -" or "第 7 页". The number of all pages may follow. */
 export const PAGE_NUMBER =
   /^([^\p{L}\d]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d]*|\s*页|\s*(?:[/|]|of|页\s*[/|,，]?\s*共)\s*\d{1,3}\s*页?)$/iu;
 
-/** The number of a section or a page beside its title. */
+/** Matches the number of a section or a page beside its title. */
 const HEADING_NUMBER = /^\d{1,2}(?:\.\d{1,2})?$/;
-/** In shares of the page's height: how far down the page's head reaches. */
+/** In shares of the page's height: the end of the page's header. */
 const HEAD = 0.3;
 
 export interface DeckFrame {
   readonly pageCount: number;
   readonly isDrawnFreely: boolean;
-  /** On how many pages each element is shown in the same position. Numbers in its text may differ. */
+  /** The number of pages that show an element in the same position. Numbers in its text may differ. */
   readonly counts: ReadonlyMap<string, number>;
 }
 
 const frames = new WeakMap<readonly RenderSlide[], DeckFrame>();
 
-/** Measured once for each state of a deck, since planning a page needs it many times. */
+/** The result is kept for each state of a deck, since planning a page needs it many times. */
 export function deckFrame(slides: readonly RenderSlide[]): DeckFrame {
   return getOrCreate(frames, slides, () => measuredFrame(slides));
 }
@@ -189,7 +192,7 @@ function isMarkBefore(mark: NodeInfo, text: NodeInfo, slide: RenderSlide): boole
   );
 }
 
-/** Tells whether an element has words on it. A single sign is a drawing. */
+/** Tells whether an element contains a letter or a digit. Other characters alone are drawings. */
 function isWritten(node: RenderNode | undefined): boolean {
   return node !== undefined && /[\p{L}\p{N}]/u.test(wordsOf(node));
 }
@@ -204,7 +207,7 @@ function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSl
   if (!node || !FIXTURE_TYPES.includes(node.type) || isVacant(node) || SOURCE.test(wordsOf(node))) return false;
   if (isDrawn && (isFrame(info, slide) || (isAtMargin(info, slide) && PAGE_NUMBER.test(info.text.trim())))) return true;
   const atMargin = isAtMargin(info, slide) || isHeadingNumber(info, slide);
-  // Figures in the same position on three pages differ, and each is its page's own.
+  // Figures in the same position on several pages are content, since each page has its own.
   const words = wordsOf(node);
   if (!atMargin && /\p{N}/u.test(words) && !/\p{L}/u.test(words)) return false;
   const shownOn = counts.get(placeKey(info, node)) ?? 0;
@@ -251,13 +254,13 @@ function wordsOf(node: RenderNode): string {
 function placeKey({ type, x, y, w, h, fill }: NodeInfo, node: RenderNode | undefined): string {
   const place = [x, y, w, h].map((side) => Math.round(side / PLACE_BUCKET_PX));
   const words = node && node.type !== "group" ? wordsOf(node) : "";
-  // A menu highlights the chapter that a page belongs to, so elements with words are compared without their looks.
+  // Elements with words are compared without their looks, because a menu highlights the chapter of its page.
   if (/\p{L}/u.test(words)) return JSON.stringify([...place, words.replace(/\d+/g, "#")]);
   const images = node && depthFirst([node]).flatMap((one) => (one.type === "picture" ? sampleOf(one) : []));
   return JSON.stringify([type, ...place, node && wordsOf(node).replace(/\d+/g, "#"), fill, images]);
 }
 
-/** A key that is the same wherever a picture stands. Empty for other elements. */
+/** A key for a picture that doesn't depend on its position. Empty for other elements. */
 function pictureKey({ w, h }: NodeInfo, node: RenderNode | undefined): string[] {
   if (node?.type !== "picture" || !node.dataUrl) return [];
   return [

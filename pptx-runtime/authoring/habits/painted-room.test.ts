@@ -3,7 +3,10 @@ import type { PaintPage } from "../../analysis/index.ts";
 import { pagesOf, picture, text } from "../../analysis/testing/pages.ts";
 import { paintedRoom } from "./painted-room.ts";
 
-/** Every page has a dark column from the left edge up to this share of its width, and a pale spot in its middle. */
+/**
+ * Paints pages with a dark column, which extends from the left edge to this share of their width, and with a pale spot
+ * in the middle.
+ */
 const withColumn =
   (end: number): PaintPage =>
   ({ widthPx, heightPx }, width) => {
@@ -23,7 +26,7 @@ const body = (words: string) =>
 
 test("a column in the background is no room for content, and what the deck writes over is no obstacle", async () => {
   const names = ["Sales", "Costs", "Staff", "Plans", "Risks"];
-  // On one page a picture's caption reaches into the column, which says nothing of the others.
+  // A single page with a text in the column doesn't change the result.
   const astray = titled("Site", text(3, [40, 160, 1160, 460], "The new site in May, seen from the river"));
   const slides = await pagesOf(...names.map((name) => titled(name, body(name))), astray);
   const room = paintedRoom(slides, 2, withColumn(0.25));

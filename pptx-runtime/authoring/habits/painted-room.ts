@@ -1,6 +1,6 @@
 /**
- * Measures where a deck's pages have their content, on the pages as they are painted. A side column in a background
- * picture is no free room, and a pale watermark below the deck's own text no obstacle.
+ * Measures the content area of a deck's pages on their painted images. They show what the file doesn't: a side column
+ * in a background picture isn't free, but text may cover a pale watermark.
  */
 import { getOrCreate, maxOf } from "../../../shared/index.ts";
 import {
@@ -24,13 +24,13 @@ import { type DeckFrame, deckFrame, placeholderOf, withoutFrame } from "./page-f
 
 /** Painted pages are compared in a grid of this many cells, each of a few pixels. */
 export const CELLS = { columns: 96, rows: 54 };
-/** With fewer pages, nothing can be said of a deck's habits. */
+/** The least number of pages from which a deck's habits can be derived. */
 const MIN_PAGES = 4;
 /** In a long deck, only the nearest pages are measured. */
 const MAX_PAGES = 12;
 /**
- * Outliers that are ignored: the share of pages on which content stands further out, and the share of text on colours
- * that are seldom written on.
+ * Outliers that are ignored: the share of pages whose content reaches further out, and the share of text on rarely used
+ * background colours.
  */
 const [FEW, SELDOM] = [0.2, 0.02];
 /**
@@ -38,17 +38,17 @@ const [FEW, SELDOM] = [0.2, 0.02];
  * on the same background.
  */
 const ALIKE = { color: 48, page: 12 };
-/** In shares of the page: the smallest place for content. */
+/** In shares of the page: the smallest content area. */
 const MIN_ROOM = { w: 0.3, h: 0.25 };
 
-/** In shares of the page. A frame that ends closer to the page's edge was never meant to be filled to its end. */
+/** In shares of the page: the margin that new content keeps, even if the deck's frames reach closer to the edge. */
 const MARGIN = 0.03;
 /** In shares of the page's height: how far text begins below the top of its frame. */
 const INSET = 0.015;
 
 interface MeasuredPage {
   readonly ground: readonly Color[];
-  /** A box around all content below the title. Undefined where a large picture takes a part of the page's width. */
+  /** A box around all content below the title. Undefined if a large picture takes up part of the page's width. */
   readonly place?: PxRect | undefined;
   /** The cells that this content covers. */
   readonly used: ReadonlySet<number>;
@@ -61,8 +61,8 @@ const grounds = new WeakMap<RenderSlide, { readonly key: string; readonly cells:
 const rooms = new WeakMap<readonly RenderSlide[], Map<number, BlockRegion | undefined>>();
 
 /**
- * The deck's place for content on one page. Undefined where too few pages have that page's background, or nothing can
- * be painted. Measured once for each state of a deck.
+ * The deck's content area on one page. Undefined if too few pages have that page's background, or if pages can't be
+ * painted. The result is kept for each state of a deck.
  */
 export function paintedRoom(
   slides: readonly RenderSlide[],
@@ -94,7 +94,7 @@ function measuredRoom(slides: readonly RenderSlide[], slideIndex: number, paint:
   const places = pages.map(({ place }) => place);
   const at = (edge: (place: PxRect) => number, share: number) => quantile(places.map(edge), share);
   const { widthPx: w, heightPx: h } = slide;
-  // What a deck draws up to the paper's edge is no reason to begin a table there.
+  // New content keeps the margin, even if the deck has content at the page's edge.
   const [left, top] = [at(({ x }) => Math.max(x, MARGIN * w), FEW), at(({ y }) => y, FEW)];
   const right = at((place) => Math.min(rightOf(place), (1 - MARGIN) * w), 1 - FEW);
   const bottom = at(bottomOf, 1 - FEW);
@@ -109,7 +109,10 @@ function measuredRoom(slides: readonly RenderSlide[], slideIndex: number, paint:
   return areaOf(room) > 0 ? room : undefined;
 }
 
-/** The cells that the deck keeps free: no page has content there, and their colour is seldom written on. */
+/**
+ * The cells that the deck keeps free: few pages have content there, and there is hardly any text on backgrounds of
+ * their colour.
+ */
 function cellsKeptFree(ground: readonly Color[], pages: readonly MeasuredPage[], slide: RenderSlide): PxRect[] {
   const uses = new Map<number, number>();
   const behind = new Map<string, { color: Color; count: number }>();
@@ -129,7 +132,7 @@ function cellsKeptFree(ground: readonly Color[], pages: readonly MeasuredPage[],
     const isUsed = (uses.get(cell) ?? 0) > FEW * pages.length;
     if (isUsed || usual.some((other) => colorDistance(color, other) <= ALIKE.color)) return [];
     const [column, row] = [cell % CELLS.columns, Math.floor(cell / CELLS.columns)];
-    // Smaller than the cell, so that its neighbours aren't touched.
+    // The boxes are smaller than the cells, so that they don't touch neighbouring cells.
     return { x: (column + 0.25) * w, y: (row + 0.25) * h, w: w / 2, h: h / 2 };
   });
 }
@@ -144,7 +147,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   const isHeading = ({ id }: { readonly id: string }) => TITLE_TYPES.has(placeholderOf(nodes.get(id)) ?? "");
   const title = said.find(isHeading) ?? drawnHeading(said, slide);
   const others = said.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
-  // A photograph that runs to the page's edge doesn't tell where words, tables and charts may stand.
+  // A photograph that reaches the page's edge doesn't show where text, tables and charts may be.
   const below = others.filter((info) => info.type !== "picture" || !reachesEdge(info, slide));
   const gone = new Set(said.map(({ id }) => nodes.get(id)));
   const ground = paintedCells({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
@@ -162,7 +165,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   };
 }
 
-/** The area that a text can take up. It begins where the words do, and ends where the frame does. */
+/** The area that a text can take up: from the beginning of its words to the end of its frame. */
 function reachOf(words: PxRect, frame: PxRect, { widthPx, heightPx }: RenderSlide): PxRect {
   const [right, bottom] = [
     Math.min(rightOf(frame), (1 - MARGIN) * widthPx),
@@ -184,7 +187,7 @@ function drawnHeading<Info extends PxRect & { readonly text: string; readonly fo
   return infos.find(({ text, fontSizePt, y, h }) => text.trim() && fontSizePt === largest && y + h / 2 < heightPx / 4);
 }
 
-/** The page's colours in a grid, row by row. `ground` is the part of it that is painted. */
+/** The page's colours in a grid, row by row. `ground` is the slide reduced to the elements that are painted. */
 export function paintedCells(ground: RenderSlide, slide: RenderSlide, paint: PaintPage): readonly Color[] | undefined {
   const key = ground.nodes.map(({ id }) => id).join();
   const known = grounds.get(slide);

@@ -1,4 +1,4 @@
-/** Finds titles that stand in a column along a side of the page, with the content beside it. */
+/** Finds titles that are in a column along a side of the page, with the content beside them. */
 import {
   areaOf,
   type BlockRegion,
@@ -19,10 +19,10 @@ export const BELOW_TITLE = 0.04;
 export const SAME_PLACE_PX = 4;
 const COLUMN = { minW: 0.12, maxW: 0.45, minH: 0.9 };
 const MARGIN = 0.04;
-/** In shares of the page: the frame of a title that has a column to itself, without a ground. */
+/** In shares of the page: the frame of a title that is alone in its column, if the column has no fill. */
 const TALL_TITLE = { maxX: 0.1, minW: 0.12, maxW: 0.35, minH: 0.25 };
 
-/** The column in which this title stands. */
+/** The column that contains this title. */
 export function columnOf(title: PxRect, slide: RenderSlide): PxRect | undefined {
   return paintedColumn(title, slide) ?? (isTall(title, slide) ? openColumn(title, slide) : undefined);
 }
@@ -52,7 +52,7 @@ export function tallTitles(slides: readonly RenderSlide[]): (text: NodeInfo) => 
   return (text) => titles.some((title) => isAlike(title, text));
 }
 
-/** The filled column in which this text stands. */
+/** The filled column that contains this text. */
 export function paintedColumn(text: PxRect, slide: RenderSlide): PxRect | undefined {
   const { widthPx, heightPx } = slide;
   const columns = collectNodeInfos(slide).filter(

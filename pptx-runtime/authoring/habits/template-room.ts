@@ -1,18 +1,18 @@
 /**
- * Measures how much room a template's drawings leave. They can lie on the placeholders for title and text, and not
- * every layout has room for any page.
+ * Measures how much space a template's drawings leave. They may cover the placeholders for title and text, and not
+ * every layout has space for running text.
  */
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { type BlockRegion, drawnShare, isParted, type TemplateLayout, templateArea } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isTitle, placesOf, runningTextPlace } from "./text-places.ts";
 
-/** The part of a placeholder in which its text begins, in shares of its size. */
+/** The part of a placeholder where its text begins, in shares of its size. */
 const START = { title: { w: 0.6, h: 1 }, text: { w: 0.6, h: 0.5 } };
-/** How much of that part drawings may cover. One that covers all of it is a band to write on. */
+/** How much of that part drawings may cover. A drawing that covers all of it is a background for the text. */
 const COVERED = { least: 0.03, most: 0.97 };
 
-/** The template's place for content on pages like this one. */
+/** The template's content area on pages like this one. */
 export function areaLike(
   page: RenderSlide,
   slides: readonly RenderSlide[],
@@ -24,8 +24,8 @@ export function areaLike(
 }
 
 /**
- * Tells whether the text in a layout's title and body placeholders begins beside the layout's drawings, or entirely on
- * one.
+ * Tells whether the beginning of the text in a layout's title and body placeholders is free of drawings, or has one as
+ * its background.
  */
 export function hasClearPlaces(layout: TemplateLayout, page: RenderSlide): boolean {
   const title = placesOf(layout, page).find(({ type }) => isTitle(type))?.place;

@@ -10,8 +10,8 @@ import { placesOf } from "./text-places.ts";
 
 const SAME_PLACE_PX = 6;
 /**
- * The weight of the placeholder's position in the layout, where that of a page counts 1. It is lower where the text was
- * moved, and not just enlarged.
+ * The weight of the placeholder's position in the layout, compared with 1 for that of a page. It is lower if the text
+ * was moved, and not just enlarged.
  */
 const TEMPLATE = { grown: 1, moved: 0.5 };
 
@@ -22,7 +22,7 @@ interface TitledPage {
   readonly body?: Text;
 }
 
-/** The usual positions of title and text, for a page whose title stands elsewhere than most. */
+/** The usual positions of title and text, for a page whose title is elsewhere than most. */
 export function usualPlaces(
   { title, body }: TitledPage,
   others: readonly TitledPage[],

@@ -41,7 +41,7 @@ import { inPlacesLooks } from "./placed-texts.ts";
 import { type NewPageDeck, TITLE_ZONE } from "./starting-page.ts";
 
 const DRAWING = ["addElement", "addChart", "addTable"] as const;
-/** Ops that change pages or their order. Looks that were read from the deck before them no longer hold. */
+/** Ops that change pages or their order. After them, the looks that were read from the deck are out of date. */
 const RESHAPING = [
   "addBlankSlide",
   "addSlideWithLayout",
@@ -54,7 +54,7 @@ const RESHAPING = [
   "setSlideLayout",
   "setSlideSize",
 ] as const;
-/** An empty placeholder is deleted when an element covers this share of it, which then stands in its stead. */
+/** The share of an empty placeholder that an element must cover to replace it. */
 const REPLACED = 0.3;
 
 interface PagesOfDeck {
@@ -69,7 +69,7 @@ interface Additions {
   readonly ops: OpRecord[];
   /** Ops that run after `ops`. */
   readonly shaping: OpRecord[];
-  /** Tells the agent what was done otherwise than it asked. */
+  /** Tells the agent about changes to what it has sent. */
   readonly notices: string[];
 }
 
@@ -183,7 +183,7 @@ function placeToFill({ slides }: NewPageDeck, page: RenderSlide, slideIndex: num
   const isTitlePlace = ({ id }: NodeInfo) => isTitle(placeholderOf(nodes.get(id)) ?? "");
   const isAtTop = (info: NodeInfo) =>
     hasText(info) && (info.y + info.h <= TITLE_ZONE * page.heightPx || columnOf(info, page) !== undefined);
-  // The title may be grouped with its number.
+  // The title may be in a group with its number.
   const group = own.find(({ id }) => id === groupWithTitle(page, own));
   const texts = [...written, ...(group ? membersOf(page, group) : [])];
   const title = written.find(isTitlePlace) ?? likeliestTitle(texts.filter(isAtTop), page);
@@ -244,7 +244,7 @@ function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlid
     const op = likePeers(sent, page);
     const dressed = inOpenLooks(op, [...standing, ...looks], ops.slice(at + 1), house, page);
     const runs = (Array.isArray(sent.paragraphs) ? sent.paragraphs : []).flatMap(runsOf);
-    // An agent that names all colours here has seen the page.
+    // An agent that sets all colours has seen the page.
     const isColored = runs.length > 0 && runs.every(({ color }) => color);
     looks.push(besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed)));
   }

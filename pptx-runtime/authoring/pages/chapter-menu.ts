@@ -1,4 +1,4 @@
-/** Menus of the deck's chapters that are typed on each page, with the page's own chapter highlighted. */
+/** Updates menus of the deck's chapters that are typed on each page, with the page's own chapter highlighted. */
 import { bestBy, collectNodeInfos, isMostlyBold, layoutOf, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -7,7 +7,7 @@ import { nodeOp } from "../node-ops.ts";
 const MIN_CHAPTERS = 3;
 const MAX_NAME_LENGTH = 24;
 const SAME_PLACE_PX = 4;
-/** In shares of the page: how far from an edge a menu stands at most. */
+/** In shares of the page: the greatest distance of a menu from the page's edge. */
 const MARGIN = 0.16;
 
 interface Chapter {
@@ -23,14 +23,14 @@ interface Menu {
   readonly current: Chapter;
 }
 
-/** The ops that make a copied menu highlight the new page's chapter, and a notice where nobody can know which that is. */
+/** The ops that highlight the new page's chapter in a copied menu, and a notice if the chapter can't be determined. */
 export function withChapterHighlighted(
   slides: readonly RenderSlide[],
   { copied, place, title }: { readonly copied: number; readonly place: number; readonly title: string },
 ): { readonly ops: OpRecord[]; readonly notices: string[] } {
   const menus = slides.map(menuOf);
   const menu = menus[copied];
-  // A menu that highlights the same name on every page doesn't tell the page's chapter.
+  // If the same name is highlighted on every page, it isn't the page's chapter.
   const names = new Set(menus.flatMap((each) => each?.current.name ?? []));
   if (!menu || names.size < 2) return { ops: [], notices: [] };
   const before = menus.slice(0, place).findLast((each) => each)?.current.name;
@@ -80,7 +80,7 @@ function isAtEdge({ x, y, w, h }: NodeInfo, { widthPx, heightPx }: RenderSlide):
   return Math.min(across, 1 - across, down, 1 - down) <= MARGIN;
 }
 
-/** Exchanges the looks of two chapters, whose names stay where they are. */
+/** Swaps the looks of two chapters. Their names stay in place. */
 function looksSwapped(one: Chapter, other: Chapter): OpRecord[] {
   const dressed = ({ info }: Chapter, like: Chapter) => {
     const { textColor: color, fontSizePt, fill } = like.info;

@@ -1,4 +1,7 @@
-/** New pages that open a chapter, with nothing but its title. They copy the deck's own chapter pages, or else its cover. */
+/**
+ * Plans pages that open a chapter and only have a title. They are copies of the deck's own chapter pages, or else of
+ * its cover.
+ */
 import { collectNodeInfos, hasText, likeliestTitle, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -16,38 +19,38 @@ const NUMERALS = [
 const NUMERAL = `\\d{1,2}|${NUMERALS.map((series) => series.toReversed().join("|")).join("|")}`;
 const NAMES = "part|chapter|section|teil|kapitel|abschnitt|partie|chapitre|parte|cap[ií]tulo|secci[oó]n";
 const UNITS = "部分|[章节節部篇编編]|부";
-/** As in "Part 2: The plan", "Teil III", "第二部分" or "2부". */
+/** Matches titles such as "Part 2: The plan", "Teil III", "第二部分" or "2부". */
 const NAMED_CHAPTER = new RegExp(
   `^(?:(?:${NAMES})\\s+(${NUMERAL})(?![.\\d\\p{L}])|第\\s*(${NUMERAL})\\s*(?:${UNITS})|(${NUMERAL})\\s*(?:${UNITS})(?!\\p{L}))`,
   "iu",
 );
-/** As in "三、计划" or "3. The plan", where the deck's own chapters have numbers. */
+/** Matches titles such as "三、计划" or "3. The plan". These only count if the deck's own chapters have numbers. */
 const NUMBERED_CHAPTER = new RegExp(`^(${NUMERAL})\\s*[、.．:：)）](?!\\d)`, "iu");
-/** Matches a text that says nothing but the number of a chapter. */
+/** Matches a text that only consists of a chapter's number. */
 const CHAPTER_NUMBER = new RegExp(
   `^(?:第|(?:${NAMES}|no\\.?)\\s*)?\\s*(${NUMERAL})\\s*(?:${UNITS})?\\s*[、.．]?$`,
   "iu",
 );
-/** Matches a number without a word such as "Part". Beside a larger title, that is the number of a step or a note. */
+/** Matches a number without a word such as "Part". Beside a larger title, it numbers a step or a note. */
 const BARE_NUMBER = new RegExp(`^(?:${NUMERAL})\\s*[、.．]?$`, "iu");
 const SEPARATORS = /^[\s、.．:：)）|–—-]+/u;
 
 /** In shares of the page's height: where the middle of a chapter page's title is. */
 const MIDDLE = { from: 0.25, to: 0.75 };
-/** In characters. A page with more text is no chapter page. */
+/** The greatest number of characters on a chapter page. */
 const MAX_LENGTH = 120;
 
 /** The share of its frame's width that a title on one line may fill. */
 const ONE_LINE = 0.95;
 
 interface OpeningPage extends ModelPage {
-  /** The chapter's number, where it is a text of its own. */
+  /** The chapter's number, if it is in a text of its own. */
   readonly mark?: NodeInfo;
 }
 
 export interface ChapterStart {
   readonly model: ModelPage;
-  /** The title's text on the new page. */
+  /** The title's text on the new page, without the number if that is a separate text. */
   readonly words: string;
   /** Ops that run on the copy. */
   readonly ops: OpRecord[];
@@ -98,7 +101,7 @@ function numeral(number: number, like: string): string {
 
 /**
  * Tells whether the first page is a cover: it has a subtitle, or a background that no other page has. A cover's title
- * may stand anywhere.
+ * may have any position.
  */
 function isCoverOf([first, ...others]: readonly RenderSlide[]): boolean {
   const ground = JSON.stringify(first?.background);

@@ -1,6 +1,6 @@
 /**
- * Copies a page without its words, to be filled anew. What the deck's pages have in common stays, even where it was
- * typed.
+ * Copies a page without its texts, so that it can be filled again. Elements that the deck's pages have in common stay,
+ * even typed ones.
  */
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";

@@ -1,6 +1,6 @@
 /**
- * Checks how a new page looks beside the deck's others. These findings break no rule of layout, but a careful reader
- * would notice them.
+ * Checks how a new page looks beside the deck's others. The findings don't break the rules of the layout audit, but a
+ * careful reader would notice them.
  */
 import { mapValues, roundTo } from "../../../shared/index.ts";
 import {
@@ -19,7 +19,7 @@ import { isShapeNode, textFrameBounds } from "../../text-fit/portable.ts";
 import { isAtMargin, isSamePlace, placeholderOf, sharedElements, usualPlaces } from "../habits/page-frame.ts";
 import { textNodes } from "../node-ops.ts";
 
-/** Text is hard to read when it is smaller than this size and than this share of the deck's running text. */
+/** Text is reported as hard to read if it is smaller than this size and than this share of the deck's running text. */
 const SMALL = { share: 0.6, pt: 12 };
 const RUNNING_LENGTH = 20;
 /** In shares of the page: sources and notes, which are set small, begin further down. */
@@ -33,7 +33,7 @@ const MIN_MARGIN = 0.015;
 const GLUED = { share: 0.4, px: 10 };
 const PREVIEW_LENGTH = 18;
 
-/** Answers its findings as lines of the layout audit. */
+/** Returns the findings as lines of the layout audit. */
 export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number): string[] {
   const slide = slides[slideIndex];
   if (!slide) return [];
@@ -50,7 +50,7 @@ export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number
     const { fontSizePt: pt = usualPt, y } = info;
     const isNote = y >= NOTES * slide.heightPx || isAtMargin(info, slide);
     const node = nodes.get(info.id);
-    // A title that follows its template is right: moved, it would jump from page to page.
+    // A title in its template's position is right, since it would otherwise jump from page to page.
     const isPlaced = isHeading(node) || inPlace.includes(info.id);
     const distance = isPlaced ? Number.POSITIVE_INFINITY : distanceToEdge(node, info, slide);
     return [
@@ -71,13 +71,13 @@ export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number
   return [...findings, ...glued];
 }
 
-/** An element that this share of the other pages has is expected on a new page, too. */
+/** The share of the other pages that must have an element for a new page to need it. */
 const USUAL = 0.6;
 const GROUND = "picture behind it";
 
 /**
- * What a page lacks that most others of the deck have. Says nothing of a page with a title and a ground, which was made
- * in the deck's likeness and not blank.
+ * Lists what a page lacks that most others of the deck have. If it has a title and the usual background, it isn't a
+ * blank page, and nothing is reported.
  */
 export function missingOfDeck(slides: readonly RenderSlide[], slideIndex: number): string[] {
   const has = (type: string) => (page: RenderSlide) =>

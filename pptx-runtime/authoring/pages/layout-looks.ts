@@ -1,4 +1,4 @@
-/** The looks that texts need in a layout's placeholders to match those of the deck's pages. */
+/** Determines the looks that texts need in a layout's placeholders to match those of the deck's pages. */
 import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import {
   centreInside,
@@ -17,14 +17,17 @@ import { placeholderOf } from "../habits/page-frame.ts";
 import { isTitle, TEXT_TYPES } from "../habits/text-places.ts";
 import type { NewPageDeck } from "./starting-page.ts";
 
-/** The contrast at which large letters can be read. */
+/** The contrast at which large text is readable. */
 const READABLE = 3;
-/** How much larger a title is than running text, in a deck that shows none. */
+/** The factor by which titles are larger than running text, for a deck without titles. */
 export const TITLE_SCALE = 1.4;
-/** In shares of the deck's running text. A layout with smaller type names no size, and shows the program's default. */
+/** In shares of the deck's running text. A smaller size in a layout is only the program's default. */
 const MIN_SHARE = 0.75;
 
-/** The deck's pages may give their texts other looks than the layout does, whose own may not even be readable there. */
+/**
+ * The looks that a text needs in a layout's placeholder, where the layout's own differ from those on the deck's pages
+ * or aren't readable there.
+ */
 export function looksOn(
   empty: RenderSlide | undefined,
   role: "title" | "body",
@@ -40,14 +43,14 @@ export function looksOn(
   const sample = samples.find((info) => isFor(info) && hasText(info));
   const { textColor, fontSizePx } = sample ?? {};
   const least = Math.round(TITLE_SCALE * house.bodyPx);
-  // Some programs write layouts without sample texts, which then tell no looks.
+  // Some programs write layouts without sample texts, which can't be measured.
   if (!empty || !sample || !textColor || !fontSizePx) {
     const color = empty && hasOwnInk(empty, samples.find(isFor), house) ? undefined : house.detail.color;
     return role === "title"
       ? { color: likeTitle?.textColor ?? color, fontSize: likeTitle?.fontSizePx ?? least }
       : { color, fontSize: Math.round(house.bodyPx) };
   }
-  // The text may stand on a band, and not on the page's background.
+  // The background of the text may be a band, and not that of the page.
   const isReadable = isReadableIn(empty, sample.id, textColor);
   if (role === "body")
     return {
@@ -63,7 +66,10 @@ export function looksOn(
   };
 }
 
-/** Some programs write a template's bullets only into the master's sample text, from which pages don't inherit them. */
+/**
+ * Tells whether the template has its bullets only in the master's sample text, as some programs write it. Pages don't
+ * inherit them from there.
+ */
 export function hasBulletsInMasterOnly({ layouts, layoutPage }: NewPageDeck, layoutPath: string | undefined): boolean {
   const master = layouts.find(({ path }) => path === layoutPath)?.masterPath;
   const firstLineOn = (path: string | undefined) => {
@@ -75,14 +81,14 @@ export function hasBulletsInMasterOnly({ layouts, layoutPage }: NewPageDeck, lay
   return isBare === true && firstLineOn(master)?.runs.some(({ isBullet }) => isBullet) === true;
 }
 
-/** Tells whether an empty placeholder has a text colour of its own that can be seen there. Black is only the default. */
+/** Tells whether an empty placeholder has a visible text colour of its own. Black is only the default. */
 function hasOwnInk(empty: RenderSlide, place: NodeInfo | undefined, { background }: PageLook): boolean {
   const color = place && hex6(layoutOf(nodeIndex(empty).get(place.id))?.lines[0]?.emptyLook?.color);
   if (!color || color === "#000000") return false;
   return isSeenAt(place, color, empty, background);
 }
 
-/** Titles often stand on a band of their own. */
+/** Tells whether a colour is visible in a placeholder, which may have a band of its own as its background. */
 export function isSeenAt(place: NodeInfo, color: string, page: RenderSlide, background: string): boolean {
   const band = collectNodeInfos(page).findLast(
     ({ id, fill, ...box }) => id !== place.id && fill && centreInside(place, box),

@@ -1,4 +1,16 @@
-/** A new page in the deck's own likeness: with its title, its footer and number, and the looks of its running text. */
+/**
+ * Plans a new page that looks like the deck's other pages. `planNewPage` does so in these steps:
+ *
+ * 1. `pageTexts` finds the title and the running text among the agent's ops.
+ * 2. `barePage` chooses how the page begins: as a copy of another page (the model), as an empty page of a layout, or
+ *    blank. It also collects what the later steps need, such as the content area, the deck's looks, and the places for
+ *    title and running text.
+ * 3. `filledParts` converts the agent's ops. Title and running text go into their places, and other elements get the
+ *    deck's looks.
+ * 4. `makingOps` builds the ops that create the page. A copy loses its model's own content.
+ *
+ * Finally, page numbers and chapter menus that are typed on the pages are updated.
+ */
 import { compact, isRecord, mapValues } from "../../../shared/index.ts";
 import {
   type BlockRegion,
@@ -45,8 +57,8 @@ import {
 import { withPageAdded } from "./typed-numbers.ts";
 
 /**
- * In ems: what a title's frame keeps free at each side, and how high a frame for two lines is. `least` is the smallest
- * share of its size to which a title may shrink.
+ * In ems: the space that a title's frame keeps free at each side, and the height from which on it holds two lines.
+ * `least` is the smallest share of its size to which a title is reduced.
  */
 const ONE_LINE = { inset: 0.25, height: 2.4, least: 0.65 };
 
@@ -55,25 +67,25 @@ const EMPTY_CHAPTER =
 
 const FOOTER_TYPES = ["ftr", "sldNum", "dt"];
 
-/** An element of a new page that takes one of its texts. */
+/** An element of the new page that receives one of the agent's texts. */
 type Place = PxRect & { readonly id: string };
 type Places = Partial<Record<Role, Place>>;
 
 interface NewPagePlan {
   /** Ops that create the page. They run first. */
   readonly making: OpRecord[];
-  /** Elements of which the new page needs copies, once it is made, and the page that has them. */
+  /** The elements of which the new page gets copies after it was created, and the page that has them. */
   readonly shared: string[];
   readonly sharedFrom: number;
   readonly ops: OpRecord[];
   /** Ops that run after `ops`, on the new page as well. */
   readonly shaping: OpRecord[];
   /**
-   * Ops that correct page numbers typed on the pages behind the new one. They run once the new page is in its place,
-   * and there may be any number of them.
+   * Ops that correct the page numbers typed on later pages. They run once the new page is in its final position. Their
+   * number isn't limited.
    */
   readonly renumbering: OpRecord[];
-  /** Tells the agent what was done otherwise than it asked. */
+  /** Tells the agent about changes to what it has sent. */
   readonly notices: string[];
 }
 
@@ -81,33 +93,39 @@ interface NewPagePlan {
 interface BarePage extends StartingPage {
   readonly deck: NewPageDeck;
   readonly texts: PageTexts;
-  /** The anchor, behind which the new page is made. */
+  /** The anchor, which is the page before the new one. */
   readonly page: RenderSlide;
   readonly slideIndex: number;
-  /** The model, or a page of which only the frame is copied. */
+  /** The model, or a page of which only the elements are copied that it has in common with others. */
   readonly copied?: CopiedPage | ModelPage | undefined;
-  /** The layout's empty page, where the new page begins as one. */
+  /** The layout's empty page, if the new page begins as one. */
   readonly empty?: RenderSlide | undefined;
-  /** What the new page shows before anything is added: the template's shapes, or what is kept of the copied page. */
+  /**
+   * What the new page shows before the agent's ops are added: the template's shapes, or what remains of the copied
+   * page.
+   */
   readonly frame: RenderSlide;
   readonly area: BlockRegion | undefined;
-  /** The area was measured on what the deck's pages paint. */
+  /** Whether the area was measured on the deck's painted pages. */
   readonly isPainted: boolean;
   readonly house: PageLook;
   readonly places: Places;
-  /** The model's running text, where its frame was drawn for its own words. The copy loses it. */
+  /** The model's running text, if its frame was only made for its own words. The copy loses it. */
   readonly drawnBody?: NodeInfo | undefined;
-  /** The deck's pages are drawn without placeholders. */
+  /** Whether the deck's pages have no placeholders. */
   readonly isDrawn: boolean;
-  /** The deck's looks are on its pages, which are drawn without placeholders, and not in its layouts. */
+  /** Whether the deck's looks are only on its pages, which have no placeholders, and not in its layouts. */
   readonly hasOwnLooks: boolean;
-  /** The deck has only a drawn cover so far, and the agent designs the second page itself, ground and all. */
+  /**
+   * Whether the deck only has a drawn cover so far. The agent then designs the second page itself, including its
+   * background.
+   */
   readonly isOwnDesign: boolean;
-  /** The agent sent a title and nothing else. */
+  /** Whether the agent sent nothing but a title. */
   readonly isOnlyTitle: boolean;
-  /** The new page stands on the template's layout for chapters. */
+  /** Whether the new page uses the template's layout for chapters. */
   readonly isChapter: boolean;
-  /** Set where the new page is a copy of one that opens a chapter. */
+  /** The title and number of a new chapter page, if it is a copy of an existing one. */
   readonly chapter?: ChapterStart | undefined;
 }
 
@@ -116,7 +134,7 @@ interface FilledPage extends BarePage {
   readonly roomIn: (place: PxRect) => PxRect;
 }
 
-/** What one of the agent's ops becomes. */
+/** An op of the agent's after its conversion, with the ops that have to run before and after it. */
 interface Part {
   readonly op: OpRecord;
   readonly making?: readonly OpRecord[];
@@ -125,8 +143,8 @@ interface Part {
 }
 
 /**
- * Plans a new page from the ops that an agent sent, in pixels. The texts for its title and body take the looks of their
- * places. The page is made behind its anchor; `place` is where the caller moves it afterwards.
+ * Plans a new page from the ops that an agent sent, in pixels. The page is created behind its anchor; `place` is the
+ * position to which the caller moves it afterwards.
  */
 export function planNewPage(
   deck: NewPageDeck,
@@ -154,7 +172,7 @@ export function planNewPage(
   const sharedFrom = titledLike?.slideIndex ?? anchor;
   const links = deck.uniqueLinks?.(sharedFrom) ?? [];
   const isEmptyChapter = bare.isOnlyTitle && !bare.isChapter && !chapter && opensChapter(title.trim());
-  // A template's layout for chapters may have no footer, and a ground on which a footer couldn't be read.
+  // A template's layout for chapters may have no footer, and a background on which the footer wouldn't be readable.
   const isBare = bare.isChapter && !bare.empty?.nodes.some((node) => FOOTER_TYPES.includes(placeholderOf(node) ?? ""));
   return {
     making: [
@@ -210,7 +228,7 @@ function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, texts: P
   const likeSlide = empty ?? slides[copied?.slideIndex ?? anchor] ?? page;
   const painted = deck.paint && paintedRoom(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
   const slideIndex = anchor + 1;
-  // A text that was drawn for one page may stand beside a picture, in a frame of no use to other words.
+  // The frame of a text that is no placeholder may only fit its own words, for example beside a picture.
   const drawnBody = model && !model.hasTextPlace && !hasOwnLooks ? model.body : undefined;
   return {
     ...start,
@@ -237,7 +255,7 @@ function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, texts: P
   };
 }
 
-/** The ops that create the page. `typed` are those that correct a copy's typed page number and its chapter menu. */
+/** The ops that create the page. `typed` are those that update the page number and the chapter menu of a copy. */
 function makingOps(bare: BarePage, typed: readonly OpRecord[]): OpRecord[] {
   const { texts, layout, model, copied, places, drawnBody, slideIndex } = bare;
   const target = { slide: slideIndex - 1 };
@@ -254,14 +272,14 @@ function makingOps(bare: BarePage, typed: readonly OpRecord[]): OpRecord[] {
   ];
 }
 
-/** The agent's ops in the deck's looks. */
+/** Converts the agent's ops to the deck's looks. */
 function filledParts(bare: BarePage) {
   const { deck, texts, page, slideIndex, frame, area, isPainted, house, places } = bare;
   const { copied, model, titledLike, isDrawn, hasOwnLooks, isOwnDesign } = bare;
   const { ops } = texts;
   const roleOf = (op: OpRecord) => ROLES.find((role) => texts[role] === op);
   const free = ops.filter((op) => !roleOf(op));
-  // On pages without placeholders, an agent that draws its text has chosen the position itself.
+  // In a deck without placeholders, a text that the agent draws as an element keeps the position that it chose.
   const drawn = ops.filter((op) => {
     const role = roleOf(op);
     return !role || (!places[role] && isDrawn && op.op === "addElement");
@@ -304,7 +322,7 @@ function filledParts(bare: BarePage) {
   return { parts, notices };
 }
 
-/** A text that goes into one of the page's places takes the looks of that place, whatever looks it was sent with. */
+/** Puts a text into its place on the page, whose looks it gets instead of those that it was sent with. */
 function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part {
   const { texts, page, slideIndex, hasOwnLooks } = bare;
   const { paragraphs } = op;
@@ -333,19 +351,19 @@ function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part
 
 function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]): object[] {
   const { deck, texts, layout, model, titledLike, empty, frame, house, hasOwnLooks, isChapter, chapter } = bare;
-  // The agent may have sent another background, on which the model's text colour can't be seen.
+  // The model's text colour may be invisible if the agent has sent another background.
   const like = texts.ops.some(({ op }) => op === "setBackground") ? model?.[role] : undefined;
   const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
   const likeTitle = layout && titledLike?.title;
   const ofLayout = layout && looksOn(empty, role, house, likeTitle);
   const looks = compact({
-    // A chapter's title keeps the size that its layout gives it, which is larger than that of other titles.
+    // A chapter's title keeps the size from its layout, which is larger than that of other titles.
     ...(isChapter ? { color: ofLayout?.color } : ofLayout),
     ...(!layout && !hasOwnLooks && role === "body" && { color: colorBelowFirst(deck.slides, model) }),
     ...(isLost && { color: house.detail.color }),
   });
   const format = {
-    // The first paragraph gives its format to all: later ones in the model may be points of the second level.
+    // All paragraphs get the format of the model's first one. Later ones may be points of the second level.
     ...(hasOwnLooks && { srcPara: 0 }),
     ...(role === "title" && likeTitle?.align && { align: likeTitle.align }),
     ...(role === "body" && bulletFor(deck, model, layout)),
@@ -360,8 +378,8 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
 }
 
 /**
- * Makes a long title fit its frame. A plain text box is only as high as its old words, with the content right below it;
- * titles in placeholders shrink by themselves.
+ * Makes a long title fit its frame. A plain text box is only as high as its old words, and the content begins right
+ * below it. Titles in placeholders shrink by themselves.
  */
 function smallerTitle(slides: readonly RenderSlide[], { slideIndex, title }: ModelPage, words: string): OpRecord[] {
   const slide = slides[slideIndex];
@@ -375,7 +393,10 @@ function smallerTitle(slides: readonly RenderSlide[], { slideIndex, title }: Mod
     : [{ op: "setTextBodyProps", target, props: { autofit: "shrink" } }];
 }
 
-/** Copies the model, and keeps only what the deck's pages have in common, and the emptied title and body. */
+/**
+ * Copies the model. The copy keeps what the deck's pages have in common, and the title and running text without their
+ * words.
+ */
 function copyOps(
   { deck, texts, page, slideIndex, places, drawnBody }: BarePage,
   copied: CopiedPage | ModelPage,
@@ -385,19 +406,21 @@ function copyOps(
   const written = ROLES.flatMap((role) => (texts[role] && model?.[role]) ?? []);
   const group = model?.titleGroup;
   const emptied = Object.values(places).map(({ id }) => id);
-  // `clearText` can't name members of groups. A grouped title keeps its old words until the new ones replace them.
+  // `clearText` doesn't support members of groups, so a grouped title keeps its old words until the new ones replace
+  // them.
   const clearText = group ? emptied.filter((id) => id !== places.title?.id) : emptied;
   const known = [...copied.content.map(({ id }) => id), ...emptied, ...(drawnBody ? [drawnBody.id] : [])];
   const links = (deck.uniqueLinks?.(copied.slideIndex) ?? []).filter((id) => !known.includes(id));
   const gone = [...copied.content.map(({ id }) => id), ...links, ...sentAgain(deck.slides, copied, texts.ops)];
   return [
     { op: "duplicateSlide", target: { slide: copied.slideIndex }, clearText },
-    // The copy stands after its model.
+    // The copy is created behind its model.
     ...(copied.slideIndex + 1 === slideIndex
       ? []
       : [{ op: "moveSlide", target: { slide: copied.slideIndex + 1 }, to: slideIndex }]),
     ...(group ? [nodeOp("ungroupElement", slideIndex, { id: group }, {})] : []),
-    // Pages are read in drawing order, so the body moves to the front, behind the title that was just ungrouped.
+    // Pages are read in drawing order. The running text moves to the front, since it has to follow the title that was
+    // just ungrouped.
     ...(group && places.body ? [nodeOp("reorderElement", slideIndex, places.body, { dir: "front" })] : []),
     ...gone.map((id) => nodeOp("deleteElement", slideIndex, { id }, {})),
     ...(model?.isMisplaced
@@ -413,14 +436,20 @@ function copyOps(
   ];
 }
 
-/** Common elements of the copied page, such as a bar or a ground, that the agent sends again in the same place. */
+/**
+ * Elements that the copied page has in common with others, such as a bar or a background, and that the agent sends
+ * again in the same position.
+ */
 function sentAgain(slides: readonly RenderSlide[], copied: CopiedPage, ops: readonly OpRecord[]): string[] {
   const boxes = boxesOf(ops.filter(({ op }) => op === "addElement")).map(([, box]) => box);
   const frame = sharedElements(slides, copied.slideIndex);
   return frame.filter((info) => boxes.some((box) => isSamePlace(box, info))).map(({ id }) => id);
 }
 
-/** An emptied text keeps the looks of its first line, which may have been set off from the others as their heading. */
+/**
+ * The text colour below the first line, if that line is set apart as a heading. A text without words keeps the looks of
+ * its first line.
+ */
 function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | undefined): string | undefined {
   const slide = model && slides[model.slideIndex];
   const node = slide && nodeIndex(slide).get(model.body?.id ?? "");
@@ -431,8 +460,8 @@ function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | unde
 }
 
 /**
- * The bullets of new points, where the model's text has none to give: its own points are numbered, or their bullets are
- * typed.
+ * The bullets for new points, if the model's text has none that can be reused: its points may be numbered, or have
+ * typed bullets.
  */
 function bulletFor(deck: NewPageDeck, model: ModelPage | undefined, layout: TemplateLayout | undefined): object {
   const slide = model && deck.slides[model.slideIndex];
@@ -446,7 +475,7 @@ function bulletFor(deck: NewPageDeck, model: ModelPage | undefined, layout: Temp
   return typed[0] && 2 * typed.length > lines.length ? { bullet: "char", bulletChar: typed[0] } : {};
 }
 
-/** A new slide's placeholders are numbered from 2, in the layout's order. */
+/** Returns the id of a placeholder on a new slide. These are numbered from 2, in the layout's order. */
 function idAt(place: number): string {
   return `e_${place + 2}`;
 }
@@ -462,15 +491,15 @@ function writablePlaces(layout: TemplateLayout | undefined, page: RenderSlide): 
   };
 }
 
-/** The placeholders that get no text, such as a subtitle's, and would stay empty. */
+/** The placeholders that get no text, such as that for a subtitle. */
 function otherPlaces(layout: TemplateLayout | undefined, { title, body }: Places): { id: string }[] {
   const ids = (layout?.placeholders ?? []).map((_, place) => idAt(place));
   return ids.filter((id) => id !== title?.id && id !== body?.id).map((id) => ({ id }));
 }
 
 /**
- * What a copy of the page keeps, without the title and body that the new page replaces and the elements that the agent
- * sends again.
+ * What remains of a page's copy, without its title and running text and without the elements that the agent sends
+ * again.
  */
 function frameOf(
   slides: readonly RenderSlide[],
@@ -497,8 +526,8 @@ function idsOf(texts: PageTexts, places: Places): ReadonlyMap<string, string> {
 }
 
 /**
- * Replaces references such as `@title` by the ids of the elements that they mean. What stands in a `text` field is
- * words, and no reference.
+ * Replaces references such as `@title` by the ids of their elements. `text` fields are left alone, since they contain
+ * words.
  */
 function withIds<Value>(value: Value, ids: ReadonlyMap<string, string>): Value;
 function withIds(value: unknown, ids: ReadonlyMap<string, string>): unknown {

@@ -43,12 +43,12 @@ function names(op: OpRecord, role: Role): boolean {
   return targetOf(op).el === `@${role}`;
 }
 
-/** A text box without a ground of its own. */
+/** Tells whether an op adds a text box with text, but without fill and outline. */
 function isPlainText({ op, kind, fill, stroke, paragraphs }: OpRecord): boolean {
   return op === "addElement" && kind === "textbox" && !fill && !stroke && textOf(paragraphs).trim() !== "";
 }
 
-/** The largest type at the top, or the first text where none has a size or a place. */
+/** The largest text at the top, or the first text if none has a size and a position. */
 export function likelyTitle(ops: readonly OpRecord[], { heightPx }: RenderSlide): OpRecord | undefined {
   const sizeOf = ({ paragraphs }: OpRecord) =>
     Math.max(
@@ -64,7 +64,10 @@ export function likelyTitle(ops: readonly OpRecord[], { heightPx }: RenderSlide)
     .sort((a, b) => sizeOf(b) - sizeOf(a) || topOf(a) - topOf(b))[0];
 }
 
-/** Running text is one text box. Several are columns, captions or labels, which the model has laid out itself. */
+/**
+ * Returns the op that adds the page's only text box. Several would be columns, captions or labels, which the agent has
+ * laid out itself.
+ */
 function likelyBody(ops: readonly OpRecord[]): OpRecord | undefined {
   const texts = ops.filter(isPlainText);
   const [text, another] = texts;

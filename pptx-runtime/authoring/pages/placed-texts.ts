@@ -1,9 +1,9 @@
-/** Texts that go into a placeholder, which gives them its looks. */
+/** Prepares texts for a placeholder, which determines their looks. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import { runsOf, runsWithoutStart, TYPED_BULLET, textOf, typedLevels } from "../drawn/sent-texts.ts";
 
-/** The fields that a run keeps, whatever its placeholder looks like. */
+/** The fields of a run that a placeholder doesn't override. */
 const KEPT_OF_RUN = ["text", "bold", "italic", "underline", "link"];
 const LOOKS_OF_RUN = ["fontSize", "fontSizePt", "fontFamily", "eaFont", "color"];
 /**
@@ -13,9 +13,9 @@ const LOOKS_OF_RUN = ["fontSize", "fontSizePt", "fontFamily", "eaFont", "color"]
 const KEPT_LISTS = ["number", "none"] as const;
 /** Matches a quotation, which is no point of a list. */
 const QUOTED = /^\s*["“”„«「『]/;
-/** A quotation has two paragraphs at most: the words, and who said them. */
+/** The greatest number of a quotation's paragraphs: the words, and who said them. */
 const MAX_QUOTE_PARAGRAPHS = 2;
-/** As in "1. Plan" or "（1）计划", but not in "1.5 km". */
+/** Matches a typed number such as in "1. Plan" or "（1）计划", but not in "1.5 km". */
 const TYPED_NUMBER = /^\s*[(（]?(\d{1,2})[.．、)）](?!\d)\s*/;
 
 export interface PlacedParagraph {
@@ -24,7 +24,9 @@ export interface PlacedParagraph {
   readonly bullet?: (typeof KEPT_LISTS)[number] | "char";
 }
 
-/** Drops sizes, colours and typed bullets, which the placeholder gives. Lines that were only broken become paragraphs. */
+/**
+ * Removes sizes, colours and typed bullets, which the placeholder determines, and turns line breaks into paragraphs.
+ */
 export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
   const kept = KEPT_OF_RUN.filter((key) => key !== "bold" || !isAllBold(sent));
   const paragraphs = sent.flatMap((paragraph) => {
@@ -52,19 +54,19 @@ export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
   });
 }
 
-/** Arabic and Hebrew begin at the right, also in a deck whose other pages are in another language. */
+/** Arabic and Hebrew text is right-aligned, even if the deck's other pages are in another language. */
 export function directionOf(sent: unknown): { readonly rtl?: boolean; readonly align?: string } {
   return RIGHT_TO_LEFT.test(textOf(sent)) ? { rtl: true, align: "right" } : {};
 }
 
-/** The fields in `sent` that the placeholder overrules. */
+/** The names of the looks in `sent` that the placeholder overrides. */
 export function overruledLooks(sent: readonly unknown[]): string[] {
   const runs = sent.flatMap(runsOf);
   const given = LOOKS_OF_RUN.filter((key) => runs.some((run) => run[key] !== undefined));
   return isAllBold(sent) ? [...given, "bold"] : given;
 }
 
-/** Tells whether all text is bold. Then the bold type highlights nothing. */
+/** Tells whether all text is bold, so that bold type doesn't highlight anything. */
 function isAllBold(sent: readonly unknown[]): boolean {
   const runs = sent.flatMap(runsOf);
   return runs.length > 0 && runs.every(({ bold }) => bold === true);

@@ -1,6 +1,6 @@
 /**
- * The title and running text of a page without placeholders for them. Each becomes a text box where the placeholder
- * would be, in the deck's looks.
+ * Builds the title and running text of a page without placeholders for them. Each becomes a text box in the deck's
+ * looks, in the position where the placeholder would be.
  */
 import { clamp, compact, minOf } from "../../../shared/index.ts";
 import {
@@ -28,25 +28,30 @@ import type { PageTexts, Role } from "./page-texts.ts";
 import { directionOf, inPlacesLooks } from "./placed-texts.ts";
 import { TITLE_ZONE } from "./starting-page.ts";
 
-/** In a deck without titles, new ones get the size at which this many full-width characters fit on their line. */
+/**
+ * In a deck without titles, the number of full-width characters that must fit on a new title's line. It determines the
+ * size.
+ */
 const USUAL_TITLE_EMS = 18;
-/** The least size of a title, in sizes of the text below it. */
+/** The least size of a title, as a multiple of the text's size below it. */
 const MIN_TITLE_SCALE = 1.2;
-/** The largest running text of a page, in sizes of the deck's usual running text. */
+/** The largest running text, as a multiple of the deck's usual size. */
 const MAX_GROWTH = 1.65;
-/** Where a title stands in a deck that shows none, in shares of the page. */
+/** In shares of the page: the position of a title in a deck that has none. */
 const TITLE_BAND = { top: 0.05, height: 0.15 };
 /** In shares of the page: margins of a deck without placeholders. */
 const FOOTER_TOP = 0.9;
 const MARGIN = { least: 0.03, usual: 0.06, widest: 0.08 };
-/** The space below a point. Where no bullet tells where the next one begins, it is wider. */
+/**
+ * In points: the space below a list's point. It is wider without bullets, which would show where the next point begins.
+ */
 const POINT_GAP = { bulleted: 6, plain: 12 };
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 
 interface PageWithoutPlace {
-  /** A page of the deck, which gives its measures and its template. */
+  /** A page of the deck, from which the new one gets its size, scale and template. */
   readonly page: RenderSlide;
-  /** What the new page shows already. */
+  /** What the new page shows before the texts are added. */
   readonly frame: RenderSlide;
   readonly area: BlockRegion | undefined;
   readonly house: PageLook;
@@ -82,7 +87,7 @@ export function inOwnBox(
   );
 }
 
-/** The room that the template's own shapes leave for a title, or for the text below it. */
+/** The area for a title, or for the text below it, without the template's own shapes. */
 export function roomOn(page: RenderSlide, role: Role, area: BlockRegion | undefined): PxRect {
   const { x, w, y, h } = contentArea(page, area);
   const top = TITLE_BAND.top * page.heightPx;
@@ -92,14 +97,14 @@ export function roomOn(page: RenderSlide, role: Role, area: BlockRegion | undefi
   return contentArea(page, freeRoom(templateOf(page), part, { w: 0, h: 0 }).region);
 }
 
-/** The room that the model's title and the elements kept on the copy leave free. */
+/** The area for content beside the model's title and the other elements that its copy keeps. */
 function roomBeside(title: NodeInfo, frame: RenderSlide, area: BlockRegion | undefined): PxRect {
   return contentArea(frame, freeRoom(frame, areaBelow(title, frame, area), { w: 0, h: 0 }).region);
 }
 
 /**
- * The room below a title on a page without placeholders. It begins at the title's left edge, unless the title has the
- * page's whole width, and ends above what the template has drawn below.
+ * The area below a title on a page without placeholders. It begins at the title's left edge, unless the title has the
+ * page's full width, and ends above the template's drawings.
  */
 function roomBelow(title: NodeInfo, page: RenderSlide): PxRect {
   const { widthPx, heightPx } = page;
@@ -117,7 +122,7 @@ function roomBelow(title: NodeInfo, page: RenderSlide): PxRect {
   return { x, w, y, h: bottom - y };
 }
 
-/** The title of a page that has it at the top. Some covers have a ribbon for it there. */
+/** The title at the top of a page. Some covers have a ribbon for it there. */
 function titleAtTop(page: RenderSlide): NodeInfo | undefined {
   const nodes = nodeIndex(page);
   return collectNodeInfos(page).find(
@@ -132,15 +137,15 @@ function inPlaceOf(op: OpRecord, { align = "left" }: NodeInfo): OpRecord {
 }
 
 interface TextHabits {
-  /** Points have bullets. */
+  /** Whether points have bullets. */
   readonly bullet?: boolean;
   readonly bodyPx?: number | undefined;
   readonly titlePx?: number | undefined;
 }
 
 /**
- * In a deck without titles, all new ones get one size: it leaves a title of usual length on one line, and is larger
- * than the text below.
+ * The sizes for a deck without titles. They are the same on all its pages: a title of usual length fits on one line,
+ * and is larger than the text below.
  */
 function sizesWithoutTitles({ title, bodyPx }: PageLook, room: PxRect): TextHabits {
   const wantedPx = Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
@@ -156,7 +161,7 @@ function styledTextBox(
   { detail, title, bodyPx: usualPx }: PageLook,
   { bodyPx: minPx = usualPx, titlePx: likePx, bullet = true }: TextHabits = {},
 ): OpRecord {
-  // Running text follows the size of its page's title, as far as the deck's own text allows.
+  // The size of running text is in proportion to its page's title, within the limits that the deck's own text sets.
   const bodyPx = clamp((likePx ?? 0) / TITLE_SCALE, minPx, MAX_GROWTH * minPx);
   const isTitle = role === "title";
   const titlePx = likePx ?? Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);

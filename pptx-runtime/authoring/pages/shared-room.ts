@@ -1,16 +1,16 @@
-/** The room for running text that shares its placeholder with a picture, a chart, a table or cards. */
+/** Calculates the area for running text that shares its placeholder with a picture, a chart, a table or cards. */
 import { areaOf, bottomOf, intersectionArea, liesWithin, rightOf } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
 
-/** In shares of the page's width: the distance between the text and what stands beside it. */
+/** In shares of the page's width: the distance between the text and the elements beside it. */
 const GUTTER = 0.02;
 /** In shares of the page: the smallest room for running text. */
 const MIN_ROOM = { w: 0.2, h: 0.12 };
-/** A shape that covers this share of the text's place is a ground to write on. */
+/** A shape that covers this share of the text's place is its background. */
 const GROUND = 0.8;
-/** A text box that ends within this upper share of the text's place is a heading over all of it. */
+/** A text box that ends within this upper share of the text's place is a heading of the full width. */
 const HEADING = 0.25;
 
 interface SharedPage {
@@ -24,9 +24,8 @@ interface SharedPage {
 }
 
 /**
- * The largest part of the text's place that the drawn elements leave free. A part beside them is preferred to one
- * below, and a heading takes the whole width. Answers the whole place where too little is free, or nothing is in the
- * way.
+ * The part of the text's place that the drawn elements leave free. Parts beside them are preferred to those below. If
+ * no part is large enough, or nothing is in the way, the whole place is returned.
  */
 export function roomLeft(place: PxRect, { page: { widthPx, heightPx }, drawn, standing }: SharedPage): PxRect {
   const gutter = GUTTER * widthPx;

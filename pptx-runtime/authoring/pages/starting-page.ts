@@ -1,4 +1,4 @@
-/** Chooses what a new page begins as: a copy of one of the deck's pages, or an empty one of a layout. */
+/** Chooses how a new page begins: as a copy of one of the deck's pages, or as an empty page of a layout. */
 import {
   type BlockRegion,
   intersectionArea,
@@ -15,7 +15,7 @@ import { emuBox } from "../node-ops.ts";
 import { opensChapter } from "./chapter-pages.ts";
 import { withPageAdded } from "./typed-numbers.ts";
 
-/** A text further down is no title, in shares of the page. */
+/** In shares of the page's height: the position above which a title must end. */
 export const TITLE_ZONE = 0.3;
 
 const CHAPTER_LAYOUT = /^(?:章节|章節|节标题|節標題|过渡页?|section(?: header| title)?|chapter|kapitel|abschnitt)$/i;
@@ -23,23 +23,23 @@ const CHAPTER_LAYOUT = /^(?:章节|章節|节标题|節標題|过渡页?|section
 export interface NewPageDeck extends TemplateLook {
   readonly slides: readonly RenderSlide[];
   readonly layouts: readonly TemplateLayout[];
-  /** The anchor's layout. The place for content below and the looks are the anchor's, too. */
+  /** The anchor's layout. `area` and the looks are the anchor's, too. */
   readonly layoutPath?: string;
   readonly area?: BlockRegion;
   readonly colors: ReadonlyMap<string, string>;
   /** Draws an empty page on a layout. */
   readonly layoutPage?: (layoutPath: string) => RenderSlide | undefined;
   readonly paint?: PaintPage;
-  /** The ids of elements whose links lead to where no other page's do. */
+  /** Returns the ids of the elements on a page whose links no other page has. */
   readonly uniqueLinks?: (slideIndex: number) => readonly string[];
 }
 
-/** What a new page begins as. With neither a model nor a layout, it is blank. */
+/** How a new page begins. Without a model and a layout, it is blank. */
 export interface StartingPage {
   /** The page to copy. */
   readonly model?: ModelPage | undefined;
   readonly layout?: TemplateLayout | undefined;
-  /** A page whose title stands where the layout has its own. */
+  /** A page whose title has the same position as the layout's. */
   readonly titledLike?: ModelPage | undefined;
 }
 
@@ -59,7 +59,7 @@ export function startingPage(
     !columnOf(like.title, slides[like.slideIndex] ?? page);
   const blank = hasOwnLooks || (likeAnchor && !isLow) ? undefined : blankPage(slides, anchor);
   if (blank && (!like || slides[blank.slideIndex]?.layoutPath === layoutPath)) return { model: blank };
-  // A text box drawn for one page is a poor place for other text when the template has a placeholder for it.
+  // A text box that was drawn for one page is only reused if the template has no placeholder for text.
   const offered = hasOwnLooks ? [] : layouts;
   const isPlaceForText = likeAnchor?.hasTextPlace && !likeAnchor.isNumbered;
   const isClear = (layout: TemplateLayout) => {
@@ -71,7 +71,8 @@ export function startingPage(
       ? layoutBehind(likeAnchor, slides, offered, isClear)
       : undefined;
   if (textLayout) return { layout: textLayout, titledLike: likeAnchor };
-  // Where all pages keep room for a picture, the template may have one for words alone: its title reaches into that room.
+  // If all pages have space for a picture beside the title, the template may have a layout for text alone, in which the
+  // title reaches into that space.
   const picture = likeAnchor?.picture;
   const isForWords = (layout: TemplateLayout) =>
     !picture || placesOf(layout, page).some(({ type, place }) => isTitle(type) && intersectionArea(place, picture) > 0);
@@ -88,8 +89,8 @@ export function startingPage(
 }
 
 /**
- * The template's page for a title that begins a chapter and has nothing below it. One on which the deck has no page may
- * look like nothing in it.
+ * The template's layout for a title that opens a chapter. Layouts that no page of the deck uses don't count, since they
+ * may look different from the rest.
  */
 export function chapterLayout(
   { layouts, layoutPath, slides }: Pick<NewPageDeck, "layouts" | "layoutPath" | "slides">,
@@ -132,7 +133,7 @@ function takesText(layout: TemplateLayout, page: RenderSlide): boolean {
   return runningTextPlace(layout, page) !== undefined;
 }
 
-/** The layout that has a placeholder for text, and its title where the model has it. */
+/** The layout that has a placeholder for text, and its title in the same position as the model. */
 function layoutBehind(
   model: ModelPage | undefined,
   slides: readonly RenderSlide[],
@@ -151,9 +152,8 @@ function layoutBehind(
 }
 
 /**
- * For a deck without a page to model the new one on: the anchor's layout, or else another one of its master with a
- * title and one text placeholder. Drawings that only the anchor's layout has, such as its logo, matter more than a
- * title placeholder.
+ * For a deck without a suitable model: the anchor's layout, or else another one of its master that has a placeholder
+ * for running text. It must have the same drawings, such as the logo, but not necessarily a title placeholder.
  */
 function layoutWithTitle(
   layouts: readonly TemplateLayout[],

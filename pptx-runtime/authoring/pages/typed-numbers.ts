@@ -1,6 +1,6 @@
 /**
- * Page and section numbers that someone typed on each page. Unlike number fields, they don't change by themselves when
- * pages move.
+ * Updates page and section numbers that are typed on the pages. Unlike number fields, they don't change by themselves
+ * when pages move.
  */
 import { groupBy } from "../../../shared/index.ts";
 import { collectNodeInfos, type NodeInfo, nodeIndex, rightOf } from "../../analysis/index.ts";
@@ -12,7 +12,7 @@ import { nodeOp, textNodes } from "../node-ops.ts";
 
 const SAME_PLACE_PX = 8;
 const LEADING_ZERO = /(?<!\d)0\d/;
-/** Separates a page number from the words beside it, as in "Monthly · 7" or "7 | Monthly". */
+/** Matches what separates a page number from the words beside it, as in "Monthly · 7" or "7 | Monthly". */
 const APART = /\s*[·•|｜]\s*|\s+[-–—]\s+|\s{2,}|\t/g;
 
 interface NumberedPage {
@@ -70,8 +70,8 @@ export function withPageAdded(
 }
 
 /**
- * Section numbers beside the title, such as "2.1". The new page gets the next number of its section, and the section's
- * later pages move on by one.
+ * Updates section numbers beside the title, such as "2.1". The new page gets the next number of its section, and the
+ * section's later pages move on by one.
  */
 function sectionNumbers(slides: readonly RenderSlide[], { slideIndex }: CopiedPage, to: number): OpRecord[] {
   const slide = slides[slideIndex];
@@ -99,7 +99,7 @@ function isSectionNumber(info: NodeInfo, slide: RenderSlide): boolean {
   return info.text.includes(".") && isHeadingNumber(info, slide);
 }
 
-/** The other numbers typed on a copied page, such as that of its part. */
+/** Updates the other numbers typed on a copied page, such as that of its chapter. */
 function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: CopiedPage, to: number): OpRecord[] {
   const slide = slides[slideIndex];
   if (!slide) return [];
@@ -115,8 +115,8 @@ function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: C
   return stay.flatMap((info) => {
     const pages = slides.flatMap((page, at) => numberAt(page, info).map((number) => ({ at, number })));
     const next = nextNumber(pages, to);
-    // Only numbers of parts can be taken: there is none left between the second and the third part. A page always has a
-    // number of its own, perhaps written by a field.
+    // Numbers of chapters can be in use already: there is none between the second and the third chapter. Page numbers
+    // can't, since every page has its own, perhaps from a field.
     const isOfSection = pages.some((page) => page.number !== page.at + 1);
     const isTaken =
       isOfSection && info.y < slide.heightPx / 2 && pages.some(({ at, number }) => at >= to && number === next);
@@ -125,7 +125,9 @@ function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: C
   });
 }
 
-/** Series of page numbers: they stand in one place on several pages, and each is one more than that before it. */
+/**
+ * Finds series of page numbers. They have the same position on several pages, and each is one more than the one before.
+ */
 function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
   const places: TypedNumber[][] = [];
   for (const [at, slide] of slides.entries()) {
@@ -144,7 +146,7 @@ function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
     const isOnePerPage = new Set(series.map(({ at }) => at)).size === series.length;
     if (!first || series.length < 2 || !isOnePerPage) return false;
     if (series.every(({ at, number }) => number === at + 1)) return true;
-    // At the top of pages, counting numbers belong to sections or steps.
+    // At the top of pages, a series of numbers belongs to sections or steps.
     const isLow = first.info.y >= (slides[first.at]?.heightPx ?? 0) / 2;
     return isLow && (isInStep(series) || series.every(({ number }, rank) => number === first.number + rank));
   });
@@ -154,7 +156,7 @@ function typedOn(slide: RenderSlide): NodeInfo[] {
   const nodes = nodeIndex(slide);
   return textNodes(slide).filter((info) => {
     const node = nodes.get(info.id);
-    // Words with a number are a footer at the bottom of a page, and a title at the top.
+    // A text with words and a number is a footer at the bottom of a page, but a title at the top.
     const isInPlace = standsAlone(info)
       ? isAtMargin(info, slide) || isHeadingNumber(info, slide)
       : isAtMargin(info, slide) && info.y >= slide.heightPx / 2;
@@ -171,7 +173,7 @@ function standsAlone({ text }: NodeInfo): boolean {
   return PAGE_NUMBER.test(text.trim());
 }
 
-/** The part of a text that is its page number, and where that part begins. The whole text where no part stands apart. */
+/** The part of a text that is its page number, and its offset. Without such a part, this is the whole text. */
 function numberedPart(info: NodeInfo): { readonly text: string; readonly from: number } {
   const text = info.text.trim();
   const whole = { text, from: 0 };
@@ -192,7 +194,7 @@ function numberOf(info: NodeInfo): number {
   return Number(digitsOf(info));
 }
 
-/** The number of all pages, as the 12 in "2 / 12". */
+/** The total number of pages that a text states, such as the 12 in "2 / 12". */
 function totalOf(info: NodeInfo): number | undefined {
   const [total] = /\d+/.exec(PAGE_NUMBER.exec(numberedPart(info).text)?.[3] ?? "") ?? [];
   return total === undefined ? undefined : Number(total);
@@ -200,13 +202,13 @@ function totalOf(info: NodeInfo): number | undefined {
 
 interface NewNumber {
   readonly number: number;
-  /** The number of all pages, where it is to change. */
+  /** The total number of pages, if the text states it and it changes. */
   readonly total?: number | undefined;
   readonly digits: number;
 }
 
 /**
- * The op that writes a new number. `page` shows the old number, whose digits may look different from the words around
+ * The op that writes a new number. `page` shows the old one, whose digits may have other looks than the words around
  * them.
  */
 function numberOp(
@@ -247,12 +249,15 @@ function numberAt(page: RenderSlide, info: NodeInfo): number[] {
   return there.flatMap((other) => numberOf(other) || []).slice(0, 1);
 }
 
-/** Tells whether the numbers rise by one from each page to the next, also over pages that show none. */
+/** Tells whether the numbers count the pages, including those that show no number. */
 function isInStep(pages: readonly NumberedPage[]): boolean {
   return pages.every(({ at, number }) => number - at === (pages[0]?.number ?? 0) - (pages[0]?.at ?? 0));
 }
 
-/** The number of a new page: one more where the pages are counted, and else that of the section in which it stands. */
+/**
+ * The number of a new page. It is one more than the one before if the numbers count pages, and otherwise that of the
+ * section.
+ */
 function nextNumber(pages: readonly NumberedPage[], to: number): number {
   const before = pages.findLast(({ at }) => at < to) ?? pages[0];
   if (!before) return to + 1;

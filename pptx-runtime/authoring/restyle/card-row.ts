@@ -31,9 +31,9 @@ import { moveOp, type PageAt } from "../node-ops.ts";
 /** In shares of the page: which shapes are cards. */
 const CARD = { minW: 0.12, minH: 0.1, minTop: 0.12, maxBottom: 0.9 };
 const ROW = { centreSpread: 0.1, fewest: 2, most: 6, scorePerCard: 10_000 };
-/** Cards whose sides differ by more than this ratio do so on purpose. */
+/** The least ratio between the sizes of a row's cards. Cards that differ more do so on purpose. */
 const ALIKE = 0.7;
-/** A smaller difference can't be seen. */
+/** The difference in px up to which cards count as even. */
 const EVEN_PX = 2;
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
@@ -53,7 +53,7 @@ export function buildCardReflowOps(
   return reflowOps({ slide, slideIndex }, infos, cards);
 }
 
-/** The ops for a page's uneven row of cards. Empty where no row can be evened out safely, or the row is even already. */
+/** The ops for a page's uneven row of cards. Empty if there is none, or if it can't be evened out safely. */
 export function buildUnevenRowOps(page: PageAt): OpRecord[] {
   const infos = collectNodeInfos(page.slide).filter(editable);
   try {
@@ -68,7 +68,7 @@ export function buildUnevenRowOps(page: PageAt): OpRecord[] {
   }
 }
 
-/** Tells whether a row's cards are alike and evenly spaced, whatever the gap is. */
+/** Tells whether a row's cards are equal and have equal gaps. */
 function isEven(cards: readonly NodeInfo[]): boolean {
   const gaps = neighbours(cards).map(([card, next]) => next.x - rightOf(card));
   const measures = [gaps, cards.map(({ y }) => y), cards.map(({ w }) => w), cards.map(({ h }) => h)];
@@ -76,8 +76,7 @@ function isEven(cards: readonly NodeInfo[]): boolean {
 }
 
 /**
- * Tells whether an element touches a card from outside, such as the box of a heading. It would be left behind when the
- * card moves.
+ * Tells whether an element touches a card from outside, as the box of a heading does. It wouldn't move with the card.
  */
 function touchesCard(info: NodeInfo, cards: readonly NodeInfo[]): boolean {
   if (info.inGroup || cards.includes(info)) return false;
@@ -112,7 +111,7 @@ function reflowOps(page: PageAt, infos: readonly NodeInfo[], cards: readonly Nod
   const others = infos
     .filter((info) => !info.inGroup && !hasText(info) && !cards.includes(info))
     .map((rider) => ({ rider, carrier: cards.find((card) => carries(card, rider)) }));
-  // A group takes its texts along.
+  // Texts in a group move together with it.
   const carried = new Set(others.flatMap(({ rider, carrier }) => (carrier ? rider.id : [])));
   const riders = [...texts.filter(({ rider }) => !carried.has(rider.groupId ?? "")), ...others];
   return cards.flatMap((card, at) => {
@@ -151,7 +150,7 @@ function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[]): NodeInf
     const isInBody = info.y >= CARD.minTop * heightPx && bottomOf(info) <= CARD.maxBottom * heightPx;
     return isLarge && isInBody && isCard(slide, info);
   });
-  // A text box that lies on a card belongs to it. As a card of its own it would be pulled off and set beside it.
+  // A text box on a card belongs to it, and must not be placed beside it like another card.
   const cards = candidates.filter(
     (info) => !hasText(info) || !candidates.some((other) => areaOf(other) > areaOf(info) && centreInside(info, other)),
   );
@@ -179,8 +178,8 @@ function isAlike(one: number, other: number): boolean {
 }
 
 /**
- * Tells whether a shape has an edge, as cards do. Columns of running text have none, and circles are parts of a
- * diagram.
+ * Tells whether a shape has a visible edge, as cards do. Columns of running text have none, and circles are parts of
+ * diagrams.
  */
 function isCard(slide: RenderSlide, { id, type }: NodeInfo): boolean {
   const node = nodeIndex(slide).get(id);
@@ -190,8 +189,8 @@ function isCard(slide: RenderSlide, { id, type }: NodeInfo): boolean {
 }
 
 /**
- * Tells whether a row can be evened out without hitting anything: no card lies below another, and nothing such as an
- * arrow stands between them.
+ * Tells whether a row can be evened out safely: its cards don't overlap, and there is nothing such as an arrow between
+ * them.
  */
 function standsFreely(slide: RenderSlide, row: readonly NodeInfo[], topLevel: readonly NodeInfo[]): boolean {
   if (neighbours(row).some(([card, next]) => next.x < rightOf(card))) return false;
@@ -211,7 +210,10 @@ function carries(card: NodeInfo, rider: NodeInfo): boolean {
   return centreInside(rider, card) && rider.w <= RIDER_MAX_WIDTH * card.w;
 }
 
-/** The new size of an element that spans its card: a strip changes its length, and a picture keeps its proportions. */
+/**
+ * The new size of an element that spans its card: a strip becomes as wide as the card, and a picture keeps its
+ * proportions.
+ */
 function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxRect> {
   const { w, h } = rider;
   const spansCard = w >= SPANNING_SHARE * card.w;
@@ -221,7 +223,7 @@ function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxR
   return wanted < w ? { w: wanted, h: (h * wanted) / w } : {};
 }
 
-/** The card that a text moves with, if any. */
+/** The card with which a text moves, if any. */
 function carrierOf(rider: NodeInfo, cards: readonly NodeInfo[], newWidth: number): NodeInfo | undefined {
   const [card, another] = cards.filter((each) => centreInside(rider, each));
   const named = `text "${rider.text.slice(0, QUOTED_CHARS)}"`;

@@ -1,4 +1,7 @@
-/** Adds one small label to several pages, in or near the corner that is freest on all of them. */
+/**
+ * Adds the same small label to several pages. Its position, near one of the corners, is the one where it covers the
+ * least of them.
+ */
 
 import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, sumOf } from "../../../shared/index.ts";
@@ -18,11 +21,14 @@ import { emuBox, targetPages } from "../node-ops.ts";
 import { readableOn, readableShade } from "./themes.ts";
 
 const LABEL = { minW: 120, maxW: 180, padding: 48, characterW: 18, h: 32, margin: 24, fontSize: 11 };
-/** In shares of the page: larger elements are backgrounds, and no obstacles. */
+/** In shares of the page: the size from which on elements are backgrounds, and no obstacles. */
 const OBSTACLE_MAX_SHARE = 0.82;
-/** In px: the distance to keep from each obstacle. Even a thin rule through a label spoils it. */
+/** In px: the distance to keep from each obstacle, even from a thin rule. */
 const GAP_PX = 4;
-/** The positions to try from a corner towards the middle, past a page number, a rule or a logo in that corner. */
+/**
+ * The steps from a corner towards the middle in which positions are tried. The corner itself may have a page number, a
+ * rule or a logo.
+ */
 const STEPS = { count: 8, px: 12 };
 const READABLE_CONTRAST = 4.5;
 const INKS = { dk1: "#000000", lt1: "#FFFFFF" };
@@ -42,7 +48,7 @@ const SPOTS = Array.from({ length: STEPS.count }, (_, step) =>
 type Spot = (typeof SPOTS)[number];
 
 interface LabelColors {
-  /** The colour that was asked for. Otherwise the labels have a readable shade of the deck's accent. */
+  /** The requested colour. Without it, the labels have a readable shade of the deck's accent. */
   readonly accent?: string | undefined;
   readonly pictureColors?: PictureColors;
 }

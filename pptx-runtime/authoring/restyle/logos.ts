@@ -1,15 +1,17 @@
-/** Finds logos whose background has the colour of the page. Once that colour changes, they show as patches. */
+/**
+ * Finds logos whose background has the colour of the page. If the page's colour changes, their edges become visible.
+ */
 import { hexToRgb } from "../../../ooxml/drawing/portable.ts";
 import { type PictureColors, solidHex6 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
-/** The difference in a colour channel up to which a picture's edge is meant to blend into its ground. */
+/** The difference in a colour channel up to which a picture's edge is meant to blend into the page. */
 const MELTED = 12;
 /** The difference in a colour channel from which on the edge is visible. */
 const SEEN = 4;
 
-/** The pages on which a change of colours reveals the edge of such a picture. */
+/** The pages on which the edges of such a picture become visible by a change of colours. */
 export function pagesWithPatches(
   before: readonly RenderSlide[],
   after: readonly RenderSlide[],
@@ -26,7 +28,7 @@ export function pagesWithPatches(
   });
 }
 
-/** The colour of the picture's corners, if all have the same. */
+/** The colour of the picture's corners, if they all have the same. */
 function edgeOf(cells: ReturnType<PictureColors>): string | undefined {
   const corners = [cells?.at(0), cells?.at(-1)].flatMap((row) => [row?.at(0), row?.at(-1)]);
   const [first] = corners;

@@ -1,4 +1,7 @@
-/** Finds each page's title: its placeholder, or else the text that has about the position and size of the deck's titles. */
+/**
+ * Finds the title of each page: its placeholder, or else the text whose position and size are most like those of the
+ * deck's titles.
+ */
 
 import { chromaOf } from "../../../ooxml/drawing/portable.ts";
 import { maxOf, sumOf } from "../../../shared/index.ts";
@@ -20,33 +23,42 @@ import { type RenderSlide, statedSizePx, type TextLayout } from "../../render/in
 import { isFigure, placeholderOf } from "../habits/page-frame.ts";
 import { textNodes } from "../node-ops.ts";
 
-/** In shares of the page's height: how far down titles stand at most. */
+/** In shares of the page's height: the lowest upper edge of a title. */
 const TITLE_ZONE = 0.42;
-/** How far a title's middle may lie from that of the others, in shares of the page's height. */
+/** In shares of the page's height: the greatest distance between a title's middle and the usual one. */
 const USUAL_PLACE = 0.1;
-/** In shares of the usual width: a much narrower text is a label. */
+/** The share of the usual width below which a text is a label. */
 const NARROW = 0.5;
-/** In shares of the usual size: how much a title's size may differ. */
+/** The range of a title's size, as a multiple of the usual one. */
 const ABOUT_AS_LARGE = { least: 0.5, most: 2 };
-/** In shares of the usual size: a first page with such a large title is a cover, wherever the title stands. */
+/** The least size of a cover's title, as a multiple of the usual one. It may have any position. */
 const COVER_SIZE = 1.25;
-/** The number of pages from which on a deck may have a cover. */
+/** The least number of pages in a deck with a cover. */
 const WITH_COVER = 4;
-/** In shares of the largest text at the top that is no call-out: a heading's least size. */
+/** The least size of a heading, in shares of the largest text at the top that is no callout. */
 const HEADING_SIZE = 0.8;
-/** In shares of the page's width: a narrower text at the top may be a call-out. */
+/** In shares of the page's width: the width below which a text at the top may be a callout. */
 const CALL_OUT = 0.4;
-/** A text with more lines, or a greater height in shares of the page, is the page's running text. */
+/**
+ * The greatest number of lines in a title, and its greatest height in shares of the page. Longer texts are running
+ * text.
+ */
 const MAX_TITLE = { lines: 3, h: 0.5 };
 const TINTED_CHROMA = 30;
 /** The share of a title's letters that must have the same size. */
 const ONE_SIZE = 0.9;
-/** Texts of one size that stand side by side are headings of cards, or their labels. */
+/**
+ * In px: the greatest distance between the tops of texts in a row. If these have the same size, they are headings or
+ * labels of cards.
+ */
 const ROW_PX = 4;
 const HAN = /\p{Script=Han}/u;
-/** Matches a text with a real word. "X2" is the name of an axis. */
+/** Matches a text with a real word, unlike "X2", which may name an axis. */
 const WORDED = /\p{Script=Han}{2}|\p{L}{3}/u;
-/** Matches numbered headings such as "01 背景" or "2025年总结", which are as short as a figure with its unit. */
+/**
+ * Matches numbered headings such as "01 背景" or "2025年总结". Being short, they would otherwise be taken for figures with a
+ * unit.
+ */
 const NUMBERED_HEADING =
   /^(0\d\s*|\d{1,2}[.、．]\s*|(19|20)\d\d\s*年?|\d{1,2}\s+(?!万|亿|千|百|个|小时|人次|公里|分钟))\p{L}{2}/u;
 
@@ -54,7 +66,10 @@ export interface Title extends NodeInfo {
   readonly slideIndex: number;
   readonly layout: TextLayout;
   readonly isBold: boolean;
-  /** The title of a cover or a chapter, or a caption. Its position differs from that of the others, and so may its size. */
+  /**
+   * Whether this is the title of a cover or a chapter, or a caption. Its position differs from that of the others, and
+   * its size may differ as well.
+   */
   readonly standsApart: boolean;
 }
 
@@ -86,19 +101,19 @@ export function runningText(slide: RenderSlide, title: Title): NodeInfo | undefi
   return bestBy(texts, ({ text }) => text.length);
 }
 
-/** The usual size of titles. That of content pages goes before a cover's. */
+/** The usual size of titles. The median prefers that of content pages to a cover's. */
 export function usualTitleSize(titles: readonly (Title | undefined)[]): number | undefined {
   return lowerMedian(titles.flatMap((title) => title?.fontSizePt ?? []));
 }
 
-/** The colour of most titles, if it is a real colour: black and grey are no design. */
+/** The colour of most titles, unless it is black or grey, which isn't a design decision. */
 export function usualTitleColor(titles: readonly (Title | undefined)[]): string | undefined {
   const colors = titles.flatMap((title) => (title && !title.standsApart ? [title.textColor] : []));
   const [most] = tally(colors.map((color) => [color, 1]));
   return most && 2 * most[1] > colors.length && chromaOf(most[0]) >= TINTED_CHROMA ? most[0] : undefined;
 }
 
-/** Tells whether a part of the title has another size. A full stop alone doesn't count. */
+/** Tells whether parts of the title have different sizes. A full stop of another size doesn't count. */
 export function hasSizes({ layout }: Title): boolean {
   const words = wordsOf(layout);
   const sizes = tally(words.map((run) => [Math.round(statedSizePx(run)), run.text.length]));
@@ -131,13 +146,13 @@ function lowerMedian(values: readonly number[]): number | undefined {
   return values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) / 2)];
 }
 
-/** The text of the page's title placeholder. A page with several uses them for something else, such as a list. */
+/** The text in the page's title placeholder. If there are several, they are used for something else, such as a list. */
 function placeholderTitle(slide: RenderSlide): NodeInfo | undefined {
   const [title, another] = textsAtTop(slide).filter(({ role }) => TITLE_TYPES.has(role));
   return another ? undefined : title?.info;
 }
 
-/** The topmost text that looks like the deck's titles, or like any title where the deck has no usual one. */
+/** The topmost text that looks like the deck's usual titles. In a deck without usual titles, any heading counts. */
 function topmostHeading(slide: RenderSlide, usual?: UsualTitle): NodeInfo | undefined {
   const nodes = nodeIndex(slide);
   const all = textsAtTop(slide);
@@ -150,7 +165,7 @@ function topmostHeading(slide: RenderSlide, usual?: UsualTitle): NodeInfo | unde
     const node = nodes.get(id);
     return node?.type === "shape" && node.presetGeometry === "ellipse";
   };
-  // A title may have its number or its translation beside it.
+  // Texts of the same size side by side are headings of cards. A title's number or translation beside it doesn't count.
   const isInRow = (info: NodeInfo) =>
     texts.some(
       (each) =>
@@ -159,7 +174,8 @@ function topmostHeading(slide: RenderSlide, usual?: UsualTitle): NodeInfo | unde
         sizeOf(each) === sizeOf(info) &&
         HAN.test(each.text) === HAN.test(info.text),
     );
-  // A title with a figure in it, such as "5G应用" or "3项措施", in the position of the other pages' titles.
+  // Recognises titles that look like figures, such as "5G应用" or "3项措施", by the position and size of the other pages'
+  // titles.
   const isTitleOfFigures = (info: NodeInfo) =>
     usual !== undefined && sizeOf(info) === usual.sizePt && hasUsualPosition(info, slide, usual);
   const words = texts.filter((info) => {
@@ -180,8 +196,8 @@ function topmostHeading(slide: RenderSlide, usual?: UsualTitle): NodeInfo | unde
 }
 
 /**
- * The texts at the top, including those that ops can't change. If the title was missing here, the line below it would
- * be taken for one.
+ * The texts at the top. They include those that ops can't change: without such a title, the line below it would be
+ * taken for one.
  */
 function textsAtTop(slide: RenderSlide): { info: NodeInfo; role: string }[] {
   const nodes = nodeIndex(slide);

@@ -1,6 +1,6 @@
 /**
- * Keeps a deck readable under a new theme. Colours that pages state keep their luminance, but texts without one of their
- * own take the theme's ink, and cells of a built-in style those of its accents.
+ * Keeps a deck readable under a new theme. Texts and table cells without a colour of their own get one from the theme,
+ * which may have too little contrast with a background that stays.
  */
 import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { groupBy } from "../../../shared/index.ts";
@@ -20,10 +20,13 @@ import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 import { readableOn, type ThemePreset } from "./themes.ts";
 
-/** From this size in points on, letters are large: bold ones, and others. */
+/** The sizes in points from which on bold and other letters count as large. */
 const LARGE_PT = { bold: 14, others: 18 };
 
-/** Texts that have become harder to read get their old colour back, or in a table one that can be read. */
+/**
+ * Restores the old colour of texts that have become harder to read. Table cells get a colour that is readable on their
+ * fill.
+ */
 export function buildReadableOps(
   before: readonly RenderSlide[],
   after: readonly RenderSlide[],
@@ -50,7 +53,7 @@ export function buildReadableOps(
   });
 }
 
-/** Table cells whose text was easier to read before, each with a colour in which it can be read. */
+/** The table cells whose text was easier to read before, each with a readable colour. */
 function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors: ThemePreset["colors"]) {
   const cellsOf = (slide: RenderSlide) => {
     const table = nodeIndex(slide).get(id);

@@ -7,7 +7,7 @@ interface SectionRange {
   readonly toPage: number;
 }
 
-/** Pages that no range names stay outside every section. */
+/** Converts ranges of pages to sections. Pages outside all ranges belong to no section. */
 export function sectionsFromPageRanges(
   pageCount: number,
   ranges: readonly SectionRange[],

@@ -12,7 +12,7 @@ import { sumOf } from "../../../shared/index.ts";
 
 const VIVID_CHROMA = 60;
 const READABLE_CONTRAST = 4.5;
-/** How far a shade is mixed toward black, if negative, or toward white. Further on it would be another colour. */
+/** How far a shade is mixed with black, if negative, or with white. Further steps would look like another colour. */
 const SHADES = [-0.1, -0.2, -0.3, 0.2, 0.3, 0.4, 0.5, 0.6];
 
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
@@ -57,8 +57,8 @@ export function semanticTheme(preset: SemanticThemeName): ThemePreset {
 }
 
 /**
- * A darker shade or a lighter tint of a colour that can be read on a fill, if there is one. Highlighted text so keeps
- * its hue.
+ * A darker or lighter shade of a colour that is readable on a fill, if there is one. Highlighted text keeps its hue
+ * this way.
  */
 export function readableShade(
   color: string,

@@ -1,4 +1,4 @@
-/** Calculates how large a title can get before it runs into the elements around it. */
+/** Calculates how large a title can become without overlapping the elements around it. */
 
 import { maxOf } from "../../../shared/index.ts";
 import {
@@ -14,17 +14,20 @@ import type { GlyphRun, PxRect, RenderSlide } from "../../render/index.ts";
 import { anchorShift, isBlank, ptToPx } from "../../render/portable.ts";
 import { runningText, type Title } from "./page-titles.ts";
 
-/** In px: the distance to keep from elements that the title doesn't touch now. */
+/** In px: the distance to keep from elements that the title doesn't touch at present. */
 const MARGIN_PX = 6;
 const GROUND_SLACK_PX = 2;
 const THINNEST_PX = 2;
-/** A title above one of these stands in the room that it leaves free, and has to stay there. */
+/**
+ * Elements that a title can't have as its background. If it is over one of these, it is in an empty part of it and has
+ * to stay there.
+ */
 const FIGURES: readonly string[] = ["chart", "table"];
-/** A reserve for the fonts of other programs. */
+/** The factor by which lines may be wider in other programs. */
 const WIDTH_RESERVE = 1.03;
 const BOLDER = 1.07;
 const MAX_LINES = 2;
-/** The share of its size that a title keeps at least when it is made bold, and so wider. */
+/** The least size, in shares of its present one, to which a title is reduced when bold letters make it wider. */
 const MIN_SHARE = 0.85;
 
 export interface TitleSetting {
@@ -33,7 +36,7 @@ export interface TitleSetting {
 }
 
 interface Thing extends PxRect {
-  /** Text may stand on this element. */
+  /** Whether text may have this element as its background. */
   readonly isGround: boolean;
 }
 
@@ -43,8 +46,8 @@ interface SetText extends PxRect {
 }
 
 /**
- * The wanted size, or else the largest above the present one that has room, or else the present one. It is never
- * smaller than the text below the title.
+ * Returns the wanted size, or the largest one below it that fits. If none does, this is the smaller of the present and
+ * the wanted size. A title that is made smaller stays at least as large as the text below it.
  */
 export function sizeWithRoom(slide: RenderSlide, title: Title, { fontSizePt, isBold }: TitleSetting): number {
   const { fontSizePt: present = fontSizePt, layout, rotation } = title;
@@ -67,8 +70,8 @@ export function sizeWithRoom(slide: RenderSlide, title: Title, { fontSizePt, isB
 }
 
 /**
- * Tells whether a title's frame has room for a gap below the text. If the frame grows or the text shrinks for it, the
- * gap does harm.
+ * Tells whether a title's frame has room for a gap below the text. Otherwise, the gap would enlarge the frame or shrink
+ * the text.
  */
 export function holdsGap({ scale }: RenderSlide, title: Title, setting: TitleSetting, gapPt: number): boolean {
   const { wrap, insets } = title.layout;
@@ -76,7 +79,10 @@ export function holdsGap({ scale }: RenderSlide, title: Title, setting: TitleSet
   return wrap && needed <= title.h;
 }
 
-/** Tells whether a title still stands on an element that it stood on, and still avoids one that it avoided. */
+/**
+ * Tells whether the title keeps its relation to an element: it stays within its background, and doesn't overlap
+ * anything else more than before.
+ */
 function isAsClear({ isGround, ...rect }: Thing, now: PxRect, next: PxRect): boolean {
   if (isGround && liesWithin(now, rect, GROUND_SLACK_PX)) return liesWithin(next, rect, GROUND_SLACK_PX);
   return intersectionArea(rect, grown(next)) <= intersectionArea(rect, grown(now)) + 1;
@@ -86,7 +92,7 @@ function grown({ x, y, w, h }: PxRect): PxRect {
   return { x: x - MARGIN_PX, y: y - MARGIN_PX, w: w + 2 * MARGIN_PX, h: h + 2 * MARGIN_PX };
 }
 
-/** The visible elements around a title, including its own frame, and lines, which have no area. */
+/** The visible elements around a title, including its own frame. Lines get a thickness, since they have no area. */
 function elementsAround(slide: RenderSlide, title: Title): Thing[] {
   const own = nodeIndex(slide).get(title.id)?.sourceId;
   const figures = new Set(
@@ -110,7 +116,7 @@ function setText({ x, y, w, h, align, layout, isBold: wasBold, fontSizePt }: Tit
   const width = maxOf(widths, 0);
   const height = (contentHeight * scale * lineCount) / Math.max(1, lines.length);
   const side = align === "center" ? 0.5 : align === "right" ? 1 : 0;
-  // A frame that resizes with its text grows downwards.
+  // A frame that adapts to its text grows downwards.
   const shift = autofit === "resize" ? 0 : anchorShift(anchor, h - insets.t - insets.b - height);
   return {
     x: x + insets.l + side * (room - width),
@@ -122,7 +128,7 @@ function setText({ x, y, w, h, align, layout, isBold: wasBold, fontSizePt }: Tit
   };
 }
 
-/** The width of each line. */
+/** Breaks words into lines, and returns the width of each line. */
 function brokenLines(words: readonly Pick<GlyphRun, "text" | "widthPx">[], stretch: number, room: number): number[] {
   const lines: number[] = [];
   let [line, gap] = [0, 0];

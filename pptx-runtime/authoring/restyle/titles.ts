@@ -24,10 +24,10 @@ const USUAL_SIZE_LEEWAY = 0.15;
 const SIZE_TOLERANCE_PT = 0.5;
 const SPACE_AFTER_PT = 10;
 const EXECUTIVE_SPACE_AFTER_PT = 12;
-/** The accent for a deck that has no colour of its own for titles. */
+/** The accent for a deck whose titles have no colour of their own. */
 export const EXECUTIVE_ACCENT = "#0F3C78";
 
-/** The looks that titles are to have. */
+/** The new looks of a title. */
 interface TitleLook {
   readonly fontSizePt: number;
   readonly isBold?: boolean;
@@ -48,7 +48,7 @@ export function buildTitleNormalizationOps(
   return targetPages(slides, indexes).flatMap((page) => {
     const title = requireTitle(titles, page.slideIndex, "target", indexes);
     const isOfItsKind = title.standsApart === example.standsApart;
-    // Above centred text, as on covers, a left-aligned title would look out of place.
+    // On covers and similar pages, a left-aligned title wouldn't match the centred text below it.
     const isOnAxis = title.align === "center" && runningText(page.slide, title)?.align === "center";
     const look = isOfItsKind ? { fontSizePt, align: isOnAxis ? title.align : align } : { fontSizePt: sizeOf(title) };
     return restyleOps(page, title, { ...look, isBold, color }, SPACE_AFTER_PT);
@@ -70,7 +70,7 @@ export function titlesInOtherSizes(
   });
 }
 
-/** Brings titles to the style's size, and leaves their colours and alignment as they appear. */
+/** Changes titles to the style's size. Their colours and alignment stay. */
 export function buildLightCleanupOps(
   slides: readonly RenderSlide[],
   indexes: readonly number[],
@@ -93,7 +93,7 @@ export function buildLightCleanupOps(
   return ops;
 }
 
-/** Tells whether most titles have about this size, so that a page with it can set the example. */
+/** Tells whether a size is about that of most titles. A page whose title has it can be the reference for the others. */
 export function isUsualTitleSize(slides: readonly RenderSlide[], fontSizePt: number): boolean {
   const usual = usualTitleSize(pageTitles(slides)) ?? fontSizePt;
   return Math.abs(fontSizePt - usual) <= USUAL_SIZE_LEEWAY * usual;
@@ -122,7 +122,10 @@ export function buildExecutiveStyleOps(
   return ops;
 }
 
-/** Throws where pages have no title. The error names all of them at once, so that they can be left out. */
+/**
+ * Returns a page's title. If it has none, the error names all pages without a title at once, so that the caller can
+ * leave them out.
+ */
 function requireTitle(
   titles: readonly (Title | undefined)[],
   index: number,
@@ -152,8 +155,8 @@ function restyleOps({ slide, slideIndex }: PageAt, title: Title, look: TitleLook
 }
 
 /**
- * Sets alignment and the gap below the title. Only its last paragraph gets the gap, which would tear the lines of a
- * longer title apart.
+ * Sets the alignment and the gap below the title. Only the last paragraph gets the gap, since it would separate the
+ * lines of a longer title.
  */
 function formatOps(
   slide: RenderSlide,

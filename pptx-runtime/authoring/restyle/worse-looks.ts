@@ -1,6 +1,6 @@
 /**
- * Finds what a new theme would spoil: pages whose template pictures clash with its colours, and texts for which its
- * fonts are too wide.
+ * Finds what a new theme would spoil: pages with pictures in the template that clash with its colours, and texts that
+ * are too wide in its fonts.
  */
 import { hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
 import {
@@ -20,10 +20,10 @@ const PICTURE_PX = 96;
  * distance from the theme's hue in turns.
  */
 const CLASH = { area: 0.1, strength: 48, turns: 0.2 };
-/** In shares of all pages: with fewer such pages, the new look is acceptable. */
+/** The share of pages with clashing pictures from which on the theme is reported. */
 const MANY_CLASHING = 0.3;
 
-/** The pages whose pictures keep a colour that differs from the theme's, if these are many. */
+/** The pages with pictures whose colour differs from the theme's. Empty if these are few. */
 export function clashingPages(slides: readonly RenderSlide[], { colors }: ThemePreset, paint: PaintPage): number[] {
   const [accent] = rgbToHsl(...hexToRgb(colors.accent1 ?? ""));
   const clashing = pagesWithPictureBackground(slides).filter((index) => {
@@ -51,7 +51,7 @@ function hueOfPictures(slide: RenderSlide, paint: PaintPage): number | undefined
   return (Math.atan2(y, x) / (2 * Math.PI) + 1) % 1;
 }
 
-/** Tells whether the fonts of a theme are too wide: texts leave their frames, or these grow, or the letters shrink. */
+/** Tells whether a theme's fonts are too wide: texts overflow their frames, the frames grow, or the letters shrink. */
 export function outgrowsFrames(before: readonly RenderSlide[], after: readonly RenderSlide[]): boolean {
   return after.some((slide, index) => {
     const earlier = before[index];
@@ -63,7 +63,7 @@ export function outgrowsFrames(before: readonly RenderSlide[], after: readonly R
   });
 }
 
-/** In pixels: how far a text overflows its frame, how tall this is, and how large the letters are. */
+/** In pixels: a text's overflow, the height of its frame, and the size of its letters. */
 function measuresOf(slide: RenderSlide, id: string) {
   const node = nodeIndex(slide).get(id);
   const text = layoutOf(node);

@@ -5,7 +5,7 @@ import { applyOps } from "../../ops/testing/apply-ops.ts";
 
 export const SIZE = { cx: 12192000, cy: 6858000 };
 
-/** The pages as the saved file shows them once the ops have run. */
+/** Applies the ops, saves the deck, and returns its pages as they are in the file. */
 export async function applied(pages: readonly (readonly string[])[], ops: readonly OpRecord[]) {
   const { reopened } = await applyOps(deckOf(pages), ...ops);
   const slides = rendered(reopened);

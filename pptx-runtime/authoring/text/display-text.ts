@@ -1,4 +1,4 @@
-/** Replaces a text wherever readers see it: in the texts and table cells of every page. */
+/** Replaces a text in the texts and table cells of all pages. */
 
 import { collectNodeInfos, editable } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
@@ -20,8 +20,8 @@ export interface SkippedTable {
 }
 
 /**
- * Builds the ops that replace a text. With `slides`, only elements that these show as editable are changed. Grouped
- * tables with a match go into `skipped`.
+ * Builds the ops that replace a text. If `slides` is given, only elements that are editable there are changed. Grouped
+ * tables with a match are added to `skipped`.
  */
 export function buildDisplayTextReplaceOps(
   pages: readonly PageElements[],

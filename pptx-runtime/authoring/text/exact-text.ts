@@ -23,9 +23,9 @@ export class TextMatchMismatchError extends GuidedError {
 }
 
 interface ReplacementOptions {
-  /** Each line break of the replacement starts a new paragraph. */
+  /** Whether each line break of the replacement starts a new paragraph. */
   readonly allowParagraphBreaks?: boolean;
-  /** With a line break in either text, the whole text is replaced. */
+  /** Whether the whole text may be replaced. This happens if one of the two texts has a line break. */
   readonly allowWholeElementReplacement?: boolean;
 }
 
@@ -35,8 +35,9 @@ interface TextReplacement {
 }
 
 /**
- * Replaces a text. If it isn't found as it is written in the file, it is sought as readers see it. `expected` null
- * accepts any number of matches. `skipExisting` spares a match that is already part of the replacement.
+ * Replaces a text. If the file doesn't contain it as it is written, it is searched for as readers see it, for example
+ * in capitals. If `expected` is null, the number of matches doesn't matter. With `skipExisting`, a match that is
+ * already part of the replacement is left alone.
  */
 export function replaceExactText(
   paragraphs: readonly SourceParagraph[],
@@ -56,7 +57,7 @@ export function replaceExactText(
     throw new GuidedError("Exact replacement needs non-empty find and single-paragraph find/replace text.");
   }
 
-  // A phrase is highlighted like the one that it replaces.
+  // New words are highlighted like those that they replace, so marks in the replacement are removed.
   const replacement = find.includes("**") ? sent : withoutMarks(sent);
   const written = paragraphs.map(paragraphText);
   const texts = written.some((text) => matchesOf(find, text).length > 0) ? written : paragraphs.map(shownText);
@@ -75,15 +76,15 @@ export function replaceExactText(
   return { paragraphs: edited, occurrences };
 }
 
-/** Ends a paragraph. Unlike a soft break, no match goes across it. */
+/** Separates paragraphs. A match can include soft breaks, but not this character. */
 const PARAGRAPH_END = "\r";
 
 type Span = readonly [from: number, to: number];
 
 const BREAKING: Readonly<Record<string, string>> = { " ": "[ \\n]", "\n": "[\\n\\r]" };
 /**
- * A soft break within a match. Between two letters or digits it separates words or numbers, but Chinese text may break
- * anywhere.
+ * Matches an optional soft break within a match. Between two Latin letters or digits it separates words or numbers, but
+ * Chinese text may break anywhere.
  */
 const BREAK = String.raw`(?:(?<![\p{Script=Latin}\d])\n|\n(?![\p{Script=Latin}\d]))?`;
 
@@ -94,7 +95,7 @@ function matchesOf(sought: string, text: string): Span[] {
   return [...text.matchAll(pattern)].map(({ index, 0: found }) => [index, index + found.length]);
 }
 
-/** The runs of each paragraph that this one becomes. */
+/** Replaces the matches in a paragraph. Returns the runs of each paragraph that results from it. */
 function replaceAt(paragraph: SourceParagraph, matches: readonly Span[], replacement: string): EditRun[][] {
   const closed: EditRun[][] = [];
   let open: EditRun[] = [];

@@ -1,6 +1,6 @@
 /**
- * Replaces an element's whole text, line for paragraph. The part that a line has in common with its paragraph keeps its
- * runs.
+ * Replaces an element's whole text, with one line for each paragraph. The part that a line has in common with its old
+ * paragraph keeps its runs.
  */
 
 import { markedParts } from "../../../shared/index.ts";
@@ -30,7 +30,7 @@ export function replaceFullText(paragraphs: readonly SourceParagraph[], replacem
     : replaceParagraphText(paragraphs, replacement);
 }
 
-/** Replaces a text, with a paragraph for every line. It stays at its side of the page, whatever its language. */
+/** Replaces a text, with one line for each paragraph. Its alignment stays, whatever the language. */
 export function replaceParagraphText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
   const lines = withOuterBlanks(paragraphs.map(paragraphText), replacement.split("\n"));
   return inDirection(paragraphs, replaceMarkedLines(paragraphs, lines), true);
@@ -42,8 +42,8 @@ function withOuterBlanks(old: readonly string[], lines: readonly string[]): stri
 }
 
 /**
- * Changes the text direction, bullets included, where a translation from or into Arabic or Hebrew asks for it. A text
- * that is reworded by itself stays in line with the rest of its page.
+ * Changes the text direction, including that of bullets, if the text is translated from or into Arabic or Hebrew. With
+ * `keepsSide`, the alignment stays, as for a single text whose page isn't translated.
  */
 function inDirection(
   old: readonly SourceParagraph[],
@@ -92,7 +92,7 @@ function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: re
     const donor = paragraphs[srcPara] ?? { runs: [] };
     const old = paragraphText(donor);
     const line = setInLike(old, sent);
-    // By code points: a cut inside a surrogate pair would leave half a character in each of two runs.
+    // The comparison is by code points, since a run must not end within a surrogate pair.
     const prefix = commonLength([...old], [...line]);
     const suffix = commonLength([...old.slice(prefix)].reverse(), [...line.slice(prefix)].reverse());
     const [from, to] = [prefix, old.length - suffix];
@@ -107,8 +107,8 @@ function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: re
 }
 
 /**
- * Text that is added between two runs takes the looks of the plainer one. So does text that a punctuation mark
- * separates from a highlighted end.
+ * Inserts text between two runs in the looks of the plainer one. The same goes for text after a highlighted end, if it
+ * begins with a punctuation mark.
  */
 function addedAt(donor: SourceParagraph, at: number, text: string): EditRun[] {
   const goesOn = at === paragraphText(donor).length && /^\p{P}/u.test(text);
@@ -117,7 +117,7 @@ function addedAt(donor: SourceParagraph, at: number, text: string): EditRun[] {
   return text ? [{ text, srcRun: plainest(stretchesOf(runs))?.srcRun ?? 0 }] : [];
 }
 
-/** Replaces text that spans several runs. Each run, and each word, is kept as a whole or not at all. */
+/** Replaces text that spans several runs. Runs and words are only kept as a whole. */
 function reworded(donor: SourceParagraph, old: string, line: string, prefix: number, suffix: number): EditRun[] {
   let [start, end] = [prefix, suffix];
   while (start > 0 && WORD.test(old.charAt(start - 1)) && isInWord(old, line, start)) start--;
@@ -146,7 +146,7 @@ function isInWord(old: string, line: string, at: number): boolean {
   return WORD.test(old.at(at) ?? "") || WORD.test(line.at(at) ?? "");
 }
 
-/** In code units. */
+/** The length, in code units, of the beginning that two texts have in common. */
 function commonLength(first: readonly string[], second: readonly string[]): number {
   const differsAt = first.findIndex((character, index) => character !== second[index]);
   return (differsAt < 0 ? first : first.slice(0, differsAt)).join("").length;

@@ -29,7 +29,10 @@ import { HeuristicMetrics, type PxRect, ptToPx, type RenderSlide } from "../../r
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
-/** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
+/**
+ * The position of a text that follows another: it may begin slightly above its end, left of it, or be indented by a
+ * share of its width.
+ */
 const FOLLOWER = { abovePx: 2, leftPx: 24, indentShare: 0.42 };
 const FLOW_GAP = { minPx: 72, pxPerPt: 4, defaultPt: 20 };
 /** In ems: the least width of a line in the estimate. */
@@ -40,14 +43,14 @@ const LINE_HEIGHT = 1.3;
 const ADVANCE = { least: 0.75, most: 1.2 };
 const HEIGHT_PAD_PX = 18;
 const BOTTOM_MARGIN_PX = 18;
-/** The share of a text that must lie on a panel to belong to it. */
+/** The share of a text that must be on a panel for the text to belong to it. */
 const PANEL_SHARE = 0.9;
 
-/** In px: how far apart the tops of two columns may be. */
+/** In px: the greatest distance between the tops of two columns. */
 const COLUMN_PX = 4;
-/** In shares of the page: a text whose middle is lower stands in the footer. */
+/** In shares of the page's height: texts whose middle is lower belong to the footer. */
 const FOOTER_TOP = 0.9;
-/** In shares of the page's height: how low the middle of a page's title may be, and how high the title may grow. */
+/** In shares of the page's height: the lowest middle of a page's title, and the greatest height to which it grows. */
 const TITLE = { lowest: 0.3, most: 0.25 };
 
 interface ReflowPlan {
@@ -77,7 +80,8 @@ export function buildTextReflowPlan(
   const around = surroundings(slide);
   const asFilled = movable.map((follower) => ({ ...follower, h: follower.h - (spare.get(follower) ?? 0) }));
   const forTitle = titleRoom(slide, node);
-  // A label grows together with its neighbours or not at all, and only a page's title takes the gap above the content.
+  // A text whose followers can't move doesn't grow, unless it is the page's title, which may use the gap above the
+  // content.
   const isStuck = movable.length < followers.length && forTitle === Number.POSITIVE_INFINITY;
   const room = Math.min(
     slide.heightPx - BOTTOM_MARGIN_PX - maxOf(asFilled.map(bottomOf), bottomOf(node)),
@@ -87,9 +91,10 @@ export function buildTextReflowPlan(
   const advance = advanceOf(slide, node);
   const frame = { ...node, w: widthForText(around, node) };
   const needed = neededHeight(slide, frame, replacement, advance);
-  // The estimate is generous, and may call a box too small that holds its present text well.
+  // The estimated height is generous, so the number of lines that the frame holds at present counts as well.
   const held = linesIn(slide, node, node.h);
-  // Growing by less than a line would move the page's content for nothing: the text has to shrink all the same.
+  // The frame only grows if it gains at least one line. Otherwise the text has to shrink anyway, and moving the content
+  // would be useless.
   const grows =
     needed > neededHeight(slide, frame, node.text, advance) &&
     held < lineCount(slide, frame, replacement, advance) &&
@@ -111,14 +116,14 @@ export function buildTextReflowPlan(
 }
 
 /**
- * Tells whether a follower can move by itself. A picture, an icon or a box that begins below the text as well stands in
- * line with the followers, and would be left behind. One that begins higher, such as a cover's, has the text beside it.
+ * Tells whether a text that follows can move by itself. If a picture, an icon or a box is in line with it, that would
+ * stay behind. Elements that begin higher, such as those on a cover, are beside the text and don't matter.
  */
 function standsFreely(slide: RenderSlide, follower: NodeInfo, text: NodeInfo, followers: readonly NodeInfo[]): boolean {
   const stay = collectNodeInfos(slide).filter(
     (info) => !info.locked && !isBackdrop(info, slide) && ![text, ...followers].some(({ id }) => id === info.id),
   );
-  // A text in another column has its own place.
+  // Texts in other columns stay in place.
   const isInLine = (info: NodeInfo) =>
     (!hasText(info) || info.fill !== undefined) &&
     info.y >= bottomOf(text) - FOLLOWER.abovePx &&
@@ -127,7 +132,7 @@ function standsFreely(slide: RenderSlide, follower: NodeInfo, text: NodeInfo, fo
   return !stay.some((info) => isInLine(info) || intersectionArea(info, follower) > 0);
 }
 
-/** The free height below the words of a text box without fill and outline, as far as no other text stands there. */
+/** The free height below the words of a text box without fill and outline, up to the next text. */
 function spareBelow(slide: RenderSlide, text: NodeInfo, others: readonly NodeInfo[]): number {
   const node = nodeIndex(slide).get(text.id);
   if (!node || !isShapeNode(node) || !node.text || node.fill.kind !== "none" || node.stroke) return 0;
@@ -142,8 +147,8 @@ function shareColumn(text: PxRect, other: PxRect): boolean {
 }
 
 /**
- * The height up to which a page's title may grow. Longer titles are set smaller, as on new pages, and leave the rest to
- * the content.
+ * The height by which a page's title may grow. Longer titles get smaller letters, as on new pages, so that the content
+ * keeps its space.
  */
 function titleRoom(slide: RenderSlide, node: NodeInfo): number {
   const isAtTop = node.y + node.h / 2 <= TITLE.lowest * slide.heightPx;
@@ -151,7 +156,7 @@ function titleRoom(slide: RenderSlide, node: NodeInfo): number {
   return isTitle ? Math.max(0, TITLE.most * slide.heightPx - node.h) : Number.POSITIVE_INFINITY;
 }
 
-/** How far texts can move down before one meets an element that stays, or leaves the panel on which it stands. */
+/** How far texts can move down before one of them meets another element or leaves its panel. */
 function freeBelow(around: Surroundings, moving: readonly NodeInfo[]): number {
   const nodes = nodeIndex(around.slide);
   const texts = moving.map((text) => ({ text, id: nodes.get(text.id)?.sourceId ?? text.id }));
@@ -197,7 +202,7 @@ function isPlaceholder(slide: RenderSlide, { id }: NodeInfo): boolean {
   return node !== undefined && isShapeNode(node) && node.placeholder !== undefined;
 }
 
-/** How many lines of the present height a frame holds. */
+/** The number of lines that fit a given height at the present line height. */
 function linesIn(slide: RenderSlide, { id }: NodeInfo, height: number): number {
   const layout = nodeIndex(slide).get(id);
   if (!layout || !isShapeNode(layout) || !layout.text?.contentHeight) return 0;
@@ -219,8 +224,8 @@ function emsOf(line: string): number {
 }
 
 /**
- * The texts below a text, down to the first wide gap. The deck's footer isn't among them, since it has the same
- * position on all pages.
+ * The texts below a text, up to the first large gap. The footer, which has the same position on all pages, isn't
+ * included.
  */
 function verticalTextFollowers(slide: RenderSlide, texts: readonly NodeInfo[], node: NodeInfo): NodeInfo[] {
   const gap = Math.max(FLOW_GAP.minPx, FLOW_GAP.pxPerPt * (node.fontSizePt ?? FLOW_GAP.defaultPt));
@@ -243,7 +248,7 @@ function verticalTextFollowers(slide: RenderSlide, texts: readonly NodeInfo[], n
     followers.push(candidate);
     bottom = Math.max(bottom, bottomOf(candidate));
   }
-  // Columns begin at the same height.
+  // Texts that begin at the same height are columns.
   const beside = below.filter(
     (other) =>
       !followers.includes(other) &&

@@ -1,4 +1,4 @@
-/** Builds new text that refers to the runs and paragraphs it continues, so that their formatting and links are kept. */
+/** Builds new text that refers to the old runs and paragraphs, so that their formatting and links are kept. */
 import type { DressedRun, ParagraphModel } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { applyCap } from "../../render/index.ts";
@@ -15,8 +15,8 @@ export function paragraphText({ runs }: SourceParagraph): string {
 }
 
 /**
- * The text as readers see it, which may be in capitals. A capital replaces exactly its letter, so offsets hold for
- * both.
+ * The text as readers see it, for example in capitals. Each capital replaces exactly one letter, so offsets are the
+ * same for both.
  */
 export function shownText({ runs }: SourceParagraph): string {
   return runs.map(({ text, cap }) => applyCap(text, cap)).join("");
@@ -26,7 +26,7 @@ export function sourceText(paragraphs: readonly SourceParagraph[]): string {
   return paragraphs.map(paragraphText).join("\n");
 }
 
-/** The pieces of the runs between two offsets. */
+/** The parts of the runs between two offsets. */
 export function sliceRuns({ runs }: SourceParagraph, from: number, to: number): EditRun[] {
   let start = 0;
   return runs.flatMap(({ text }, srcRun) => {

@@ -1,10 +1,10 @@
-/** Words that are set off from the rest of their paragraph, as by bold type or colour, before and after a rewrite. */
+/** Preserves highlighting, such as bold type or a colour for single words, when a text is rewritten. */
 import type { MarkedPart } from "../../../shared/index.ts";
 import { hasStress, plainest, stressedIn, stretchesOf } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 
-/** Gives each highlighted part the looks of its counterpart in the old text, or else makes it bold. */
+/** Gives each highlighted part the looks of its counterpart in the old text, or else bold type. */
 export function stressedAs(
   paragraph: EditParagraph,
   donor: SourceParagraph,
@@ -28,7 +28,10 @@ export function stressedAs(
   return { ...paragraph, runs };
 }
 
-/** The offsets at which the parts end in their line, whose blanks may have been changed to those of the old line. */
+/**
+ * The offsets at which the parts end in their line. Its white space may differ from the parts', since it follows the
+ * old line.
+ */
 function endsOf(line: string, parts: readonly MarkedPart[]): number[] {
   let at = 0;
   return parts.map(({ text }, index) => {
@@ -40,8 +43,8 @@ function endsOf(line: string, parts: readonly MarkedPart[]): number[] {
 }
 
 /**
- * The lines that have fewer highlighted words than those that they replace. A line that was highlighted as a whole
- * still is.
+ * The lines that have fewer highlighted words than the ones that they replace. Lines that were highlighted as a whole
+ * aren't included.
  */
 export function linesWithoutStress(paragraphs: readonly SourceParagraph[], edited: readonly EditParagraph[]): string[] {
   return edited.flatMap(({ srcPara = 0, runs }) => {

@@ -12,10 +12,10 @@ import {
 } from "../index.ts";
 import { applied, boxOf } from "../testing/applied.ts";
 
-/** Paragraphs are parted by "¶", runs by "|". */
+/** Reads paragraphs that are separated by "¶", and runs that are separated by "|". */
 const source = (written: string) =>
   written.split("¶").map((runs) => ({ runs: runs.split("|").map((run) => ({ text: run })) }));
-/** Each paragraph and run after the index of the one it continues. */
+/** Writes each paragraph and run with the index of the one that it continues. */
 const shown = (paragraphs: EditParagraph[]) =>
   paragraphs
     .map(({ srcPara, runs }) => `${srcPara}> ${runs.map((run) => `${run.srcRun}:${run.text}`).join("|")}`)
@@ -94,7 +94,7 @@ test("words stressed as in Markdown look like those that were, or else are bold"
     ["Profit", 0, true],
     [" fell", 0, undefined],
   ]);
-  // The line keeps the old one's indent, which wasn't sent.
+  // The line keeps the indent of the old one, although it wasn't sent.
   const indented = edited([{ text: "　　收入" }], "销售**大幅增长**") ?? [];
   const joined = (runs: typeof indented) => runs.map(([text]) => text).join("");
   expect([joined(indented), joined(indented.filter(([, , bold]) => bold))]).toEqual(["　　销售大幅增长", "大幅增长"]);

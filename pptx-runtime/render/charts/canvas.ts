@@ -152,7 +152,9 @@ export class ChartCanvas {
     return this.metrics.measure(text, this.runStyle(text, style));
   }
 
-  /** A text with East Asian letters is written in their font as a whole. */
+  /**
+   * Returns the style of a text's letters. If the text contains East Asian letters, their font is used for all of it.
+   */
   private runStyle(text: string, { fontSizePx, bold = false, italic = false, fonts }: LabelStyle): TextRunStyle {
     if (!CJK_RE.test(text)) return { fontFamily: fonts.latin, fontSizePx, bold, italic };
     const substScript = fonts.script ?? characterScript(text);
@@ -197,7 +199,7 @@ export class ChartCanvas {
     this.polyline(points, penOf(color ?? automaticColor(this.model), widthPx, dash));
   }
 
-  /** The outline of a box. */
+  /** Draws the outline of a box. */
   outline({ x, y, w, h }: PxRect, border: ChartBorder, fill?: string): void {
     const corners: Point[] = [
       [x, y],
@@ -217,7 +219,7 @@ export class ChartCanvas {
     if (border) this.outline(rect, border);
   }
 
-  /** The stroke around a figure. */
+  /** Returns the stroke for the outline of a figure. */
   edge({ color, widthEmu, dash }: ChartBorder): Pen {
     return penOf(color, Math.max(this.emu(widthEmu), 0.5), dash);
   }

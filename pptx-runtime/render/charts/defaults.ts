@@ -68,7 +68,7 @@ export function labelFonts({ themeFonts }: ChartModel, look: ChartTextLook): Lab
   return { latin: resolveFontRef(latin, themeFonts) ?? LABEL_FONT, eastAsian, script: look.script };
 }
 
-/** The colour of lines and outlines that name none and belong to no series. */
+/** The default colour of lines and outlines that don't belong to a series. */
 export function automaticColor({ themeTextColor = "#000000" }: ChartModel): string {
   return themeTextColor;
 }

@@ -82,7 +82,10 @@ export function rangeWithApart(model: ChartModel, range: ValueRange, apart: read
   return { min: Math.min(range.min, min), max: Math.max(range.max, max) };
 }
 
-/** Gives the values of a series among those that stack: its own, or in a percent-stacked chart its shares. */
+/**
+ * Returns a function for the plotted values of a series in a stack: its own values, or in a percent-stacked chart its
+ * shares.
+ */
 export function plottedValues(
   model: ChartModel,
   stack: readonly ChartSeriesModel[],

@@ -7,7 +7,10 @@ import { t } from "./texts.ts";
 import { isRunning, UNREAD_THREAD } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
-/** Deletes the question and the reply to which a message belongs. It asks first, since they can't be restored. */
+/**
+ * Deletes a question together with its reply, to one of which the message belongs. Asks for confirmation, since they
+ * can't be restored.
+ */
 export async function deleteExchange(id: string, messageId: string): Promise<void> {
   if (isRunning(getThreadState(id) ?? UNREAD_THREAD)) return void toast(t.deleteLater(), { tone: "warning" });
   if (!(await confirm({ title: t.deleteTitle(), message: t.deleteText(), confirmLabel: t.delete(), danger: true })))
@@ -19,7 +22,7 @@ export async function deleteExchange(id: string, messageId: string): Promise<voi
   }
 }
 
-/** Deletes something that a member of a team wrote. The rest of the team's reply, whose id is `carrierId`, stays. */
+/** Deletes a message from a member of a team. The rest of the team's reply, whose id is `carrierId`, stays. */
 export async function deleteTeamMessage(threadId: string, carrierId: string, messageId: string): Promise<void> {
   const [title, message] = [t.deleteTeamTitle(), t.deleteTeamText()];
   if (!(await confirm({ title, message, confirmLabel: t.delete(), danger: true }))) return;

@@ -5,8 +5,8 @@ import { withMessage, withNewestPage, withOlderPage } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
 /**
- * The latest read of each thread. Of two reads at the same time only the later one counts, since it knows more of the
- * thread's end.
+ * The latest request for each thread's newest messages. If two run at the same time, the result of the earlier one is
+ * ignored, since it may lack the latest messages.
  */
 const latestReads = new Map<string, object>();
 
@@ -19,21 +19,23 @@ export async function loadNewestMessages(id: string): Promise<void> {
   latestReads.delete(id);
   changeThreadState(id, (state) => {
     if (page) return withNewestPage(state, page, known);
-    // Without a connection this is no failure yet: the history is read again when the connection is back.
+    // Without a connection, this isn't an error yet: the history is read again after reconnecting.
     const hasFailed = state.historyStatus !== "ready" && useSocketStatus.getState() === "connected";
     return hasFailed ? { ...state, historyStatus: "failed" } : state;
   });
 }
 
-/** Adds a follow-up from the backend's answer, unless the socket has already brought a newer copy of it. */
+/**
+ * Adds a follow-up message from the backend's response, unless the socket has already delivered a newer version of it.
+ */
 export function upsertSteeringMessage(id: string, message: ChatMessage): void {
   changeThreadState(id, (state) => withMessage(state, message));
 }
 
 export function forgetMessages(id: string, gone: readonly string[]): void {
   changeThreadState(id, (state) => ({ ...state, messages: state.messages.filter((one) => !gone.includes(one.id)) }));
-  // The history is read again, because a read that is under way would bring the deleted messages back, and because
-  // there may be no message left from which to page back.
+  // The history is read again, because a request that is still running would restore the deleted messages, and because
+  // there may be no message left from which older ones can be requested.
   if (getThreadState(id)) void loadNewestMessages(id);
 }
 

@@ -1,35 +1,38 @@
-/** Describes for agents what the person sees beside the open thread, since people say "this page" and "these cells". */
+/**
+ * Describes to agents what the person sees beside the open thread, since people refer to it as "this page" or "these
+ * cells".
+ */
 
 import { withDeadline } from "../../../shared/index.ts";
 import { openThreadId } from "../base/index.ts";
 
 /**
- * How long a message waits for an editor's description: long enough for a slow machine, and not forever for an editor
- * that hangs.
+ * The time that a message waits for an editor's description. It is enough for a slow computer, and limits the wait for
+ * an editor that hangs.
  */
 const PATIENCE_MS = 5000;
 
-/** Gives `undefined` at once when nothing of its kind is in sight. */
+/** Describes what is visible in an editor. Returns `undefined` immediately if nothing of its kind is visible. */
 type Describe = () => Promise<string | undefined> | undefined;
 
 const describers: Describe[] = [];
 
-/** Registers editors that can describe what is in sight. */
+/** Registers the function by which a kind of editor describes what is visible. */
 export function describeViews(describe: Describe): void {
   describers.push(describe);
 }
 
-/** Gives `undefined` at once unless an editor is opening beside the thread. */
+/** Waits for the editor that is opening beside a thread. Returns `undefined` immediately if there is none. */
 type Opening = (threadId: string) => Promise<unknown> | undefined;
 
 const openings: Opening[] = [];
 
-/** Registers editors for which messages wait while they open, since a message may be about the document. */
+/** Registers a kind of editor. Messages wait while one of them is opening, since they may be about its document. */
 export function waitForEditors(opening: Opening): void {
   openings.push(opening);
 }
 
-/** After this time the message is sent without the editor. The agent then opens the file by itself. */
+/** The time after which a message is sent without waiting for the editor. The agent then opens the file itself. */
 const OPENING_PATIENCE_MS = 15_000;
 
 export function editorsOpening(threadId: string): Promise<unknown> | undefined {

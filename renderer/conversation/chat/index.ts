@@ -1,4 +1,7 @@
-/** The messages and queues of the threads that the page follows, sending to them, and what their composers take over. */
+/**
+ * The messages and queues of the threads that this page follows. Sends messages, and passes texts and files to
+ * composers.
+ */
 export { deleteExchange, deleteTeamMessage } from "./deleting.ts";
 export { loadOlderMessages, upsertSteeringMessage } from "./history.ts";
 export { describeViews, inView, waitForEditors } from "./in-view.ts";

@@ -1,16 +1,19 @@
 import { create } from "zustand";
 
-/** Stands for the thread that the home screen will create. */
+/** The id that is used for the thread that the home screen will create. */
 export const NEW_THREAD = "__new__";
 
 export interface PendingChatInsert {
   readonly threadId: string;
   readonly text: string;
-  /** The text replaces the whole draft. Otherwise it is added on a line of its own. */
+  /** Whether the text replaces the whole draft. Otherwise, it is added on a line of its own. */
   readonly replaceAll?: boolean;
-  /** The person typed this text before the composer had the focus, so it belongs before what was typed there since. */
+  /**
+   * Whether the person typed this text before the composer had the focus. It then goes before the text that was typed
+   * there since.
+   */
   readonly isTypedAhead?: boolean;
-  /** The text is a template, whose `{{blanks}}` become fields. */
+  /** Whether the text is a template, whose `{{blanks}}` become fields. */
   readonly isTemplate?: boolean;
   /** Files to attach to the draft. */
   readonly files?: readonly File[];
@@ -18,7 +21,7 @@ export interface PendingChatInsert {
 
 export const usePendingInserts = create<readonly PendingChatInsert[]>(() => []);
 
-/** Hands a text to the thread's composer, which takes it as soon as it is on screen. Nothing is sent. */
+/** Passes a text to a thread's composer, which inserts it as soon as it is visible. Nothing is sent. */
 export function setPendingChatInsert(insert: PendingChatInsert): void {
   usePendingInserts.setState((waiting) => [...waiting, insert], true);
 }

@@ -1,9 +1,9 @@
 import type { ChatMessage, SocketEvent } from "../../../shared/conversation/index.ts";
 
-/** These connectors report by themselves. All others pass on what a person has written. */
+/** The connectors with messages of their own, such as reports. All others forward what a person has written. */
 const AUTOMATIC = ["github-review", "github-ci", "vote-result", "multi-mention-result", "system-command"];
 
-/** Turns a message that came through a connector into one of the thread. */
+/** Converts a message from a connector to one of the thread. */
 export function relayedMessage({ message }: SocketEvent<"connector_message">): ChatMessage {
   const connector = message.source?.connector ?? "";
   return {

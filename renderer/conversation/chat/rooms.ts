@@ -1,5 +1,6 @@
 /**
- * Decides which threads are followed: the open one, and those open before it, so that going back to one takes no time.
+ * Decides which threads are followed: the open one, and those that were open before it, so that the person can return
+ * to them without waiting.
  */
 import { type JoinAnswer, QueueStateSchema } from "../../../shared/conversation/index.ts";
 import { joinThreadRoom, type RoomMembership, useSocketStatus } from "../socket/index.ts";
@@ -23,7 +24,8 @@ export function followThread(threadId: string): void {
 }
 
 /**
- * Reads the histories over HTTP while the socket is out of reach. When it is back, joining the rooms reads them again.
+ * Reads the histories over HTTP while there is no socket connection. After reconnecting, they are read again when the
+ * rooms are joined.
  */
 export function readWhileCutOff(): void {
   if (["connected", "connecting"].includes(useSocketStatus.getState())) return;

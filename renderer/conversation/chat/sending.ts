@@ -17,20 +17,20 @@ import { withMessage, withoutOutgoing } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
 
 export interface OutgoingMessage extends Omit<Send, "idempotencyKey" | "attachments"> {
-  /** Callers set their own key for what must be said only once, such as the answer to a choice. */
+  /** Callers set their own key if a message must only count once, such as the answer to a choice. */
   readonly idempotencyKey?: string;
   readonly attachments?: AttachmentBlock[];
 }
 
 /**
- * For each thread, a message that failed to be sent but may have arrived. It is sent again under the same key, so that
- * it can't count twice.
+ * For each thread, a message whose request failed, but which the backend may have received. It is sent again with the
+ * same key, so that it can't count twice.
  */
 const doubtful = new Map<string, { readonly said: string; readonly idempotencyKey: string }>();
 
 /**
- * The parts of a message that the history doesn't keep, such as the presentation that it was about, and passwords. By
- * the message's key.
+ * The parts of recent messages that the history doesn't contain, such as the presentation that a message was about, and
+ * passwords. The keys are those of the messages.
  */
 const besidesHistory = new LruCache<
   string,
@@ -39,7 +39,7 @@ const besidesHistory = new LruCache<
 
 export const besidesOf = ({ extra }: ChatMessage) => besidesHistory.get(extra?.idempotencyKey ?? "");
 
-/** Whether the backend has the message that was sent with this key. */
+/** Tells whether the backend has received the message with this key. */
 async function hasArrived(id: string, key: string): Promise<boolean> {
   const params = { id };
   const [{ queue }, { messages }] = await Promise.all([
@@ -52,21 +52,21 @@ async function hasArrived(id: string, key: string): Promise<boolean> {
 export type SendOutcome = "accepted" | "refused" | "unknown";
 
 /**
- * Sends a message, which joins the queue while a turn runs. Gives whether the backend took it; if it didn't, the person
- * has been told why.
+ * Sends a message. If a turn is running, the message joins the queue. Returns whether the backend has accepted it;
+ * otherwise, the person has seen the reason.
  */
 export async function sendThreadMessage(threadId: string, message: OutgoingMessage): Promise<boolean> {
   return (await trySending(threadId, message)) === "accepted";
 }
 
 export async function trySending(threadId: string, message: OutgoingMessage): Promise<SendOutcome> {
-  // These two may differ when the same message is sent again: its question may be settled by then, and the picture of
-  // its subject drawn anew.
+  // A repeated message may differ in these two fields: the question that it answers may be settled by then, and its
+  // picture may have been drawn again.
   const said = JSON.stringify({ ...message, answers: undefined, displayContentBlocks: undefined });
   const earlier = doubtful.get(threadId);
   const isRepeat = earlier?.said === said;
   if (earlier && !isRepeat) {
-    // The earlier message may have arrived, and the agent would then get both wordings.
+    // The earlier message may have arrived. The agent would then get both versions.
     try {
       if (await hasArrived(threadId, earlier.idempotencyKey)) {
         doubtful.delete(threadId);
@@ -100,7 +100,7 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   }
 }
 
-/** Shows a message in the thread while it is being sent. The function that this gives takes it away again. */
+/** Shows a message in the thread while it is being sent. Returns a function that removes it. */
 function showOutgoing(threadId: string, id: string, message: OutgoingMessage): () => void {
   const { content, displayContentBlocks = [], attachments = [] } = message;
   const contentBlocks = [...displayContentBlocks, ...attachments];
@@ -111,7 +111,7 @@ function showOutgoing(threadId: string, id: string, message: OutgoingMessage): (
   return () => changeThreadState(threadId, (state) => withoutOutgoing(state, [shown]));
 }
 
-/** Waits for documents that are just opening beside the thread, since the message may be about one of them. */
+/** Waits for documents that are opening beside the thread, since the message may be about one of them. */
 export async function untilEditorsOpen(threadId: string, message: OutgoingMessage): Promise<void> {
   const opening = editorsOpening(threadId);
   if (!opening) return;
@@ -119,7 +119,7 @@ export async function untilEditorsOpen(threadId: string, message: OutgoingMessag
   await opening.finally(hide);
 }
 
-/** The question that led to this answer, with all that was sent with it, to be sent once more. */
+/** The question that led to an answer, with everything that was sent with it. It can be sent again. */
 export function messageAgain(threadId: string, answerId: string): OutgoingMessage | undefined {
   const messages = getThreadState(threadId)?.messages ?? [];
   const answerAt = messages.findIndex(({ id }) => id === answerId);
@@ -144,7 +144,7 @@ export async function stopTurn(id: string): Promise<void> {
   }
 }
 
-/** Whether the backend has refused the request. After any other failure it may have been carried out. */
+/** Tells whether the backend has refused the request. After any other error, the request may have been successful. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof BackendError && error.status >= 400 && error.status < 500 && error.status !== 408;
 }

@@ -1,4 +1,4 @@
-/** Keeps the followed threads current, the open one and those in the background alike. */
+/** Updates the followed threads by the events of the socket. */
 import { type AgentEvent, applyAgentEvent, followsGap, type SocketEvent } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -15,7 +15,10 @@ const RESPONSE_TIMEOUT_MS = 120_000;
 
 const continuing = new Set<string>();
 
-/** Runs while someone is logged in. The function that it gives ends that, and forgets all messages. */
+/**
+ * Starts updating the threads. This happens when someone logs in. Returns a function that stops it and removes all
+ * messages.
+ */
 export function followConversations(): () => void {
   return stopAll([
     onSocketEvent("agent_message", handleAgentMessage),
@@ -48,9 +51,7 @@ function handleAgentMessage(event: AgentEvent): void {
   else changeThreadState(threadId, (state) => withMessage(state, applyAgentEvent(message, event)), "soon");
 }
 
-/**
- * After a turn was stopped or has failed, the queue is paused. This continues it, since only that one turn was meant.
- */
+/** Continues the queue, which is paused after a turn was stopped or has failed. The person only meant that one turn. */
 async function handleQueuePaused({ threadId, queue, reason }: SocketEvent<"queue_paused">): Promise<void> {
   changeThreadState(threadId, (state) => withQueue(state, queue, reason));
   if (continuing.has(threadId) || !queue.some(({ status }) => status === "queued")) return;
@@ -60,13 +61,13 @@ async function handleQueuePaused({ threadId, queue, reason }: SocketEvent<"queue
 }
 
 /**
- * Gives up running turns when the backend has been out of reach for a while. As long as it is connected it ends each
- * turn itself, however long that takes.
+ * Ends running turns on this page if there was no connection to the backend for a while. With a connection, the backend
+ * ends each turn itself, however long it takes.
  */
 function armResponseTimeout(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   function timeOut() {
-    // In these threads an agent waits for the person, not the person for an agent.
+    // In the excluded threads, an agent is waiting for the person.
     const silent = followedThreadIds().filter((threadId) => !hasPending(threadId));
     for (const threadId of silent) changeThreadState(threadId, (state) => withTimeout(state, Date.now()));
   }

@@ -1,4 +1,4 @@
-/** The state of one thread on this page, and how it changes with news from the backend. */
+/** The state of a thread on this page, and how it changes with events and responses from the backend. */
 import {
   type ChatMessage,
   type QueueEntry,
@@ -9,9 +9,9 @@ import {
 } from "../../../shared/conversation/index.ts";
 
 export interface ThreadState {
-  /** The newest messages of the history, oldest first. */
+  /** The newest part of the history. The oldest message comes first. */
   readonly messages: readonly ChatMessage[];
-  /** Messages that were sent from this page, and that the backend hasn't confirmed yet. */
+  /** Messages that were sent from this page and aren't confirmed by the backend yet. */
   readonly outgoing: readonly ChatMessage[];
   readonly historyStatus: "loading" | "ready" | "failed" | "missing";
   readonly hasMore: boolean;
@@ -36,7 +36,7 @@ export function isRunning({ queue }: ThreadState): boolean {
   return queue.activeInvocations.length > 0;
 }
 
-/** The key of a message. It stays the same when the backend gives the message an id. */
+/** The key of a message. It stays the same when the backend assigns an id. */
 export function messageKey({ id, extra }: ChatMessage): string {
   return extra?.idempotencyKey ?? id;
 }
@@ -45,7 +45,7 @@ export function findMessage({ messages }: ThreadState, id: string): ChatMessage 
   return messages.findLast((message) => message.id === id);
 }
 
-/** Replaces an older copy of the message, or adds it at the end. */
+/** Replaces an older version of the message, or adds the message at the end. */
 export function withMessage(state: ThreadState, message: ChatMessage): ThreadState {
   const index = state.messages.findLastIndex(({ id }) => id === message.id);
   if (index >= 0) return { ...state, messages: state.messages.with(index, newer(state.messages[index], message)) };
@@ -58,9 +58,9 @@ export function withoutOutgoing(state: ThreadState, settled: readonly ChatMessag
 }
 
 /**
- * Merges the newest page of the history into the messages at hand. The page decides what stands at the end, and in
- * which order. Only messages that came after it was requested, and so aren't among `known`, can follow it. Earlier ones
- * are kept if they adjoin the page.
+ * Merges the newest page of the history into the messages that are loaded. The page determines the order at the end.
+ * Only messages that arrived after it was requested, and so aren't in `known`, can follow it. Earlier ones are kept if
+ * they directly precede the page.
  */
 export function withNewestPage(state: ThreadState, page: Page, known: readonly ChatMessage[]): ThreadState {
   const held = new Map(state.messages.map((message) => [message.id, message]));
@@ -77,13 +77,13 @@ export function withNewestPage(state: ThreadState, page: Page, known: readonly C
   return withoutOutgoing({ ...state, messages, hasMore, historyStatus: "ready" }, page.messages);
 }
 
-/** Puts a page of older messages first. `before` is the message that the page was requested to precede. */
+/** Adds a page of older messages at the beginning. `before` is the first message at the time of the request. */
 export function withOlderPage(state: ThreadState, page: Page, before: string): ThreadState {
   if (state.messages[0]?.id !== before) return { ...state, olderStatus: "idle" };
   return { ...state, messages: [...page.messages, ...state.messages], hasMore: page.hasMore, olderStatus: "idle" };
 }
 
-/** A queue is paused when messages wait in it while no turn runs. */
+/** Updates the queue. It is paused if it contains messages while no turn is running. */
 export function withQueue(state: ThreadState, queue: QueueEntry[], reason?: QueuePauseReason): ThreadState {
   const activeInvocations = queue.flatMap(({ status, targetAgents }) => (status === "processing" ? targetAgents : []));
   const paused = queue.length > 0 && activeInvocations.length === 0;
@@ -91,7 +91,7 @@ export function withQueue(state: ThreadState, queue: QueueEntry[], reason?: Queu
   return { ...state, queue: { queue, paused, activeInvocations, ...(pauseReason && { pauseReason }) } };
 }
 
-/** Treats the running turn as ended, on this page only. The backend's next news about the turn replaces this. */
+/** Marks the running turn as ended on this page. This is corrected by the backend's next event for the turn. */
 export function withTimeout(state: ThreadState, now: number): ThreadState {
   if (!isRunning(state)) return state;
   const content = "⏱ Response timed out. The operation may still be running in the background.";
@@ -111,14 +111,17 @@ function interrupted(message: ChatMessage): ChatMessage {
   return { ...message, isStreaming: false, extra: { ...message.extra, stream: { ...stream, interrupted: true } } };
 }
 
-/** The newer of two copies. An unchanged message stays the same object, so that its bubble isn't drawn again. */
+/** Returns the newer of two versions. An unchanged message remains the same object, so that it isn't rendered again. */
 function newer(held: ChatMessage | undefined, incoming: ChatMessage): ChatMessage {
   if (!held) return incoming;
   const lead = revision(held) - revision(incoming);
   return lead > 0 || (lead === 0 && JSON.stringify(held) === JSON.stringify(incoming)) ? held : incoming;
 }
 
-/** Counts a message's changes: replies change while they stream, and follow-ups with their status. */
+/**
+ * A number that increases with each change of a message: replies change while they are streamed, and follow-ups with
+ * their status.
+ */
 function revision(message: ChatMessage): number {
   return message.extra?.steering?.updatedAt ?? streamSeq(message);
 }

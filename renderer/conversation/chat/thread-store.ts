@@ -1,6 +1,6 @@
 /**
- * Holds the threads that the page follows. Changes take effect at once, but those of a stream are drawn only once per
- * frame.
+ * Holds the state of the threads that this page follows. Changes are available immediately, but those of a stream are
+ * rendered together after a short delay.
  */
 import { create } from "zustand";
 import { type ThreadState, UNREAD_THREAD } from "./thread-state.ts";
@@ -21,7 +21,7 @@ export function getThreadState(threadId: string): ThreadState | undefined {
   return threadStates.get(threadId);
 }
 
-/** The ids of the followed threads. The one that was opened last is the last. */
+/** The ids of the followed threads. The last one is the one that was opened most recently. */
 export function followedThreadIds(): string[] {
   return [...threadStates.keys()];
 }
@@ -37,7 +37,7 @@ export function forgetThread(threadId: string): void {
   show();
 }
 
-/** Changes a thread's state, if the thread is followed. */
+/** Changes a thread's state if the thread is followed. */
 export function changeThreadState(
   threadId: string,
   change: (state: ThreadState) => ThreadState,

@@ -1,6 +1,6 @@
 /**
- * Closes the editors of presentations. The page only asks for a close, and passes on what the person decides; the main
- * process carries it out.
+ * Closes the editors of presentations. The page only requests this and forwards the person's decisions. The main
+ * process closes the editor.
  */
 import { AsyncMutex, ended } from "../../../shared/index.ts";
 import type {
@@ -11,24 +11,30 @@ import type {
 } from "../../../shared/surfaces/index.ts";
 import { control, findSurface, refreshSurfaces } from "./surface-control.ts";
 
-/** Shorter than one wait of the main process, so that the person is asked after the first wait. */
+/**
+ * The time for which a close is tried before the person is asked. It is shorter than a single wait of the main process,
+ * so that the question follows after the first wait.
+ */
 const CLOSE_DEADLINE_MS = 4000;
 const MAX_ITERATIONS = 30;
 const RETRY_PAUSE_MS = 100;
 const MAX_DIALOG_CRASHES = 2;
 const TASK_CHECK_MS = 500;
 
-/** With "replacement", a surface that a task uses is kept, and the outcome says so. */
+/**
+ * The reason for a close. With "replacement", a surface that is used by a task stays open, and the outcome is
+ * "task-protected".
+ */
 type CloseReason = "replacement" | "tab-close";
 type CloseOutcome = "closed" | "task-protected" | "cancelled" | "retained";
 
-/** The ids of surfaces that this page is closing at present. */
+/** The ids of the surfaces that this page is currently closing. */
 export const closing = new Set<string>();
 
-/** All surfaces share one dialog, so they take turns. */
+/** Makes closes wait for each other, since all surfaces share one dialog. */
 const dialogTurn = new AsyncMutex();
 
-/** Asks for a close, and for a while waits for whatever blocks it. It never throws. */
+/** Requests a close, and waits for a while if something blocks it. Never throws. */
 async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
   const deadline = Date.now() + CLOSE_DEADLINE_MS;
   let isBlocked = false;
@@ -39,14 +45,14 @@ async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
     const kind = (await request.catch(() => undefined))?.kind;
     if (kind === "closed" || kind === "task-protected" || kind === "decision-required") return kind;
     isBlocked = kind === "blocked";
-    // The task may run for minutes. The person has just been told of it, and is now asked what to do about it.
+    // The task may run for minutes. The person is asked what to do, instead of waiting any longer.
     if (isBlocked && reason === "tab-close") break;
     if (!isBlocked) await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
   }
   return "retained";
 }
 
-/** Gives null when the dialog was closed without an answer. */
+/** Returns null if the dialog was closed without an answer. */
 function showCloseDialog(requestId: string, state: PptxCloseDialogState) {
   const { className, dataset } = document.documentElement;
   const dialog = { requestId, state, themeClass: className, theme: dataset.uiTheme ?? "" };
@@ -62,8 +68,8 @@ function carryOut(surface: SurfaceHandle, state: PptxCloseDialogState, action: P
 }
 
 /**
- * Whether a close has failed for good: the person can't go back to the editor, and the remaining choices may not help
- * either.
+ * Tells whether a close has failed permanently: the person can't return to the editor, and the remaining options may
+ * not help either.
  */
 export function isBeyondHelp(state: PptxCloseDialogState): boolean {
   return state.kind === "close-failed" && !state.failure.canReturnToEditor;
@@ -76,7 +82,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
       let action: PptxCloseDialogAction | null = "inspect";
       if (state.kind !== "processing") {
         requestId = crypto.randomUUID();
-        // If the dialog's page crashes, it is shown again. Only when it can't be shown at all, that counts as "cancel".
+        // If the dialog's page crashes, the dialog is shown again. After several crashes, this counts as "cancel".
         action = await showCloseDialog(requestId, state).catch(() =>
           ++crashes > MAX_DIALOG_CRASHES ? "cancel" : "inspect",
         );
@@ -89,7 +95,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
       else if (result.kind === "blocked") {
         state = { kind: result.kind, reason: result.reason, cancellable: result.cancellable };
       } else {
-        // Asking again would help nobody, and the dialog covers the whole window.
+        // Asking again would be useless, and the dialog covers the whole window.
         if (isBeyondHelp(state) && isBeyondHelp(result)) return "retained";
         state = result;
       }
@@ -99,7 +105,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
   }
 }
 
-/** Asks the person about a close that waits for a decision. It may have begun before the page was loaded. */
+/** Asks the person about a close that is waiting for a decision. It may have begun before the page was loaded. */
 async function askIfPending(surface: SurfaceHandle): Promise<CloseOutcome> {
   return dialogTurn.run(async () => {
     await refreshSurfaces();
@@ -131,8 +137,8 @@ export function resumePendingClose(surface: SurfaceHandle): Promise<CloseOutcome
 }
 
 /**
- * Asks in the editor on screen whether to close it during a task. When the task ends meanwhile, nothing prevents the
- * close any more, and that counts as a yes.
+ * Asks in the visible editor whether to close it during a task. If the task ends meanwhile, nothing prevents the close
+ * any more, which counts as a yes.
  */
 export function confirmClosingDuringTask(surface: SurfaceHandle): Promise<boolean> {
   return dialogTurn.run(async () => {

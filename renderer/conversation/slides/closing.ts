@@ -25,7 +25,8 @@ async function askToClose(surfaceId: string | undefined): Promise<boolean> {
   } else if (outcome === "task-protected" && (await confirmClosingDuringTask(surface))) {
     outcome = await resolvePptSurfaceClose(surface, "tab-close");
   }
-  // Quitting the program removes the question. If the program stays after all, the person is asked again.
+  // The question disappears when the person quits the program. If the program keeps running after all, it is asked
+  // again.
   const isAskedAgain = useSurfaceHost.getState()?.suspended;
   if (outcome === "retained" && !isAskedAgain) toast(t.notClosed(), { tone: "warning" });
   return outcome === "closed";

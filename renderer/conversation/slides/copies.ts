@@ -1,4 +1,4 @@
-/** Makes copies of presentations for threads, so that the originals stay as they were. */
+/** Copies presentations for threads, so that the originals stay unchanged. */
 import {
   type CoWritingThread,
   type DocumentCopyBinding,
@@ -45,8 +45,8 @@ function enter({ threadId, copy }: CoWritingThread): void {
 }
 
 /**
- * Uploads a presentation, and opens a new thread with a copy of it. Like `copySourceArtifact`, it throws errors that
- * are worded for people.
+ * Uploads a presentation, and opens a new thread with a copy of it. The messages of its errors can be shown to the
+ * person, like those of `copySourceArtifact`.
  */
 export async function uploadPptxForCopy(file: File): Promise<void> {
   if (!/\.pptx$/i.test(file.name)) throw new Error(t.onlyPptx());
@@ -60,7 +60,7 @@ export async function copySourceArtifact(sourceThreadId: string, sourcePath: str
   enter(await callBackend("coWriteArtifact", { body }));
 }
 
-/** Opens a new thread with a presentation made from HTML pages. Its slides look like the pages. */
+/** Creates a presentation from HTML pages, whose slides look like them, and opens a new thread with it. */
 export async function copyPagedDeck(sourceThreadId: string, name: string, pages: readonly string[]): Promise<void> {
   const projectPath = findThread(sourceThreadId)?.projectPath;
   const drawn: unknown[] = [];

@@ -6,7 +6,7 @@ import { refreshSurfaces } from "./surface-control.ts";
 import { t } from "./texts.ts";
 import { DECK_ICON } from "./thread-decks.tsx";
 
-/** Shows which of several open presentations the next message is about, and lets the person choose another one. */
+/** Shows which of the open presentations the next message is about, and lets the person choose another one. */
 export function DeckSelector({ threadId }: { readonly threadId: string }) {
   const tabs = usePptEditors((editors) => editors[threadId] ?? NO_DECKS).tabs;
   const shown = useShownDeckPath(threadId);

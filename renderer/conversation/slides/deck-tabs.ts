@@ -1,6 +1,6 @@
 /**
- * The presentations that are open in each thread. The tabs survive a restart of the program, and their editors a reload
- * of the page.
+ * The presentations that are open in each thread. The tabs are kept when the program restarts, and the editors when the
+ * page is reloaded.
  */
 import { z } from "zod";
 import { isAbsolutePath, isSamePath } from "../../../shared/index.ts";
@@ -11,19 +11,21 @@ const tabSchema = z.object({
   path: z.string().min(1),
   surfaceId: z.string().optional(),
   /**
-   * The presentation lies on the person's disk, outside the thread's project. While it has no file yet, `path` holds
-   * its title.
+   * Whether the presentation is outside the thread's project, somewhere on the person's disk. If it has no file yet,
+   * `path` contains its title.
    */
   isOwn: z.boolean().optional(),
 });
 export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
 
-/** Whether the presentation has no file, from which it could be opened again. */
+/** Tells whether the presentation has no file from which it could be opened again. */
 export function isNowhere({ isOwn, path }: PptEditorTab): boolean {
   return isOwn === true && !isAbsolutePath(path);
 }
 
-/** Drops presentations without a file. After a reload of the page, these are shown among the person's own documents. */
+/**
+ * Removes presentations without a file. After the page was reloaded, they are shown among the person's own documents.
+ */
 const tabsSchema = z.array(tabSchema).transform((tabs) => tabs.filter((tab) => !isNowhere(tab)));
 const editorSchema = z.object({ tabs: tabsSchema.readonly(), filePath: z.string().optional() });
 
@@ -47,13 +49,13 @@ export function findDeckTab(threadId: string, path: string): PptEditorTab | unde
   return editorOf(threadId).tabs.find((tab) => isSamePath(tab.path, path));
 }
 
-/** The tab that the thread's panel shows, when it shows a presentation. */
+/** The tab that is visible in the thread's panel, if it belongs to a presentation. */
 export function shownDeckTab(threadId: string): PptEditorTab | undefined {
   const { filePath } = editorOf(threadId);
   return filePath && getPanel(threadId).rightPanelMode === "pptEditor" ? findDeckTab(threadId, filePath) : undefined;
 }
 
-/** The presentation that was shown last beside the thread. Its tab may have been closed since. */
+/** The path of the presentation that was last visible beside the thread. Its tab may be closed. */
 export function lastDeckPath(threadId: string): string | undefined {
   return editorOf(threadId).filePath;
 }
@@ -77,18 +79,18 @@ export function deckPathOf(surfaceId: string): string | undefined {
   return tabOf(surfaceId)?.path;
 }
 
-/** Whether the presentation lies on the person's disk, and not in a thread's project. */
+/** Tells whether the presentation belongs to the person, and not to a thread's project. */
 export function isOwnDeck(surfaceId: string): boolean {
   return tabOf(surfaceId)?.isOwn ?? !threadOfSurface(surfaceId);
 }
 
-/** Moves one of the person's own presentations beside a thread. */
+/** Moves one of the person's own presentations to a thread. */
 export function takeDeckIn(threadId: string, surfaceId: string, path: string): void {
   change(threadId, { tabs: [...editorOf(threadId).tabs, { path, surfaceId, isOwn: true }], filePath: path });
   setRightPanelMode(threadId, "pptEditor", { userInitiated: true });
 }
 
-/** Shows a presentation's tab, and adds it if necessary. The file is opened as soon as the thread is on screen. */
+/** Shows a presentation's tab, and adds it if necessary. The file is opened as soon as the thread is visible. */
 export function showDeckTab(threadId: string, path: string, opening?: Opening, isOwn = false): void {
   const { tabs } = editorOf(threadId);
   const known = findDeckTab(threadId, path);
@@ -106,15 +108,18 @@ export function bindDeckTab(threadId: string, path: string, surfaceId: string): 
   });
 }
 
-/** Finds the tab by its surface if it has one, since saving during the close may have renamed the file. */
+/**
+ * Removes a tab. If it has a surface, it is identified by that, since the file may have been renamed by a save during
+ * the close.
+ */
 export function removePptEditorTab(threadId: string, { path, surfaceId }: PptEditorTab): void {
   const isClosed = (tab: PptEditorTab) => (surfaceId ? tab.surfaceId === surfaceId : isSamePath(tab.path, path));
   change(threadId, { tabs: editorOf(threadId).tabs.filter((tab) => !isClosed(tab)) });
 }
 
 /**
- * Points the tab of a surface to the file that is now open in it, after the person or an agent has saved to or opened
- * another file. An older tab of that file is removed. `isOwn` says whether the file is outside the thread's project.
+ * Updates the path in a surface's tab, after the person or an agent has saved to another file or opened one. An older
+ * tab of that file is removed. `isOwn` tells whether the file is outside the thread's project.
  */
 export function renameDeckTab(threadId: string, surfaceId: string, path: string, isOwn = false): void {
   const { tabs, filePath } = editorOf(threadId);
@@ -131,7 +136,7 @@ export function renameDeckTab(threadId: string, surfaceId: string, path: string,
 
 export const decksOf = (threadId: string) => editorOf(threadId).tabs.flatMap(({ surfaceId }) => surfaceId ?? []);
 
-/** Removes all paths of a thread that was deleted for good. */
+/** Removes the tabs of a thread that was permanently deleted. */
 export function forgetDecks(threadId: string): void {
   const { [threadId]: _, ...others } = usePptEditors.getState();
   usePptEditors.setState(others, true);

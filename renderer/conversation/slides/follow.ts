@@ -13,7 +13,7 @@ import { serveRelays } from "./relays.ts";
 import { handleOf, refreshSurfaces, slides, surfaceControl, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
-/** Confirms a save to the backend, which then tells every page the thread's new baseline. */
+/** Confirms a save to the backend, which then informs every page about the thread's new baseline. */
 async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
   try {
     const { threadId } = await callBackend("confirmPptxSaved", { body: { receipt: saved.receipt } });
@@ -25,7 +25,7 @@ async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
 }
 
 /**
- * Updates the tab after the person has saved the presentation under another name, or opened another file in its editor.
+ * Updates the tab after the person has saved the presentation under another name or opened another file in its editor.
  */
 function follow(surfaceId: string, path: string): void {
   const threadId = threadOfSurface(surfaceId);
@@ -34,7 +34,7 @@ function follow(surfaceId: string, path: string): void {
   renameDeckTab(threadId, surfaceId, path, isOwn);
 }
 
-/** Shows a presentation beside its thread. The person has tried to open its file, which an editor shows already. */
+/** Shows the presentation that an editor already has open, after the person has tried to open its file again. */
 function showOpenDeck(surfaceId: string): void {
   const threadId = threadOfSurface(surfaceId);
   const path = deckPathOf(surfaceId);
@@ -55,8 +55,8 @@ function hear(event: SurfaceControlEvent): void {
 }
 
 /**
- * Asks the person about closes that nobody else sees through: they are left over after a reload, or after an editor
- * couldn't be kept from closing to free memory.
+ * Asks the person about closes that are still waiting for a decision, but that this page isn't handling. They remain
+ * after a reload of the page, or if an editor can't be closed to free memory.
  */
 function takeUpPendingCloses(): void {
   const host = useSurfaceHost.getState();
@@ -67,7 +67,7 @@ function takeUpPendingCloses(): void {
   }
 }
 
-/** Runs while somebody is logged in. The function that it gives ends that. */
+/** Starts handling the events of the editors. This happens when someone logs in. Returns a function that stops it. */
 export function followSlides(): () => void {
   const control = surfaceControl();
   if (!control) return () => {};

@@ -1,4 +1,7 @@
-/** Presentations beside the thread. The editors are the main process's; the page gives them tabs and a slot. */
+/**
+ * Presentations beside the thread. The editors belong to the main process; the page has their tabs, and reserves the
+ * space for them.
+ */
 export { CoWriteButton } from "./co-write-button.tsx";
 export { copyPagedDeck, copySourceArtifact, openThreadPresentationLink } from "./copies.ts";
 export { deckEditors } from "./deck-editors.tsx";

@@ -1,6 +1,6 @@
 /**
- * Opens a thread's presentation in an editor. The page sends the path only to the backend, and passes the backend's
- * attestation on to the main process.
+ * Opens a thread's presentation in an editor. The page only sends the path to the backend, and forwards the backend's
+ * attestation to the main process.
  */
 import { CodedError } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
@@ -43,8 +43,7 @@ interface OpenRequest extends Opening {
 }
 
 /**
- * Opens a presentation beside a thread, which need not be on screen. A failure is shown in the tab, and is thrown as
- * well.
+ * Opens a presentation beside a thread, which doesn't have to be visible. An error is both shown in the tab and thrown.
  */
 export function openPptEditor({ threadId, filePath, ...opening }: OpenRequest): Promise<SurfaceHandle> {
   showDeckTab(threadId, filePath, opening);

@@ -1,6 +1,6 @@
 /**
- * The elements that were selected in a presentation when the person went from there to the thread's composer. The next
- * message is about these alone.
+ * The elements that were selected in a presentation when the person moved to the thread's composer. The next message is
+ * only about these.
  */
 import { create } from "zustand";
 import { withDeadline } from "../../../shared/index.ts";
@@ -12,7 +12,9 @@ import { selectionBlocks } from "./selection-picture.ts";
 import { sendBesideDeck } from "./sending.ts";
 import { t } from "./texts.ts";
 
-/** How long a message waits for the picture of the selection. Usually it was drawn while the person wrote. */
+/**
+ * The time that a message waits for the picture of the selection. Usually, it was drawn while the person was writing.
+ */
 const PICTURE_MS = 500;
 
 interface Picked {
@@ -20,12 +22,13 @@ interface Picked {
   readonly surface: SurfaceHandle;
   readonly selection: DeckSelection;
   /**
-   * The picture of the selection. It is requested at once: when the message is sent, something else may be selected.
+   * The picture of the selection. It is requested immediately, since the selection may have changed when the message is
+   * sent.
    */
   readonly shown: ReturnType<typeof selectionBlocks>;
 }
 
-/** The picked selections by thread. */
+/** The selected elements for each thread. */
 const usePicked = create<Readonly<Record<string, Picked | undefined>>>(() => ({}));
 
 export function pickSelection(threadId: string, picked: Omit<Picked, "shown"> | undefined): void {
@@ -42,7 +45,9 @@ export function PickedSelection({ threadId }: { readonly threadId: string }) {
   );
 }
 
-/** Sends a message about the picked selection, or an ordinary one if nothing is picked. Gives whether it was sent. */
+/**
+ * Sends a message about the selected elements, or an ordinary message if there are none. Returns whether it was sent.
+ */
 export async function sendAboutSelection(threadId: string, message: OutgoingMessage): Promise<boolean> {
   const picked = usePicked.getState()[threadId];
   if (!picked) return sendBesideDeck(threadId, message);

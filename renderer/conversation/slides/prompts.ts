@@ -1,4 +1,4 @@
-/** The texts for agents that go with requests from inside the editor. */
+/** Builds the instructions for agents that accompany requests from an editor. */
 import type { SelectionEdit } from "../../../shared/surfaces/index.ts";
 
 export function buildSelectionEditPrompt(documentId: string, edit: SelectionEdit): string {

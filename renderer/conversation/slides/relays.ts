@@ -1,4 +1,4 @@
-/** Handles requests of editors and agents to this page. Each is answered once, whichever thread is on screen. */
+/** Handles requests from editors and agents to this page. Each request gets one answer, whichever thread is visible. */
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
@@ -42,15 +42,15 @@ interface FromEditor {
 }
 
 /**
- * Sends a message from an editor to the thread that owns its surface. A presentation of the person's own gets a new
- * thread, and moves beside it. Gives the reason when the message wasn't sent, and otherwise null.
+ * Sends a message from an editor to the thread that owns its surface. For one of the person's own presentations, a new
+ * thread is created, and the presentation moves to it. Returns null, or the reason why the message wasn't sent.
  */
 async function sendFromEditor({ requestId, surface }: FromEditor, message: OutgoingMessage): Promise<string | null> {
   const { surfaceId } = surface;
   await refreshSurfaces();
   if (residentHandle(surfaceId)?.surfaceEpoch !== surface.surfaceEpoch) return t.switched();
   const owner = threadOfSurface(surfaceId);
-  // Without a model, nobody could answer in a new thread. The editor's own assistant has models of its own.
+  // Without a model, nobody could answer in a new thread. The editor's own assistant uses its own models.
   if (!owner && useModels.getState().models.length === 0) return NO_CONVERSATION;
   const threadId = owner ?? (await createThread()).id;
   if (!owner) followThread(threadId);
@@ -64,8 +64,8 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
 }
 
 /**
- * Requests wait for each other: a second one about the same presentation must find the thread that the first one has
- * created.
+ * Makes requests wait for each other. A second one for the same presentation must find the thread that was created by
+ * the first.
  */
 const sending = new AsyncMutex();
 
@@ -93,8 +93,8 @@ async function sendSelectionEdit(request: DesktopEvent<"pptx-ai-edit">) {
 }
 
 /**
- * Moves the focus to the thread's composer, so that the person can write about the selection. This is refused for a
- * presentation without a thread, whose editor has an assistant of its own.
+ * Moves the focus to the thread's composer, so that the person can write about the selection. For a presentation
+ * without a thread, this is refused, since its editor has its own assistant.
  */
 async function writeAbout({ requestId, documentId, surface, selection, typed }: DesktopEvent<"pptx-assistant">) {
   const threadId = threadOfSurface(surface.surfaceId);
@@ -107,15 +107,15 @@ async function writeAbout({ requestId, documentId, surface, selection, typed }: 
 }
 
 /**
- * Makes sure that there is a model for the editor's assistant. If there is none yet, the person is asked to add one, as
- * in conversations.
+ * Ensures that there is a model for the editor's assistant. If there is none, the person is asked to add one, as in
+ * conversations.
  */
 async function lendModel({ requestId }: DesktopEvent<"pptx-model">) {
   const ok = !hasNoModel() || (await addFirstModel());
   await control({ kind: "complete-factcheck", requestId, ok, error: null });
 }
 
-/** A request whose answer can't be delivered ends by the main process's own time limit. */
+/** Starts answering requests. If an answer can't be delivered, the request ends by the main process's time limit. */
 export function serveRelays(): () => void {
   return stopAll([
     subscribeDesktopMessages("pptx-open-copy", (event) => ended(handlePptxOpenCopyRequest(event))),

@@ -6,12 +6,15 @@ import { control } from "./surface-control.ts";
 
 type ShownBlocks = NonNullable<Send["displayContentBlocks"]>;
 
-/** The margin around the selected elements, so that one sees where they are on the slide. */
+/** The margin around the selected elements in the picture. It shows their position on the slide. */
 const MARGIN_PX = 12;
-/** The picture may be late, because the editor is drawing something for agents. */
+/** The time limit for the picture. It may be delayed if the editor is drawing something for agents. */
 const LONGEST_MS = 2000;
 
-/** A picture of the selected elements, to go with a message about them. Gives no blocks when there is none in time. */
+/**
+ * Returns a picture of the selected elements for a message about them. There are no blocks if it isn't finished in
+ * time.
+ */
 export function selectionBlocks(surface: SurfaceHandle): Promise<ShownBlocks> {
   return withDeadline(pictureOf(surface), LONGEST_MS, () => []).catch(() => []);
 }

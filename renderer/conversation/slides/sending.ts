@@ -6,7 +6,7 @@ import { deckPathOf, findDeckTab, isOwnDeck, lastDeckPath, shownDeckTab } from "
 import { control, residentHandle } from "./surface-control.ts";
 
 /**
- * Sends a message about a presentation, whose editor isn't closed to free memory meanwhile. After that, the backend
+ * Sends a message about a presentation. Meanwhile, its editor isn't closed to free memory. After that, the backend
  * keeps it open.
  */
 export async function sendForSurface(
@@ -18,7 +18,7 @@ export async function sendForSurface(
   try {
     await control({ ...reservation, active: true });
   } catch {
-    // The editor has just closed or isn't ready yet. The agent can open the file by itself.
+    // The editor was closed just now, or isn't ready yet. The agent can open the file itself.
     return trySending(threadId, message);
   }
   try {
@@ -32,8 +32,8 @@ export async function sendForSurface(
 }
 
 /**
- * Whether a file in the person's own folder is theirs. Presentations made or copied by agents are in `input` and
- * `output` only.
+ * Tells whether a file in the person's own folder belongs to the person. Presentations that agents have created or
+ * copied are only in `input` and `output`.
  */
 function isOriginal(threadId: string, surfaceId: string): boolean {
   const { isOwnFolder, projectPath } = findThread(threadId) ?? {};
@@ -41,7 +41,7 @@ function isOriginal(threadId: string, surfaceId: string): boolean {
   return isOwnFolder === true && !/^(input|output)\//.test(path ?? "");
 }
 
-/** The path of the presentation that was shown last, if it lies outside the folders in which agents work. */
+/** The path of the presentation that was last visible, if it is outside the folders in which agents work. */
 function ownDeckPath(threadId: string): string | undefined {
   const path = lastDeckPath(threadId);
   if (!path || !isAbsolutePath(path)) return undefined;
@@ -50,8 +50,8 @@ function ownDeckPath(threadId: string): string | undefined {
 }
 
 /**
- * Sends a message as `sendThreadMessage` does, together with the presentation that it is about: its own, or else the
- * one in the panel. A file that the agent couldn't open by itself is passed on even when its tab isn't in front.
+ * Sends a message like `sendThreadMessage`, together with the presentation that it is about: the message's own, or else
+ * the one in the panel. A file that the agent couldn't open itself is included even if its tab isn't in front.
  */
 export async function sendBesideDeck(threadId: string, message: OutgoingMessage): Promise<boolean> {
   await untilEditorsOpen(threadId, message);
@@ -64,7 +64,7 @@ export async function sendBesideDeck(threadId: string, message: OutgoingMessage)
   return (await sending) === "accepted";
 }
 
-/** Sends the question again to which an answer has failed. */
+/** Sends the question again whose answer has failed. */
 export async function askAgain(threadId: string, answerId: string): Promise<void> {
   const message = messageAgain(threadId, answerId);
   if (message) await sendBesideDeck(threadId, message);

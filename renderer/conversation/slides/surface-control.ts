@@ -3,7 +3,7 @@ import { SurfaceClient, tellOfViews } from "../surfaces/index.ts";
 
 export { handleOf, isResident, SurfaceRefusal } from "../surfaces/index.ts";
 
-/** The line to the editors. Absent in a browser, and where presentations open in windows of their own. */
+/** The interface to the editors. Undefined in a browser, and if presentations open in separate windows. */
 export function surfaceControl() {
   const control = (globalThis as DesktopGlobals).pptxSurface;
   return control?.mode === "native-view" ? control : undefined;

@@ -1,4 +1,4 @@
-/** A thread's presentations as tabs of its panel. */
+/** Shows a thread's presentations as tabs of its panel. */
 import { useEffect } from "react";
 import { ended, errorCode, fileNameOf, normalizePath } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
@@ -52,8 +52,8 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
   const isHostRunning = useSurfaceHost((host) => host?.suspended === false);
   const isControlLost = useIsControlLost();
   const open = () => void ended(ensureSurface(threadId, path));
-  // The effect must not depend on `open`: a presentation whose editor is closed to free memory while it is on screen
-  // would be opened again at once.
+  // The effect must not depend on `open`. Otherwise, a visible presentation whose editor was closed to free memory
+  // would be opened again immediately.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `open` is made of these
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
 

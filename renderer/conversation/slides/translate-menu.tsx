@@ -5,7 +5,7 @@ import { sendBesideDeck } from "./sending.ts";
 import { control, residentHandle, surfaceControl } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
-/** The languages, each with the code that is sent. */
+/** The languages with the codes that are sent. */
 const LANGUAGES = [
   ["en", t.english],
   ["zh-CN", t.simplifiedChinese],
@@ -17,7 +17,7 @@ const LANGUAGES = [
   ["es", t.spanish],
 ] as const;
 
-/** Translates the pages that are selected in the editor beside the thread, or else the page that is shown there. */
+/** Translates the pages that are selected in the editor beside the thread, or else the page that is visible there. */
 async function translate(threadId: string, targetLanguage: string, language: string): Promise<void> {
   const surface = residentHandle(shownDeckTab(threadId)?.surfaceId);
   const place = surface && (await control({ kind: "translation-selection", surface }));
@@ -36,7 +36,7 @@ async function translate(threadId: string, targetLanguage: string, language: str
   });
 }
 
-/** Lets the person have the presentation beside the thread translated by an agent. */
+/** The menu by which the person has the presentation beside the thread translated by an agent. */
 export function TranslateMenu({ threadId }: { readonly threadId: string }) {
   const isShown = useShownDeckPath(threadId) !== undefined;
   if (!isShown || !surfaceControl()) return null;

@@ -1,4 +1,7 @@
-/** Opening and closing the in-place editor. The editor's store says what is being edited, and the layer follows it. */
+/**
+ * Opens and closes the in-place text editor. The editor's store says which text is edited, and `TextEditorLayer` shows
+ * the text editor accordingly.
+ */
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   commitTransientEdits,
@@ -20,9 +23,9 @@ import { typing } from "./typing.ts";
 export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;
 
 /**
- * Where the caret starts. A point is in the slide's pixels: with `word`, the word there is selected, and with `from`,
- * all text between the two points. What is `typed` replaces the whole text. A range is only shown as selected, and the
- * focus stays where it is.
+ * The initial caret or selection. A point is in the slide's pixels: with `word`, the word at the point is selected, and
+ * with `from`, all text between the two points. `typed` replaces the whole text. A `TextRange` is only shown as
+ * selected, without taking the focus.
  */
 export type Caret =
   | "start"
@@ -58,8 +61,8 @@ export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void
 }
 
 /**
- * Selects the text between two points. The selection waits in the store, since a drag may be over before the text is
- * open.
+ * Selects the text between two points. The selection is kept in the store until the text is open, which can take longer
+ * than the drag that selects it.
  */
 export function selectUpTo({ x, y }: Point, from: Point): void {
   typing.setState({ caret: { x, y, from } });

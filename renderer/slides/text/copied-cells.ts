@@ -1,4 +1,4 @@
-/** Cells that were copied in a table or a spreadsheet, and how a slide's table takes them. */
+/** Cells that were copied from a table or a spreadsheet, and how they are pasted into a slide's table. */
 
 import type { EditParagraph } from "../../../pptx-runtime/contract/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
@@ -19,19 +19,19 @@ import { t } from "./texts.ts";
 export type CellTexts = readonly (readonly string[])[];
 
 /**
- * The cells that were last copied here. They are recognised even if they are a single column, and keep their line
- * breaks.
+ * The cells that were last copied in this window. They are recognised even if they are a single column, and keep their
+ * line breaks.
  */
 let copiedHere: { readonly text: string; readonly cells: CellTexts } | undefined;
 
-/** Copies cells in the form that spreadsheets use, which other programs understand. */
+/** Copies cells as tab-separated text, which spreadsheets understand. */
 export async function putOnClipboard(cells: CellTexts): Promise<void> {
   const text = toTabSeparated(cells);
   await navigator.clipboard.writeText(text);
   copiedHere = cells.flat().length > 1 ? { text, cells } : undefined;
 }
 
-/** The cells in a copied text. Undefined if the text is no block of cells. */
+/** Reads the cells from copied text. Undefined if it isn't a block of cells. */
 export function copiedCells(text: string): CellTexts | undefined {
   if (text.replaceAll("\r\n", "\n") === copiedHere?.text) return copiedHere.cells;
   const rows = parseTabSeparated(text);
@@ -39,16 +39,16 @@ export function copiedCells(text: string): CellTexts | undefined {
   return width > 1 && rows.every(({ length }) => length === width) ? rows : undefined;
 }
 
-/** A cell's new text, in the format of its old one. */
+/** Builds a cell's new text in the format of its old one. */
 const withNewText = (text: string): EditParagraph[] =>
   text.split("\n").map((line) => ({ srcPara: 0, runs: [{ text: line, srcRun: 0 }] }));
 
-/** Writes texts over the cells from `at` on. A table that is too small grows. */
+/** Writes texts into the cells from `at` on. The table grows if it is too small. */
 export function fillCells(sourceId: string, at: CellAddress, texts: CellTexts): Promise<void> {
   return afterEarlierEdits(() => inOneStep(() => writeCells(sourceId, at, texts)));
 }
 
-/** Writes texts over cells, as part of a step of the history that the caller has begun. */
+/** Writes texts into cells. This is part of a step of the history that the caller has begun. */
 export async function writeCells(
   tableId: string,
   at: CellAddress,
@@ -77,7 +77,7 @@ export async function writeCells(
         paragraphs: paragraphsOf(text, right),
       })),
     );
-    // Cells that a merged one covers show no text.
+    // Cells that are covered by a merged one show no text.
     const shown = cells.filter(
       ({ cell: { row, col } }) => row >= height || col >= width || covered.has(`${row}/${col}`),
     );

@@ -1,4 +1,4 @@
-/** Reading and writing the text of one shape or cell, on a slide or in the master view. */
+/** Reads and writes the text of a shape or cell, on a slide or in the master view. */
 import type {
   EditableText,
   EditParagraph,
@@ -22,7 +22,7 @@ export function addressOf(state: EditorState, sourceId: string, cell?: TextAddre
 
 const known = new WeakMap<RenderSlide, Map<string, EditableText>>();
 
-/** The text that `readText` has answered for this drawing of the slide. */
+/** The text that `readText` has returned for this rendering of the slide. */
 export function knownText(slide: RenderSlide | undefined, address: TextAddress): EditableText | undefined {
   return slide && known.get(slide)?.get(JSON.stringify(address));
 }
@@ -35,7 +35,7 @@ export async function readText(slide: RenderSlide | undefined, address: TextAddr
 
 type Typing = SlidesArg<"editText">["typing"];
 
-/** Sends a text without showing the answer. */
+/** Sends a text to the document. The slide that it returns isn't shown. */
 export function sendText(
   { slideIndex, sourceId, groupId, cell }: TextAddress,
   paragraphs: EditParagraph[],
@@ -47,17 +47,17 @@ export function sendText(
   return api.editText(compact({ slideIndex, sourceId, groupId, ...text }));
 }
 
-/** Sends a text and shows the answer. Answers false if the document has refused it. */
+/** Sends a text to the document, and shows the resulting slide. Returns false if the document has refused the text. */
 export async function writeText(address: TextAddress, paragraphs: EditParagraph[], typing?: Typing): Promise<boolean> {
   return (await editSlide(() => sendText(address, paragraphs, typing), address.slideIndex)) !== null;
 }
 
 /**
- * Changes texts of one slide in a single edit. Answers false if one of them can't be changed, or the document has
- * refused.
+ * Changes several texts of a slide in a single edit. Returns false if one of them can't be changed, or if the document
+ * has refused the edit.
  */
 export function rewriteTexts(addresses: readonly TextAddress[], change: TextChange): Promise<boolean> {
-  // A save that begins meanwhile waits for tracked edits.
+  // The edit is tracked from the beginning, so that a save waits for it.
   return trackEdit(readAndRewrite(addresses, change));
 }
 
@@ -82,7 +82,7 @@ async function writeTexts(
     return (await editSlide(() => api.editTexts({ slideIndex, texts }), slideIndex)) !== null;
   }
   let isWritten = true;
-  // The master view takes one text at a time.
+  // Masters have no method for several texts at once.
   for (const { address, paragraphs } of edits) isWritten = (await writeText(address, paragraphs)) && isWritten;
   return isWritten;
 }

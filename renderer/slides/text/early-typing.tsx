@@ -1,6 +1,6 @@
 /**
- * Holds what is typed while the text editor is still opening. This needs a field of its own, since an input method can
- * compose only in one. The field outlives each editor, so that nothing is lost while tabbing from cell to cell.
+ * Keeps what is typed while the text editor is opening. It needs a text field, since input methods can only compose in
+ * one. The field is independent of the single editors, so that nothing is lost while the person tabs from cell to cell.
  */
 import { isComposing } from "../../ui-kit/index.ts";
 import { frameStyle, shownSlide, useEditor } from "../editor/index.ts";
@@ -10,7 +10,10 @@ import styles from "./text.module.css";
 import { t } from "./texts.ts";
 import { typing } from "./typing.ts";
 
-/** A text; or the event of a key, a paste or a step of the history; or a function to run after the inputs before it. */
+/**
+ * An input that waits for the editor: text, the event of a key, a paste or an undo, or a function to run after the
+ * inputs before it.
+ */
 export type EarlyInput = string | Event | (() => void);
 
 const held: EarlyInput[] = [];
@@ -33,17 +36,17 @@ export function isComposingEarly(): boolean {
   return isComposition;
 }
 
-/** Waits until the input method has finished its word. The field has to keep the focus until then. */
+/** Waits until the input method has finished its word. The field must keep the focus until then. */
 export async function endOfComposition(): Promise<void> {
   while (isComposition) {
-    // After `compositionend`, the browser still places the caret, in whichever element has the focus by then.
+    // After `compositionend`, the browser still places the caret in the focused element.
     await new Promise<void>((done) =>
       field?.addEventListener("compositionend", () => void setTimeout(done), { once: true }),
     );
   }
 }
 
-/** Ends a composition at once, and takes its text as it stands. */
+/** Ends a composition at once, and keeps its text as it is. */
 export function cutComposition(): void {
   if (!isComposition) return;
   field?.blur();
@@ -75,12 +78,12 @@ function onPaste(event: ClipboardEvent): void {
   held.push(new ClipboardEvent(event.type, { clipboardData, bubbles: true, cancelable: true }));
 }
 
-/** The events of a press, in the order in which browsers send them. */
+/** The events of a mouse press, in the order in which browsers send them. */
 const PRESS_EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "dblclick", "contextmenu"] as const;
 
 let press: MouseEvent[] | undefined;
 
-/** Holds back a press outside the text until the input before it has been taken in, since it ends the editing. */
+/** Delays a mouse press while there is earlier input, since it may end the editing. */
 function holdPress(event: MouseEvent): void {
   if (!event.isTrusted) return;
   if (event.type === "pointerdown" && !press && held.length > 0) {
@@ -102,7 +105,7 @@ function pressAgain(event: MouseEvent): void {
   const target = document.elementFromPoint(event.clientX, event.clientY);
   const again = event instanceof PointerEvent ? new PointerEvent(event.type, event) : new MouseEvent(event.type, event);
   const isFree = target?.dispatchEvent(again);
-  // Browsers move the focus only for real presses.
+  // Browsers only move the focus for trusted events.
   if (event.type === "mousedown" && isFree)
     target?.closest<HTMLElement>("[tabindex], a, button, input, select, textarea")?.focus({ preventScroll: true });
 }
@@ -114,7 +117,7 @@ function takeText(element: HTMLTextAreaElement): void {
 
 function join(element: HTMLTextAreaElement): () => void {
   field = element;
-  // A dialog that closes gives the focus back to this field, even if the editor has opened meanwhile.
+  // A dialog returns the focus to this field when it closes, even if the editor has opened meanwhile.
   element.addEventListener("focus", () => typing.getState().open?.focus());
   element.addEventListener("keydown", onKeyDown);
   element.addEventListener("beforeinput", onBeforeInput);

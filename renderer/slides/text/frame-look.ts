@@ -1,4 +1,4 @@
-/** Where the editor lies over the slide, and how its frame sets text. */
+/** The position of the text editor over the slide, and the layout of its frame. */
 import type { CSSProperties } from "react";
 import type { EditableText } from "../../../pptx-runtime/contract/index.ts";
 import { emuToPx, ptToPx, type RenderSlide, type TextLayout } from "../../../pptx-runtime/render/portable.ts";
@@ -11,7 +11,7 @@ const UNTURNED = { rotationDeg: 0, flipH: false, flipV: false };
 
 interface TextFrame {
   readonly frame: Frame;
-  /** The layout of the text. Absent until the shape has had some. */
+  /** The layout of the text. Undefined until the shape has text. */
   readonly layout: TextLayout | undefined;
 }
 
@@ -19,7 +19,7 @@ export function textFrameOf(slide: RenderSlide | undefined, target: TextTarget):
   const [node, frame] = [findNode(slide, target.sourceId), frameOnSlide(slide, target.sourceId)];
   if (!frame) return undefined;
   if (!("row" in target)) {
-    // Text turns with its shape but is never mirrored.
+    // Text is rotated together with its shape, but never mirrored.
     const flipH = frame.flipV;
     return isShape(node) ? { frame: { ...frame, flipH }, layout: node.text } : undefined;
   }

@@ -1,4 +1,4 @@
-/** The stage's layer for the in-place editor. */
+/** The stage's layer with the in-place text editor. */
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "zustand";
@@ -41,7 +41,7 @@ export function TextEditorLayer() {
   const page = useEditor(
     (state) => `${state.documentKey}/${state.master?.index}/${state.slides[state.current]?.slideId}`,
   );
-  // The editor's code is loaded ahead of the first click. A failure is reported when the editor is needed.
+  // The editor's code is loaded before the first click. Errors are only reported when the editor is needed.
   useEffect(() => void loadEditor().catch(() => {}), []);
   if (!target) return null;
   const cell = "row" in target ? `${target.row}/${target.col}` : "";
@@ -70,7 +70,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       const zoom = width / (shown()?.widthPx ?? width);
       return { x: left + x * zoom, y: top + y * zoom };
     };
-    /** Opens the editor. It is set as soon as the text has been read. */
+    /** Opens the editor. It is set once the text was read. */
     let show: (() => void) | undefined;
     async function open(): Promise<void> {
       const [{ openEditor }, sourceId] = await afterEarlierEdits(() =>
@@ -99,7 +99,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       });
       const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
       opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
-      // If the person has gone on to another field meanwhile, that keeps the focus.
+      // If the person has moved to another field meanwhile, that field keeps the focus.
       const isElsewhere = isTextField(document.activeElement) && !isHoldingTyping();
       opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere);
       typing.setState({ caret: null });
@@ -110,13 +110,13 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       reportFailure(failure);
       if (isWanted) endTextEditing();
     });
-    // A save that comes before the editor is open still gets what has been typed.
+    // A save includes what has been typed, even if the editor isn't open yet.
     const unregister = registerTransientEdit((isLast) => {
-      // Only the last commit cuts a composition off, which leaves stray letters. Otherwise the next save gets the whole
-      // word.
+      // Only the last commit interrupts a composition, since that leaves incomplete letters. Otherwise, the next save
+      // includes the whole word.
       if (isComposingEarly() && !isLast) return undefined;
       cutComposition();
-      // The editor opens now, since its element may be gone a moment later.
+      // The editor opens now, since its element may be removed a moment later.
       show?.();
       return opened.current ? opened.current.commit() : opening.then(() => opened.current?.commit());
     });
@@ -139,7 +139,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
   useEffect(() => void (slide && opened.current?.follow()), [slide]);
 
   /**
-   * Remembers a press on a text that isn't open yet as the place for the caret. The press itself is cancelled, or it
+   * Uses a press on a text that isn't open yet as the position for the caret. The press itself is cancelled, since it
    * would take the focus from the field for early typing.
    */
   function pressEarly(event: MouseEvent): void {

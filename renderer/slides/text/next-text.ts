@@ -17,7 +17,7 @@ import { t } from "./texts.ts";
 const TITLES = ["title", "ctrTitle"] as const;
 const TEXTS = ["subTitle", "body", "obj"] as const;
 
-/** The placeholders for text. The title comes first, wherever it lies in the stack. */
+/** The placeholders for text. The title comes first, whatever the stacking order is. */
 function textPlaceholders(slide: RenderSlide | undefined): RenderNode[] {
   const ofTypes = (types: readonly string[]) =>
     slide?.nodes.filter((node) => isShape(node) && !node.decoration && isOneOf(node.placeholder, types)) ?? [];
@@ -28,7 +28,7 @@ export function awaitedText(slide: RenderSlide | undefined): RenderNode | undefi
   return textPlaceholders(slide).find((node) => writtenText(node) === "");
 }
 
-/** Adds a slide and opens its first text at once, since the next key may be on its way already. */
+/** Adds a slide and opens its first text immediately, since the next key may follow at once. */
 async function typeOnNewSlide(state: EditorState): Promise<void> {
   const known = new Set(state.slides.map(({ slideId }) => slideId));
   const stop = editor.subscribe((now) => {
@@ -45,7 +45,7 @@ async function typeOnNewSlide(state: EditorState): Promise<void> {
   }
 }
 
-/** Goes from the title to the texts below it, and from the last of them to a new slide. */
+/** Moves from the title to the texts below it, and from the last one to a new slide. */
 export const typeInNext: EditorCommand = {
   id: "text.next",
   label: t.nextText,

@@ -1,12 +1,12 @@
 /**
- * Takes a paste that is no text, although a text is being typed. Answers how to put it on the slide, or nothing if it
- * belongs into the text.
+ * Handles pasted content that isn't text while a text is being edited. Returns a function that puts it on the slide.
+ * Undefined if the content belongs into the text.
  */
 export type PasteTaker = (data: DataTransfer, isTextEmpty: boolean) => (() => Promise<void>) | undefined;
 
 let taker: PasteTaker = () => undefined;
 
-/** Sets who takes such pastes, for the life of the page. */
+/** Sets the handler for such content. */
 export function takePastes(take: PasteTaker): void {
   taker = take;
 }

@@ -1,4 +1,4 @@
-/** What the rest of the page knows of the in-place editor, whose own code loads later. */
+/** The state of the in-place text editor that the rest of the page uses. The editor's own code is loaded later. */
 import { createStore } from "zustand";
 import type { LinkTarget, ParagraphPatch } from "../../../pptx-runtime/contract/index.ts";
 import { editor } from "../editor/index.ts";
@@ -9,14 +9,14 @@ import type { FontChange, TextSummary } from "./model/formatting.ts";
 export interface OpenEditor {
   changeFont(change: FontChange): void;
   changeParagraphs(patch: ParagraphPatch): void;
-  /** Links the selected text, or at a caret the run there. Answers false if there is no text to link. */
+  /** Adds a link to the selected text, or to the run at the caret. Returns false if there is no text. */
   setLink(link: LinkTarget | null): boolean;
   hasSelectedText(): boolean;
   focus(): void;
 }
 
 interface TypingState {
-  /** The caret that was asked for and hasn't been placed yet. */
+  /** The requested caret, until it is placed. */
   readonly caret: Caret | null;
   readonly open: OpenEditor | null;
   readonly summary: TextSummary | null;
@@ -25,8 +25,8 @@ interface TypingState {
 export const typing = createStore<TypingState>(() => ({ caret: null, open: null, summary: null }));
 
 /**
- * Makes the controls ask their commands anew. They do so only when the editor's store changes, but some commands also
- * read other state.
+ * Makes the controls read the state of their commands again. They only do so if the editor's store changes, but some
+ * commands also depend on other state.
  */
 export function refreshCommands(): void {
   editor.setState({});

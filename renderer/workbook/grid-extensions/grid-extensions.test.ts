@@ -40,10 +40,10 @@ test.each([
   patchLineHeights();
   const layout = new DocSimpleSkeleton(text, "normal normal 11pt Calibri", true, 500, Number.POSITIVE_INFINITY);
   layout.calculate();
-  // Asked again, they are the same.
+  // A second layout must not add the space again.
   const lines = layout.calculate();
   expect(lines.map(({ height }) => height)).toEqual(heights);
-  // What is below the letters stays.
+  // The space below the letters stays the same.
   expect(lines.at(-1)).toMatchObject({ baseline: (heights.at(-1) ?? 0) - 3 });
 });
 

@@ -6,7 +6,7 @@ import { ROOT, sourceFiles } from "../../../scripts/source-files.ts";
 const FOLDER = "renderer/workbook/grid-extensions";
 const README = readFileSync(join(ROOT, FOLDER, "README.md"), "utf8");
 
-/** How methods of the grid are replaced. */
+/** Matches code that replaces methods of the grid. */
 const REPLACES = /\bwrapMethod\(|\.prototype\b|\bReflect\.set\(/;
 
 test("the README names each file that replaces methods of the grid", () => {
@@ -15,7 +15,7 @@ test("the README names each file that replaces methods of the grid", () => {
     (path) => !/\.test\.tsx?$|\/testing\//.test(path) && REPLACES.test(readFileSync(join(ROOT, path), "utf8")),
   );
   expect(files.length).toBeGreaterThan(0);
-  // This one defines `wrapMethod`.
+  // `wrapMethod` is defined in the excluded file.
   expect(files.filter((path) => !named.has(path) && path !== "renderer/workbook/grid/patches.ts")).toEqual([]);
 });
 

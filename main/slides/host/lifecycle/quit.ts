@@ -11,8 +11,8 @@ type QuitPreparation = Extract<SlidesLifecycleResult, { status: "ready" }> | { r
 const CANCELLED = { status: "cancelled" } as const;
 
 /**
- * Prepares a quit. Never fails: the reason for a refusal has been shown, and everything has been given back. Only one
- * runs at a time.
+ * Prepares a quit. Never fails: if the quit is refused, the reason has been shown and everything was undone. Only one
+ * attempt runs at a time.
  */
 async function prepareQuit(host: SlidesHost): Promise<QuitPreparation> {
   let result = await beginLifecycle(host, "quit").catch(() => CANCELLED);

@@ -5,7 +5,7 @@ export type LifecycleIntent = "quit" | "restart" | "install-update" | "os-shutdo
 
 export type LifecycleAction = Exclude<ContinueAction, { kind: "reevaluate" }>;
 
-/** The result of a step. After "cancelled" and "failed" everything has been given back. */
+/** The result of a step. If it is "cancelled" or "failed", everything was undone. */
 export type SlidesLifecycleResult =
   | QuiesceStatus
   | { readonly status: "cancelled"; readonly handle: string }

@@ -95,7 +95,7 @@ export class PptxMediaProtocolBroker {
     return answer(asked === null ? 200 : 206, described, body);
   }
 
-  /** The response's body, or a refusal. */
+  /** Returns the response's body, or a refusal if a limit is exceeded. */
   #admit(grant: MediaGrant, { start, end }: ByteRange, now: number): ReadableStream | Response {
     const { owner, viewToken, bytes } = grant;
     const length = end - start + 1;

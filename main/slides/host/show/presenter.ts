@@ -54,7 +54,10 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
   }
 }
 
-/** The show may have ended, or the display may have been disconnected, before the window is ready. */
+/**
+ * Opens the audience's window on a display. It is closed again if the show has ended or the display was disconnected
+ * meanwhile.
+ */
 async function project(host: SlidesHost, show: PresenterShow, display: Display): Promise<void> {
   const { window, page } = show.presenter;
   await openAudience(host, show, display);

@@ -160,7 +160,7 @@ export async function destroyHostedEditor(
   } catch (error) {
     if (!isAlreadyClosedAccess(error)) throw error;
   }
-  // A rebuild may have given it another page meanwhile.
+  // The editor may have got another page by a rebuild meanwhile.
   destroyEditor(host, hosted.editor);
 }
 

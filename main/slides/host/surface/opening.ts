@@ -32,7 +32,10 @@ export async function issueHostedOpenGrant(host: SlidesHost, filePath: string): 
   return host.openGrants.issue(await canonicalDeckPath(filePath, "granted"));
 }
 
-/** Resolves when the page has loaded. The page then opens the deck itself, and an event tells how that went. */
+/**
+ * Creates an editor in a view of a shell window. Resolves when its page has loaded. The page then opens the deck
+ * itself, and an event reports the result.
+ */
 export async function createHostedEditor(
   host: SlidesHost,
   request: HostedEditorOpenRequest,

@@ -54,7 +54,7 @@ export function noteAgentRequest(host: SlidesHost, access: string, active: boole
   }
 }
 
-/** Resolves once the editor's page shows that file. */
+/** Returns an agent's access to a file that a hosted editor shows. Resolves once the editor's page shows it. */
 export async function getHostedPptxAccessForMcp(
   host: SlidesHost,
   identity: HostedEditorIdentity,
@@ -66,7 +66,10 @@ export async function getHostedPptxAccessForMcp(
   return copy;
 }
 
-/** Asks the user nothing: the previous deck is saved, or the switch fails. */
+/**
+ * Opens an agent's working copy in a hosted editor. The user isn't asked about the previous deck: it is saved, or the
+ * switch fails.
+ */
 export async function switchHostedPptxForMcp(
   host: SlidesHost,
   identity: HostedEditorIdentity,

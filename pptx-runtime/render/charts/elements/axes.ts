@@ -126,7 +126,7 @@ export function plotBetween(left: number, top: number, right: number, bottom: nu
   return { x: left, y: top, w: Math.max(right - left, MIN_PLOT_SIZE), h: Math.max(bottom - top, MIN_PLOT_SIZE) };
 }
 
-/** The plot that the chart places itself, else the automatic one. */
+/** The plot's rectangle: that of the chart's manual layout, or else the automatic one. */
 export function placedPlot({ model: { plotLayout }, w, h }: ChartCanvas, automatic: PxRect): PxRect {
   if (!plotLayout) return automatic;
   return {

@@ -58,8 +58,8 @@ function titleCaption(axis: ChartAxisModel, text: string): ChartCaption {
 }
 
 /**
- * Measures a title in the size and colour of the axis's labels. Beside a vertical axis it reads upward, unless it says
- * otherwise.
+ * Measures a title in the size and colour of the axis's labels. Beside a vertical axis, it reads upwards unless it has
+ * its own rotation.
  */
 function measureCaption(
   canvas: ChartCanvas,

@@ -1,4 +1,7 @@
-/** The bars of a chart, whichever way they point: their place in a category's slot and the values that they span. */
+/**
+ * Arranges the bars of a chart, vertical or horizontal: their position in a category's slot, and the values that they
+ * span.
+ */
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import type { ChartMarkFill, ChartModel } from "../../../file/index.ts";

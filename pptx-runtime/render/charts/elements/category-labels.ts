@@ -108,7 +108,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
 }
 
 /**
- * Draws the labels at the points that `footOf` gives. `drop` is the distance from there to the top of a horizontal
+ * Draws the labels at the points that `footOf` returns. `drop` is the distance from there to the top of a horizontal
  * label, in font sizes.
  */
 export function drawFittedLabels(
@@ -144,7 +144,7 @@ function drawTurnedLabel(
   const { fontSizePx } = style;
   const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
   const measure = (shown: string) => canvas.measure(shown, style);
-  // A plot that the chart places itself may leave less room than the labels' band has.
+  // If the plot has a manual layout, there may be less room than the labels need.
   const toSide = rotationDeg < 0 && across > 0.1 ? (footX - 0.5 * fontSizePx) / across : Number.POSITIVE_INFINITY;
   const toFoot = down === 0 ? Number.POSITIVE_INFINITY : (canvas.h - footY) / Math.abs(down);
   const room = Math.min(longest, toSide, toFoot);

@@ -1,4 +1,4 @@
-/** Which points are labelled, what their labels say, and where they stand. */
+/** Determines which points have labels, and the labels' texts and positions. */
 import { fmtDataLabel, numberColor } from "../../../../ooxml/charts/portable.ts";
 import type { Point } from "../../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -19,7 +19,7 @@ import { TRANSPARENT } from "../defaults.ts";
 export interface DataLabel {
   lines: readonly string[];
   style: LabelStyle;
-  /** Absent where the chart leaves it to the kind of plot. */
+  /** The label's position relative to its point. Undefined if it depends on the kind of chart. */
   place?: ChartLabelPlace;
   box?: { fill?: string; border?: ChartBorder };
   /** The label's distance from its usual place. */

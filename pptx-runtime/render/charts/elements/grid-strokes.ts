@@ -3,7 +3,7 @@ import type { ChartAxisModel } from "../../../file/index.ts";
 import type { ChartCanvas, GridStroke } from "../canvas.ts";
 import { dashArray, majorGridColor, minorGridColor } from "../defaults.ts";
 
-/** The width of gridlines that name none. */
+/** The default width of gridlines. */
 const THIN_LINE_EMU = 9525;
 
 export function strokeWidth(canvas: ChartCanvas, widthEmu: number | undefined): number | undefined {

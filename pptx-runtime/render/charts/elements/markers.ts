@@ -37,7 +37,7 @@ export function markerRadius(canvas: ChartCanvas, seriesIndex: number, at = -1):
   return size === undefined ? canvas.markerRadius : Math.max(canvas.pt(size) / 2, 1);
 }
 
-/** `at` is the index of the point. It is left out for a legend. */
+/** Draws a marker. `at` is the index of its point, and undefined in a legend. */
 export function drawMarker(
   canvas: ChartCanvas,
   seriesIndex: number,

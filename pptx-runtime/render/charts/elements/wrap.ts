@@ -33,14 +33,14 @@ export function stackedLetters(text: string): string[] {
   return graphemes(text).filter((letter) => letter.trim());
 }
 
-/** The beginning of a text that fits in front of the dots, which replace the rest. */
+/** Shortens a text so that it fits the width together with an ellipsis. */
 export function cutShort(text: string, maxWidth: number, measure: (text: string) => number): string {
   let kept = text;
   while (kept && measure(`${kept}…`) > maxWidth) kept = kept.slice(0, -1);
   return `${kept}…`;
 }
 
-/** The first lines of a text, the last of them ending in dots where more would follow. */
+/** Limits a text to a number of lines. If there are more, the last of these ends in an ellipsis. */
 export function shortened(
   lines: readonly string[],
   most: number,

@@ -233,7 +233,7 @@ function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight, ca
   const style = axisLabelStyle(canvas, canvas.model.catAxis);
   const lineHeight = LINE_HEIGHT * style.fontSizePx;
   const maxLines = Math.max(Math.floor(slotHeight / lineHeight), 1);
-  // The room beside a plot that the chart places itself may be larger or smaller than the usual one.
+  // If the plot has a manual layout, the room beside it may be larger or smaller than usual.
   const onRight = categorySide.labels;
   const beside = (onRight ? canvas.w - rect.x - rect.w : rect.x) - CATEGORY_LABEL_GAP - canvas.margin;
   const room = Math.max(categoryLabelRoom(canvas), beside);

@@ -151,7 +151,7 @@ function isBubbleSeries({ bubbleSizes = [] }: ChartSeriesModel): boolean {
   return bubbleSizes.length > 0;
 }
 
-/** Leaves room for a bubble on the outermost point. */
+/** The scale of an axis, with enough room for a bubble on the outermost point. */
 function scaleAround(
   model: ChartModel,
   axis: ChartAxisModel | undefined,
@@ -172,7 +172,7 @@ function bubbleRadii(model: ChartModel, rect: PxRect): ScatterPlot["bubbleRadius
   return (size) => radius * (model.bubbleSizeIsWidth ? size / largest : Math.sqrt(size / largest));
 }
 
-/** The labels are beside their axis, even if that crosses the plot, unless the chart keeps them at an edge. */
+/** Draws the axes. Their labels are beside them, even within the plot, unless the chart keeps these at an edge. */
 function drawAxes(canvas: ChartCanvas, plot: ScatterPlot): void {
   const { rect, xScale, yScale, valueStyle, onRight, onTop, xOf, yOf } = plot;
   const { catAxis, valAxis } = canvas.model;

@@ -25,7 +25,7 @@ const METRICS: TextMetrics = {
 
 export type Rows = (ChartSeriesModel | ChartSeriesModel["values"])[];
 
-/** Columns over the categories A, B, C, … unless `chart` says otherwise. */
+/** Draws a chart. By default, it has columns over the categories A, B, C, … */
 export function tryDraw(rows: Rows, chart: Partial<ChartModel> = {}): ChartRenderNode | undefined {
   const series = rows.map((row) => (Array.isArray(row) ? { values: row } : row));
   const categories = (series[0]?.values ?? []).map((_, at) => "ABCDEFGH".charAt(at));

@@ -10,7 +10,7 @@ function editedTable() {
   return { table, index: table.cells.findIndex(({ row, col }) => row === from.row && col === from.col) };
 }
 
-/** Opens the next or the previous cell, or after the last one a new row. */
+/** Opens the next or the previous cell. After the last cell, it adds a row. */
 export async function moveToCell(step: 1 | -1): Promise<void> {
   const edited = editedTable();
   if (!edited) return;
@@ -24,8 +24,8 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
   const grown = await editSlide(
     (slideIndex) => api.tableStructure({ slideIndex, sourceId, kind: "insert-row", index }),
     undefined,
-    // The new cell opens together with the changed table. Otherwise the old one would open again first, and take what
-    // is typed for the new one.
+    // The new cell is opened together with the changed table. Otherwise, the old cell would open again first, and
+    // receive what is typed for the new one.
     (answer) => {
       beginTextEditing({ sourceId: answer.sourceId, row: index + 1, col: 0 });
     },
@@ -35,7 +35,9 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
 
 export type Arrow = "up" | "down" | "left" | "right";
 
-/** Opens the cell above or below, or the previous or the next one. At the edge of the table, the caret stays. */
+/**
+ * Opens the cell above, below, before or after the current one. At the edge of the table, the caret stays in its cell.
+ */
 export async function followArrow(arrow: Arrow): Promise<void> {
   const edited = editedTable();
   const from = edited?.table.cells[edited.index];

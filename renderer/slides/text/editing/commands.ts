@@ -1,4 +1,4 @@
-/** Formats and paragraph keys, as steps on the editor's document. */
+/** Transactions on the editor's document for formats and for keys such as Tab. */
 import { isHistoryTransaction } from "prosemirror-history";
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import { type Command, type EditorState, Plugin, type Transaction } from "prosemirror-state";
@@ -16,7 +16,7 @@ import type { PastedRun } from "./pasted-looks.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
 import { wordAt } from "./words.ts";
 
-/** The style that typed text would have now. */
+/** The style of text that would be typed now. */
 function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
   const marks = storedMarks ?? (empty ? $from.marks() : ($from.marksAcross($to) ?? $from.marks()));
   return styleIn(marks) ?? attrsOf($from.parent).blank;
@@ -47,7 +47,7 @@ export function summaryOf(state: EditorState): TextSummary {
   );
 }
 
-/** Changes all styles within the range, and for an empty paragraph its style for typing. */
+/** Changes all styles within the range. An empty paragraph has a style for typing, which is changed too. */
 export function mapStyles(
   tr: Transaction,
   from: number,
@@ -65,8 +65,8 @@ export function mapStyles(
 }
 
 /**
- * Changes the font of the selected text. At a caret, a link applies to the run there, and any other format to the word
- * around the caret, or else to what is typed next.
+ * Changes the font of the selected text. Without a selection, a link applies to the run at the caret. Other formats
+ * apply to the word around the caret, or to what is typed next if there is none.
  */
 export function changeFont(state: EditorState, change: FontChange): Transaction {
   const { from, to, $from, empty } = state.selection;
@@ -111,7 +111,7 @@ function isInList({ selection: { $from } }: EditorState): boolean {
   return (attrsOf($from.parent).format.bullet?.type ?? "none") !== "none";
 }
 
-/** Removes the bullet at the start of a list item. Only the next Backspace joins the paragraphs. */
+/** Removes the bullet at the beginning of a list item. Another Backspace then joins it with the paragraph before. */
 export const dropBullet: Command = (state, dispatch) => {
   const { empty, $from } = state.selection;
   if (!empty || $from.parentOffset > 0 || !isInList(state)) return false;
@@ -119,7 +119,10 @@ export const dropBullet: Command = (state, dispatch) => {
   return true;
 };
 
-/** Inserts a tab inside a line, and otherwise changes the level of the paragraphs. */
+/**
+ * Inserts a tab within a line. At the beginning of a paragraph, or for several paragraphs, it changes their level. A
+ * negative `indentDelta` always does so.
+ */
 export function tab(indentDelta: 1 | -1): Command {
   return (state, dispatch) => {
     const { $from, $to } = state.selection;
@@ -129,7 +132,7 @@ export function tab(indentDelta: 1 | -1): Command {
   };
 }
 
-/** Pasted text takes the format of its new place, except for what stands out in it. */
+/** Converts pasted text. It takes the format of the text at the caret, except for emphasis such as bold type. */
 export function textSlice(state: EditorState, runs: readonly PastedRun[]): Slice {
   const blank = typingStyle(state);
   const attrs = { ...attrsOf(state.selection.$from.parent), blank };
@@ -144,8 +147,8 @@ export function textSlice(state: EditorState, runs: readonly PastedRun[]): Slice
 }
 
 /**
- * Makes sure that all text has a style. The caret in an empty paragraph has one too, since an input method needs it
- * beforehand.
+ * Ensures that all text has a style, including the caret in an empty paragraph: an input method needs the style before
+ * it inserts text.
  */
 export const keepStyled = new Plugin({
   appendTransaction(transactions, previous, state) {

@@ -1,4 +1,4 @@
-/** Text that was copied here, or in another presentation's window, keeps its format. */
+/** Keeps the format of text that was copied in this window, or in the window of another presentation. */
 import { DOMSerializer, Slice } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { type EditableParagraph, editableText } from "../../../../pptx-runtime/contract/index.ts";
@@ -7,7 +7,7 @@ import { schema, toDoc, toParagraph } from "./schema.ts";
 
 const CARRIED = "data-paragraph";
 
-/** Writes the format of each paragraph into the clipboard's HTML, which is all that other windows see of a copy. */
+/** Writes the format of each paragraph into the clipboard's HTML, from which other windows read it. */
 export const clipboardSerializer = new DOMSerializer(
   {
     ...DOMSerializer.nodesFromSchema(schema),
@@ -21,16 +21,16 @@ export const clipboardSerializer = new DOMSerializer(
 
 const textOf = ({ content }: Slice) => content.textBetween(0, content.size, "\n");
 
-/** The text that was last copied in this window, with its places in the document. */
+/** The text that was last copied in this window. It still refers to the runs of the document. */
 let copied: Slice | undefined;
 
-/** Remembers the copied text, and answers its plain text for the clipboard. */
+/** Stores the copied text, and returns its plain text for the clipboard. */
 export function keepCopied(slice: Slice): string {
   copied = slice;
   return textOf(slice);
 }
 
-/** The formatted text behind a paste. Undefined if it comes from another program. */
+/** Returns the formatted version of a pasted text. Undefined if it was copied in another program. */
 export function copiedSlice(text: string, html: string): Slice | undefined {
   return [copied, parsedSlice(html)].find((slice) => slice && textOf(slice) === text);
 }
@@ -48,15 +48,15 @@ function parsedSlice(html: string): Slice | undefined {
   }
 }
 
-/** Removes links to slides, whose numbers stand for other slides here. */
+/** Removes links to slides, since their numbers refer to other slides in this presentation. */
 function withoutJumps({ format, runs }: EditableParagraph): EditableParagraph {
   const linkOf = ({ link }: EditableParagraph["runs"][number]["look"]) => (link?.kind === "slide" ? null : link);
   return { format, runs: runs.map((run) => ({ ...run, look: { ...run.look, link: linkOf(run.look) } })) };
 }
 
 /**
- * Pastes text whose lines keep the formats of their paragraphs. The first line joins the paragraph at the caret, and
- * takes its format along only where no text of that paragraph is left.
+ * Pastes text whose paragraphs keep their formats. The first one is joined with the paragraph at the caret, and only
+ * keeps its format if all text of that paragraph is replaced.
  */
 export function pasteSlice({ selection, tr }: EditorState, slice: Slice): Transaction {
   const { $from, $to } = selection;

@@ -1,7 +1,9 @@
 import { canvasFont } from "../../../../pptx-runtime/paint/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 
-/** The font size for measuring. The browser rounds a font's extent to whole pixels, which does no harm at this size. */
+/**
+ * The font size for measuring. Browsers round a font's extent to whole pixels, which makes no difference at this size.
+ */
 const MEASURED_PX = 1000;
 
 const boxes = new Map<string, { ascent: number; descent: number }>();
@@ -12,7 +14,7 @@ document.fonts.addEventListener("loadingdone", () => {
   baselines.clear();
 });
 
-/** How far a family reaches above and below its baseline, in font sizes. */
+/** Returns how far a font reaches above and below its baseline, in font sizes. */
 export function measureFontBox(fontFamily: string, bold: boolean, italic: boolean) {
   const font = canvasFont({ fontFamily, fontSizePx: MEASURED_PX, bold, italic });
   context ??= new OffscreenCanvas(1, 1).getContext("2d");
@@ -28,8 +30,8 @@ export function measureFontBox(fontFamily: string, bold: boolean, italic: boolea
 const baselines = new Map<string, number>();
 
 /**
- * How far below the top of a line of this height the browser sets text, in pixels. That does not quite follow from the
- * font's extent, which each system rounds in its own way.
+ * Returns the distance in pixels between the top of a line and the browser's baseline. It is measured, because it
+ * doesn't follow exactly from the font's extent, which is rounded differently on each system.
  */
 export function measureBaseline(fontFamily: string, fontSizePx: number, heightPx: number): number {
   const font = canvasFont({ fontFamily, fontSizePx, bold: false, italic: false });
@@ -45,7 +47,7 @@ export function measureBaseline(fontFamily: string, fontSizePx: number, heightPx
   });
 }
 
-/** The width of a blank, in font sizes. */
+/** The width of a space, in font sizes. */
 export function measureBlank(fontFamily: string, bold: boolean, italic: boolean): number {
   context ??= new OffscreenCanvas(1, 1).getContext("2d");
   if (!context) return 0;

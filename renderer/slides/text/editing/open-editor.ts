@@ -1,4 +1,4 @@
-/** Connects the editable text to the page. The editor's code is loaded apart from the rest, and this is its entry. */
+/** Connects the editable text to the page. This is the entry of the editor's code, which is loaded separately. */
 import "prosemirror-view/style/prosemirror.css";
 import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
@@ -21,7 +21,7 @@ import { createView, focusText, placeCaret, takeInput } from "./view.ts";
 export interface EditorFrame {
   readonly element: HTMLElement;
   setting(): Setting;
-  /** Whether the frame grows, or its text shrinks, when there is too much of it. */
+  /** Whether the frame grows or the text shrinks if the text doesn't fit. */
   fitsItsText(): boolean;
   onScreen(point: Point): Point;
 }
@@ -40,7 +40,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       if (session.awaitsLook || (frame.fitsItsText() && hasNewHeight())) session.commitSoon();
       pauses.typed();
     },
-    // The editor closes once the slide shows the new text.
+    // The editor closes after the slide has been updated with the new text.
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
     goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
     moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
@@ -71,8 +71,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
 
   const pauses = handingOver(() => session.commitSoon());
 
-  // While an input method is composing, the document's changes are not taken in. The view learns of the composition's
-  // end a moment after this event.
+  // Changes from the document aren't applied during a composition. The view learns of its end slightly after this
+  // event.
   view.dom.addEventListener("compositionend", () => setTimeout(() => session.catchUp().catch(reportFailure)));
 
   const textHeight = () => [...view.dom.children].reduce((sum, line) => sum + line.clientHeight, 0);
@@ -103,12 +103,12 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     focus: () => isLeaving || focusText(view),
   };
   function commit(isLast?: boolean): Promise<void> {
-    // Typing after a save becomes a new step, so that undo stops at what was saved.
+    // Text that is typed after a save becomes a new step of the history, so that undo stops at the saved state.
     if (!view.composing) view.dispatch(closeHistory(view.state.tr));
     return session.commit(isLast);
   }
 
-  /** Carries out the early input, up to a key or a press that leads out of this text. */
+  /** Applies the early input, up to a key or a press that ends the editing of this text. */
   function takeEarlyTyping(): void {
     const edited = () => editor.getState().editing ?? editor.getState().editingCell;
     const target = edited();
@@ -119,8 +119,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     }
   }
   /**
-   * Goes on to another text. That may take a new row or slide, for which the field for early typing holds what is typed
-   * meanwhile.
+   * Opens another text. This may take a while if it needs a new row or slide, so the field for early typing takes the
+   * input meanwhile.
    */
   async function leaveFor(openNext: () => Promise<unknown>): Promise<void> {
     isLeaving = true;
@@ -149,8 +149,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       unregister();
       session.commit().catch(reportFailure);
       view.destroy();
-      // Undo and redo stay available until the document reports these steps itself, since a quick key may come before
-      // that.
+      // Undo and redo stay available until the document reports these steps itself, since their keys may be pressed
+      // before.
       editor.setState(({ canUndo, canRedo, typedSteps }) => ({
         canUndo: canUndo || typedSteps.canUndo,
         canRedo: canRedo || typedSteps.canRedo,

@@ -1,4 +1,4 @@
-/** Makes the browser set each paragraph as the slide's own layout does: margins, bullets, spacing and baseline. */
+/** Makes the browser lay out each paragraph like the slide does: margins, bullets, spacing and baseline. */
 import type { Node } from "prosemirror-model";
 import { Decoration } from "prosemirror-view";
 import type { ParagraphModel } from "../../../../pptx-runtime/file/index.ts";
@@ -31,7 +31,7 @@ export interface Setting {
 }
 
 export function paragraphDecorations(doc: Node, setting: Setting): Decoration[] {
-  // An empty list item already shows the number that it will get.
+  // Every paragraph gets some text for this, so that an empty list item already shows its number.
   const numbers = paragraphNumbers(doc.children.map((node) => ({ ...attrsOf(node).format, runs: [{ text: "x" }] })));
   const decorations: Decoration[] = [];
   doc.forEach((node, at, index) => {
@@ -72,10 +72,10 @@ function inlineDecorations(paragraph: Node, start: number, setting: Setting): De
       }
     }
     if (!isUpright(setting)) return;
-    // The font for Chinese has to stand alone here. As a substitute for the Latin one, it would stand beside the middle
-    // of the column.
+    // The font for Chinese is the only one here. As a fallback for the Latin font, it wouldn't be centred in the
+    // column.
     const family = `font-family: ${cssFontFamily(look.wideFace)}`;
-    // In stacked text, a character is as tall as its font's whole extent.
+    // In stacked text, each character takes up the whole extent of its font.
     const { ascent, descent } = measureFontBox(look.wideFace, look.bold, look.italic);
     const spacing = `letter-spacing: calc(var(--spacing, 0px) + ${ascent + descent - 1}em)`;
     const style = setting.direction === "wordArtVert" ? `${family}; ${spacing}` : family;
@@ -86,8 +86,8 @@ function inlineDecorations(paragraph: Node, start: number, setting: Setting): De
 }
 
 /**
- * Marks the characters that may hang beyond the margin. Browsers can't hang them, but the style sheet does it by these
- * marks.
+ * Marks the punctuation that may hang into the margin. Browsers don't support this, so the style sheet moves the marked
+ * characters.
  */
 function hangingDecorations(paragraph: Node, start: number): Decoration[] {
   const text = paragraph.textBetween(0, paragraph.content.size, "", "\ufffc");
@@ -95,8 +95,8 @@ function hangingDecorations(paragraph: Node, start: number): Decoration[] {
 }
 
 /**
- * A negative margin as wide as the blanks at the end of a line. The browser counts them when it aligns, and the slide
- * doesn't.
+ * Returns a negative margin as wide as the spaces at the end of a line. The browser includes them when it aligns the
+ * line, but the slide doesn't.
  */
 function blanksBefore(paragraph: Node, childIndex: number): string {
   let points = 0;
@@ -110,7 +110,7 @@ function blanksBefore(paragraph: Node, childIndex: number): string {
   return `calc(${-points} * var(--font-scale) * var(--pt))`;
 }
 
-/** A paragraph's margin and the indent of its first line, which may hang into the margin but no further. */
+/** A paragraph's margin and the indent of its first line. A negative indent is limited by the margin. */
 export function marginsOf(format: ParagraphFormat, scale: number) {
   const margin = emuToPx(leftMarginEmu({ ...format, runs: [] }), scale);
   return { margin, indent: Math.max(emuToPx(format.indent ?? 0, scale), -margin) };
@@ -129,7 +129,7 @@ function paragraphCss({ format, runs }: Paragraph, hasBullet: boolean, setting: 
   const { margin, indent } = marginsOf(format, scale);
   const { bullet } = format;
   return [
-    // The paragraph's own font adds to the height of every line, so it must not be larger than any of its text.
+    // The paragraph's own font size is a minimum for the height of every line, so it is that of the smallest text.
     `font-family: ${cssFamilies(largest.look)}`,
     `font-size: ${cssSize(smallest.look.fontSize)}`,
     `color: ${toCanvasColor(first.look.color)}`,
@@ -149,7 +149,7 @@ function paragraphCss({ format, runs }: Paragraph, hasBullet: boolean, setting: 
 }
 
 /**
- * The height of a line, and how much of it lies above the baseline, in units of the text's size unless the height is
+ * The height of a line, and the part of it above the baseline. They are relative to the font size unless the height is
  * exact. The browser centres the font's extent in the line, which puts the baseline `--middle` / 2 below the line's
  * centre.
  */
@@ -160,13 +160,13 @@ function lineCss(
   text?: { readonly runs: readonly Run[]; readonly largest: Run },
 ): string[] {
   const length = (px: number) => (model.lineExact === undefined ? `${px / sizePx}em` : `${px}px`);
-  // Upright characters stand in the middle of their column, here as on the slide.
+  // In vertical text, upright characters are centred in their column, as on the slide.
   const above = text ? baselineOff(model, height, sizePx * descentOf(text)) : height / 2;
   const middle = text ? 2 * measureBaseline(text.largest.look.latinFace, sizePx, height) - height : 0;
   return [`--line: ${length(height)}`, `--above: ${length(above)}`, `--middle: ${middle / sizePx}em`];
 }
 
-/** How far the fonts in a line reach below the baseline, in units of its largest type. */
+/** How far the fonts in a line reach below the baseline, in units of the largest font size. */
 function descentOf({ runs, largest }: { readonly runs: readonly Run[]; readonly largest: Run }): number {
   const peers = runs.filter(({ look, text }) => look.fontSize === largest.look.fontSize && text.trim() !== "");
   const descents = [largest, ...peers].flatMap(({ text, look }) =>

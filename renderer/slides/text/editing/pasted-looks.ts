@@ -1,4 +1,7 @@
-/** Text from other programs comes as plain text, and as HTML that also tells which words stand out. */
+/**
+ * Reads text that was copied in other programs. The plain text has all words, and the HTML shows which of them are
+ * emphasised.
+ */
 import type { LookPatch } from "../model/formatting.ts";
 
 export interface PastedRun {
@@ -7,7 +10,9 @@ export interface PastedRun {
 }
 
 const PLAIN: LookPatch = {};
-/** How far the channels of a colour must lie apart for the text to stand out. Ordinary text is black or grey. */
+/**
+ * The least difference between the channels of a colour for it to count as emphasis. Ordinary text is black or grey.
+ */
 const MIN_CHROMA = 32;
 
 function emphasisColor(stated: string): string | undefined {
@@ -20,7 +25,10 @@ function emphasisColor(stated: string): string | undefined {
   return isColorful ? `#${red}${green}${blue}`.toUpperCase() : undefined;
 }
 
-/** The look of an element. Its style counts before its tag, since some programs wrap all that they copy in a `b`. */
+/**
+ * The look of an element. Its style takes precedence over its tag, since some programs wrap all copied text in a `b`
+ * element.
+ */
 function lookOf(element: HTMLElement, around: LookPatch): LookPatch {
   const { style } = element;
   const is = (names: string) => element.matches(names);
@@ -46,8 +54,8 @@ function runsIn(node: Node, look: LookPatch): PastedRun[] {
 }
 
 /**
- * Splits a text into runs by the looks in its HTML. If that has other words than the plain text, none of them stand
- * out.
+ * Splits a text into runs by the looks in its HTML. If the HTML contains other words than the plain text, it is
+ * ignored.
  */
 export function pastedRuns(text: string, html: string): PastedRun[] {
   const styled = runsIn(new DOMParser().parseFromString(html, "text/html").body, PLAIN);
@@ -61,7 +69,7 @@ export function pastedRuns(text: string, html: string): PastedRun[] {
     const isSpace = /\s/.test(letter);
     const found = isSpace ? undefined : letters[at++];
     if (!isSpace && found?.letter !== letter) return [{ text, look: PLAIN }];
-    // A space looks like the word before it.
+    // A space has the look of the word before it.
     const look = found?.look ?? last?.look ?? PLAIN;
     if (last?.look === look) last.text += letter;
     else runs.push({ text: letter, look });

@@ -1,16 +1,16 @@
-/** Makes the browser draw each run as the slide does. Lengths are in points, which `--pt` turns into pixels. */
+/** Makes the browser draw each run like the slide does. Lengths are in points, which `--pt` converts to pixels. */
 import { cssFontFamily, expandGradientStops, toCanvasColor } from "../../../../pptx-runtime/paint/index.ts";
 import { RAISED_TEXT_SCALE, TURN_PIVOT_EM } from "../../../../pptx-runtime/render/portable.ts";
 import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { RunLook } from "../model/paragraphs.ts";
 import { measureFontBox } from "./font-box.ts";
 
-/** A font size in CSS. Text that shrinks to fit is set in whole points. */
+/** A font size in CSS. Text that is shrunk to fit its frame has whole points. */
 export function cssSize(points: number): string {
   return `calc(round(${points} * var(--font-scale), var(--size-step)) * var(--pt))`;
 }
 
-/** A length in CSS, for what shrinks along with its text. */
+/** A length in CSS that shrinks together with the text. */
 function cssLength(points: number): string {
   return `calc(${points} * var(--font-scale) * var(--pt))`;
 }
@@ -48,12 +48,12 @@ export function runCss(look: RunLook): string {
 type LetterEffects = NonNullable<RunLook["effects"]>;
 
 /**
- * Draws the letters' effects. Letters that are drawn otherwise still keep their colour, which the caret and copies of
- * the text take.
+ * Returns the styles for the letters' effects. Letters that are hollow or have a gradient keep their `color`, which the
+ * caret and copied text use.
  */
 function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects): string {
   const halos = [
-    // One shadow alone is fainter than the slide's glow.
+    // A single shadow is fainter than the slide's glow.
     ...(glow ? Array.from({ length: 3 }, () => ({ color: glow.color, x: 0, y: 0, sigma: glow.blurPx / 2 })) : []),
     ...(shadow && !shadow.inner
       ? [{ color: shadow.color, x: shadow.offsetX, y: shadow.offsetY, sigma: 0.4 * shadow.blurPx }]
@@ -64,10 +64,10 @@ function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects
   return [
     (isHollow || gradient) && "-webkit-text-fill-color: transparent",
     gradient && "box-decoration-break: clone",
-    // A caret in the letters' own colour could be invisible, as with white letters on a white slide.
+    // A caret in the letters' colour could be invisible, for example with white letters on a white slide.
     outline && `-webkit-text-stroke: ${cssLength(outline.widthPx)} ${toCanvasColor(outline.color)}`,
     outline && `caret-color: ${toCanvasColor(outline.color)}`,
-    // A `text-shadow` would lie over the text's gradient.
+    // A `text-shadow` would cover the text's gradient.
     halos.length > 0 &&
       (gradient
         ? `filter: ${halos.map((halo) => `drop-shadow(${halo(1)})`).join(" ")}`
@@ -77,7 +77,10 @@ function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects
     .join("; ");
 }
 
-/** A gradient across the letters' em boxes. The browser would stretch it over the whole extent of their font. */
+/**
+ * Returns a gradient that covers the em boxes of the letters. By default, the browser would stretch it over the whole
+ * extent of the font.
+ */
 function cssGradient({ stops, angleDeg }: NonNullable<LetterEffects["gradient"]>, look: RunLook): string {
   const { ascent, descent } = measureFontBox(look.latinFace, look.bold, look.italic);
   const down = Math.sin(angleDeg * RADIANS_PER_DEGREE);

@@ -1,4 +1,4 @@
-/** The editor's document. All text bears one `run` mark. */
+/** The schema of the editor's document. All text has exactly one `run` mark. */
 import { type Mark, type Node, Schema } from "prosemirror-model";
 import type { Paragraph, ParagraphFormat, Run, RunStyle } from "../model/paragraphs.ts";
 import { cssSize, runCss } from "./run-look.ts";
@@ -6,7 +6,7 @@ import { cssSize, runCss } from "./run-look.ts";
 interface ParagraphAttrs {
   readonly origin: number;
   readonly format: ParagraphFormat;
-  /** The style of what is typed into the paragraph while it is empty. */
+  /** The style of text that is typed into the paragraph while it is empty. */
   readonly blank: RunStyle;
 }
 
@@ -33,7 +33,7 @@ export const schema = new Schema({
   marks: {
     run: {
       attrs: { origin: {}, look: {} },
-      // The outer element makes the line as high as on the slide, whatever the font.
+      // The outer element gives the line the same height as on the slide, whatever the font is.
       toDOM: ({ attrs: { look } }) => [
         "span",
         { "data-run": "", style: `font-size: ${cssSize(look.fontSize)}` },
@@ -55,7 +55,7 @@ export function attrsOf({ attrs }: Node): ParagraphAttrs {
   return { origin: attrs.origin, format: attrs.format, blank: attrs.blank };
 }
 
-/** The nodes of a run, with a line break for each line feed. */
+/** The nodes of a run. Line feeds become line breaks. */
 export function inlineNodes({ text, field, ...style }: Run): Node[] {
   const marks = [markOf(style)];
   if (field) return [schema.nodes.field.create({ field, text }, null, marks)];

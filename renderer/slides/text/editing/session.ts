@@ -1,4 +1,7 @@
-/** A session of editing one text. It sends what is typed to the document, and takes in the document's own changes. */
+/**
+ * A session in which one text is edited. It sends the typed text to the document, and applies the document's changes to
+ * the editor.
+ */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection } from "prosemirror-state";
@@ -27,21 +30,21 @@ import { initialState } from "./view.ts";
 const textsOf = (paragraphs: readonly Pick<Paragraph, "runs">[] | EditableText["paragraphs"]) =>
   paragraphs.map(({ runs }) => runs.map(({ text }) => text));
 
-/** The text and its formats, without the places in the document that they came from. */
+/** The text and its formats, without the references to the document's runs. */
 const contentOf = (paragraphs: readonly Paragraph[]) =>
   paragraphs.map(({ format, runs }) => ({
     format,
     runs: runs.map(({ text, field, look }) => ({ text, field, look })),
   }));
 
-/** The editor's state once all undone steps have been redone. */
+/** The editor's state after redoing all undone steps. */
 function withAllRedone(state: EditorState): EditorState {
   let latest = state;
   while (redo(latest, (step) => (latest = latest.apply(step))));
   return latest;
 }
 
-/** The text after each of the editor's steps, from step `first` on. */
+/** The text after each step of the editor's history, beginning with step `first`. */
 function stepsSince(first: number, state: EditorState): { readonly doc: Node; readonly depth: number }[] {
   const texts = [{ doc: state.doc, depth: undoDepth(state) }];
   let earlier = state;
@@ -51,20 +54,20 @@ function stepsSince(first: number, state: EditorState): { readonly doc: Node; re
   return texts;
 }
 
-/** The errors of edits that are refused only because somebody else is editing. These are tried again. */
+/** The codes of errors that occur because somebody else is editing. The edit is then tried again. */
 const OVERTAKEN: ReadonlySet<string> = new Set(["DOCUMENT_BUSY", "REVISION_CONFLICT", "STALE_REVISION"]);
 const RETRY_MS = 250;
 
-/** A step of the editor's history that the document's history has too. */
+/** A step of the editor's history that is also in the document's history. */
 interface SentStep {
   readonly id: number;
-  /** How many steps the editor's history had, this one included. */
+  /** The number of steps in the editor's history up to this one. */
   readonly depth: number;
   /** The document's text before the step. */
   readonly before: readonly Paragraph[];
   /**
-   * Whether undoing the step in the editor leads to another text than `before`: the document got only a part of the
-   * editor's step here, or others have written in between.
+   * Whether undoing the step in the editor leads to another text than `before`. This is the case if the document only
+   * got a part of the editor's step here, or if others have changed the text in between.
    */
   readonly isPartial: boolean;
 }
@@ -72,29 +75,29 @@ interface SentStep {
 let lastStepId = 0;
 
 export class TextSession {
-  /** The steps that were sent one after the other, without an edit by others in between. */
+  /** The steps that were sent since the last edit by others. */
   #steps: readonly SentStep[] = [];
   /**
-   * How many steps the editor's history had when the document last took its text. It is infinite after an edit by
-   * others, so that all steps until then count as partial.
+   * The number of steps in the editor's history when the document last received the text. It is infinite after an edit
+   * by others, so that all steps until then count as partial.
    */
   #sentDepth = 0;
   /**
-   * The fewest steps that the editor's history has had since the text was last sent. Later steps may be new to the
-   * document.
+   * The smallest number of steps in the editor's history since the text was last sent. The document may not have the
+   * steps after these.
    */
   #lowestDepth = 0;
-  /** The text with all undone steps redone, once the document's history has those steps too. */
+  /** The text with all undone steps redone, if the document's history contains those steps. */
   #keptUndone: Node | undefined;
   readonly #documentKey = editor.getState().documentKey;
   readonly #slideId: string | undefined;
   readonly #frame: Frame | undefined;
-  /** The text as the document has it, run for run. */
+  /** The document's text with its division into runs. */
   #held: readonly Paragraph[];
-  /** The editor's own document at the time when it last agreed with `#held`. */
+  /** The editor's document when it last matched `#held`. */
   #sent: Node;
   #sending: Promise<void> | undefined;
-  /** Whether the document has changed and the editor hasn't taken that in yet. */
+  /** Whether the document has changed and the editor hasn't been updated yet. */
   #isBehind = false;
 
   constructor(
@@ -109,7 +112,7 @@ export class TextSession {
     this.#frame = frameOnSlide(slide, address.sourceId);
   }
 
-  /** The address of the text by now, since slides may have been added or moved. Undefined once the text is gone. */
+  /** The text's current address, since slides may have been added or moved. Undefined if the text no longer exists. */
   #presentAddress(): TextAddress | undefined {
     const { documentKey, slides, master } = editor.getState();
     if (documentKey !== this.#documentKey) return undefined;
@@ -118,14 +121,14 @@ export class TextSession {
     return findNode(slides[slideIndex], this.address.sourceId) && { ...this.address, slideIndex };
   }
 
-  /** Notes how far the editor has been undone. It must be called after each change, before the next. */
+  /** Records how far the editor's steps have been undone. It must be called after every single change. */
   noteDepth(): void {
     this.#lowestDepth = Math.min(this.#lowestDepth, undoDepth(this.view.state));
   }
 
   /**
-   * Sends what has been typed. The last call also hands over the undone steps: the editor's history ends with it, and
-   * the document can then redo them.
+   * Sends the typed text. The last call also hands over the undone steps, so that the document can redo them after the
+   * editor's history is gone.
    */
   commit(isLast = false): Promise<void> {
     const { state } = this.view;
@@ -176,7 +179,7 @@ export class TextSession {
     }
   }
 
-  /** The earliest of the sent steps that the document must undo to get to this text. */
+  /** Finds the earliest of the sent steps that the document must undo to restore this text. */
   #undoneStep(edited: readonly Paragraph[], depth: number): SentStep | undefined {
     const isUndone = (step: SentStep) =>
       step.depth > depth || (step.depth === depth && isSame(contentOf(edited), contentOf(step.before)));
@@ -194,8 +197,8 @@ export class TextSession {
   }
 
   /**
-   * Puts the undone steps into the document's history, by sending them and undoing them there. While somebody else is
-   * editing, that isn't possible, and they are dropped.
+   * Adds the undone steps to the document's history, by sending them and undoing them there. This isn't possible while
+   * somebody else is editing; the steps are lost then.
    */
   async #keepUndone(left: EditorState): Promise<void> {
     const latest = withAllRedone(left);
@@ -219,13 +222,13 @@ export class TextSession {
     if (isKept) this.#keptUndone = latest.doc;
   }
 
-  /** Waits before it looks, since the page hears of others' edits a moment after the document. */
+  /** Waits before it checks, since the page is notified of others' edits slightly later than the document. */
   async #isPlaceStillThere(): Promise<boolean> {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     return this.#presentAddress() !== undefined;
   }
 
-  /** Puts the text into a new text box, after somebody has deleted the element that held it. */
+  /** Puts the text into a new text box after somebody has deleted its element. */
   async #keepElsewhere(edited: readonly Paragraph[]): Promise<void> {
     const { documentKey, slides, master } = editor.getState();
     const slideIndex = slides.findIndex(({ slideId }) => slideId === this.#slideId);
@@ -238,7 +241,7 @@ export class TextSession {
     sayWhyNot(t.keptElsewhere());
   }
 
-  /** Waits while others edit the same slide, and then takes in their text. The editor may have been closed by then. */
+  /** Waits while others edit the same slide, and then continues from their text. The editor may be closed by then. */
   async #letOthersFinish(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     const address = this.#presentAddress();
@@ -254,8 +257,8 @@ export class TextSession {
   }
 
   /**
-   * Sends the text ahead of the next pause. Only the document knows the look of some changes: a new level or script, a
-   * link, a cleared format, a frame that has to fit.
+   * Sends the text without waiting for a pause in typing. The look of some changes is only known to the document: a new
+   * level or script, a link, a cleared format, a frame that adapts to its text.
    */
   commitSoon(): void {
     if (!this.#sending && !this.view.composing) this.commit().catch(reportFailure);
@@ -265,13 +268,13 @@ export class TextSession {
     const inherited = (paragraphs: readonly Paragraph[]) => [
       ...new Set(
         paragraphs.flatMap(({ origin, format, runs }) => [
-          // The margin belongs to the key: after a split, another paragraph of the same origin may have this level
-          // already.
+          // The margin is part of the key, because another paragraph of the same origin may already have this level
+          // after a split.
           `${origin}/${format.level ?? 0}/${format.marL}`,
           ...runs.flatMap((run) =>
             run.origin === NO_ORIGIN || run.look.link ? JSON.stringify([run.origin, run.look.link]) : [],
           ),
-          // With its first Chinese character, a run takes the document's font for Chinese.
+          // With its first Chinese character, a run gets the document's font for Chinese.
           ...runs.flatMap(({ origin, text }) => (WIDE_RE.test(text) ? `wide/${origin}` : [])),
         ]),
       ),
@@ -280,7 +283,7 @@ export class TextSession {
     return inherited(fromDoc(this.view.state.doc)).some((key) => !known.has(key));
   }
 
-  /** Takes in the document's text after its element has been drawn anew, whoever has changed it. */
+  /** Applies the document's text after its element was redrawn, whoever has changed it. */
   async follow(): Promise<void> {
     this.#isBehind = true;
     await this.#sending?.catch(() => {});
@@ -298,7 +301,10 @@ export class TextSession {
     if (!this.view.isDestroyed && (this.#isBehind || this.awaitsLook)) await this.follow();
   }
 
-  /** Takes in a text that somebody else has changed, unless there is typed text that hasn't been sent. That wins. */
+  /**
+   * Replaces the editor's text by one that somebody else has changed. Typed text that hasn't been sent takes
+   * precedence.
+   */
   #adoptText(fresh: readonly Paragraph[]): void {
     const { doc, selection } = this.view.state;
     this.#goOnFrom(fresh);
@@ -311,8 +317,8 @@ export class TextSession {
   }
 
   /**
-   * Takes in the document's formats. Typing may have gone on meanwhile, so each format is replaced wherever it stands
-   * now.
+   * Applies the document's formats. The text may have been edited meanwhile, so each format is replaced in its present
+   * position.
    */
   #adoptLooks(fresh: readonly Paragraph[]): void {
     const held = this.#held;

@@ -1,4 +1,4 @@
-/** Ends each tab at the stop that it has on the slide. A browser knows only one distance for all tabs of an element. */
+/** Ends each tab at the same tab stop as on the slide. Browsers only support a single tab width for each element. */
 import type { Node } from "prosemirror-model";
 import { Plugin } from "prosemirror-state";
 import { Decoration, DecorationSet, type EditorView } from "prosemirror-view";
@@ -8,16 +8,16 @@ import { marginsOf, type Setting } from "./paragraph-look.ts";
 import { attrsOf } from "./schema.ts";
 
 /**
- * How often the tabs are measured. A tab that grows may send the text behind it to the next line, where it has other
- * stops.
+ * How often the tabs are measured. A wider tab may move the following text to the next line, where the tab stops are
+ * different.
  */
 const MAX_PASSES = 3;
 /**
- * A tab size beyond the end of any line. A tab in a hanging indent, before the start of the line, ends at that start
- * with it.
+ * A tab size beyond the end of any line. A tab in a hanging indent, before the start of the line, then ends at that
+ * start.
  */
 const FAR_PX = 100_000;
-/** The narrowest tab, in font sizes. The browser doubles a tab that is narrower than half a blank. */
+/** The least width of a tab, in font sizes. The browser doubles a tab that is narrower than half a space. */
 const NARROWEST_EM = 0.15;
 
 export function tabStops(setting: () => Setting): Plugin {
@@ -41,7 +41,10 @@ function tabDecorations(doc: Node): Decoration[] {
   );
 }
 
-/** The custom property with a tab's size. It is set on the frame, since only the view may change the text itself. */
+/**
+ * The custom property for a tab's size. It is set on the frame, because only the view may change the elements of the
+ * text.
+ */
 const sizeName = (index: number) => `--tab-${index}`;
 
 function setTabs({ dom, state }: EditorView, { scale }: Setting): void {
@@ -61,8 +64,8 @@ function setTabs({ dom, state }: EditorView, { scale }: Setting): void {
 }
 
 /**
- * Measures the text without its rotation, and aligned to the start: the browser only tells where text lies on the
- * screen.
+ * Measures the text without its rotation and with all lines aligned to the start, since the browser only returns
+ * positions on the screen.
  */
 function asMeasured(frame: HTMLElement, measure: () => void): void {
   const around = frame.parentElement?.style ?? frame.style;
@@ -87,7 +90,7 @@ function tabSizes(paragraph: Element, format: ParagraphFormat, scale: number, zo
   const padding = Number.parseFloat(getComputedStyle(paragraph).paddingInlineStart);
   const sizes: string[] = [];
   let previous: Extent | undefined;
-  // How far the text has yet to move, because of the tabs before it.
+  // How far the text still has to move because of the tabs before it.
   let moving = 0;
   for (const [index, mark] of marks.entries()) {
     const tab = read(mark.getBoundingClientRect());
@@ -117,7 +120,7 @@ function tabSizes(paragraph: Element, format: ParagraphFormat, scale: number, zo
 
 const isTab = ({ dataset }: HTMLElement) => dataset.tab !== undefined;
 
-/** A box's extent along the line (`start` and `end`) and across it (`over` and `under`). */
+/** The position of a box along the line (`start` and `end`) and across it (`over` and `under`). */
 interface Extent {
   readonly start: number;
   readonly end: number;

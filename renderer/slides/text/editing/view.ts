@@ -1,4 +1,4 @@
-/** The editable text itself: its keys, its clipboard and its caret. */
+/** Creates the editable text, with its keys, clipboard and caret. */
 import { chainCommands, deleteSelection, joinBackward, joinForward } from "prosemirror-commands";
 import { history, redo, undo } from "prosemirror-history";
 import { keydownHandler } from "prosemirror-keymap";
@@ -25,16 +25,16 @@ interface ViewHost {
   changed(previous: EditorState): void;
   leave(): void;
   goOn(): void;
-  /** Opens another cell. Absent outside a table. */
+  /** Opens another cell. Undefined outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
   readonly followArrow: ((arrow: Arrow) => void) | undefined;
-  /** Pastes a block of cells into the table, and answers false for any other text. Absent outside a table. */
+  /** Pastes a block of cells into the table. Returns false for any other text. Undefined outside a table. */
   readonly pasteCells: ((text: string) => boolean) | undefined;
-  /** Puts a paste that is no text onto the slide. Answers whether it was one. */
+  /** Puts pasted content that isn't text, such as a picture, onto the slide. Returns whether there was any. */
   readonly pasteAside: (data: DataTransfer) => boolean;
-  /** Whether the document is taking steps back or forth, after which the text may be closed. */
+  /** Whether the document is undoing or redoing steps, after which the text may be closed. */
   isStepping(): boolean;
-  /** Undoes or redoes a step of the document, when the editor's own history has none left. */
+  /** Undoes or redoes a step of the document, if the editor's own history has none left. */
   stepDocument(direction: "undo" | "redo"): void;
 }
 
@@ -49,8 +49,8 @@ function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<stri
   };
   const tabKey = (step: 1 | -1) => (moveToCell ? act(() => moveToCell(step)) : tab(step));
   /**
-   * An arrow key at the edge of a cell's text leads to another cell. If text is selected, the left and right arrows
-   * only drop the selection.
+   * Opens another cell if an arrow key is pressed at the edge of the text. If text is selected, the left and right
+   * arrows only clear the selection.
    */
   const arrowKey = (arrow: Arrow): Command => {
     return ({ selection: { $head, empty }, doc }, _, view) => {
@@ -79,7 +79,7 @@ function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<stri
   };
 }
 
-/** The editor's history. It drops no old steps, since `TextSession` knows each by the number of those before it. */
+/** The editor's history. It keeps all steps, since `TextSession` identifies each by the number of steps before it. */
 const typingHistory = () => history({ depth: Number.MAX_SAFE_INTEGER });
 
 export function initialState(doc: Node): EditorState {
@@ -87,28 +87,28 @@ export function initialState(doc: Node): EditorState {
 }
 
 /**
- * Makes the view accept a caret at the start of the text. Soon after the focus, the view takes such a caret for one
- * that the browser has misplaced, and moves it back. After a key, it is there on purpose.
+ * Makes the view accept a caret at the start of the text. Soon after getting the focus, the view assumes that the
+ * browser has misplaced such a caret, and moves it back. After a key, it is there on purpose.
  */
 function acceptCaretAtStart(view: EditorView): void {
   Object.assign(Reflect.get(view, "input"), { lastFocus: 0 });
 }
 
 /**
- * Tells the view of a moved caret at once. The browser does so a little later, and on a busy page the next key comes
- * first.
+ * Notifies the view of a moved caret at once. The browser does so slightly later, which on a busy page may be after the
+ * next key.
  */
 function catchUpWithCaret(view: EditorView, event: KeyboardEvent): boolean {
   if (event.isTrusted && !isComposing(event)) view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
   return false;
 }
 
-/** Tells whether a key belongs to the page's commands. The view would swallow Mod+B and Mod+I without an effect. */
+/** Tells whether a key belongs to the page's commands. The view would intercept Mod+B and Mod+I without any effect. */
 function isForThePage({ ctrlKey, metaKey, keyCode }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && (keyCode === 66 || keyCode === 73);
 }
 
-/** What the browser does with the keys that the editor leaves to it, as arguments of `Selection.modify`. */
+/** The effects of the keys that the editor leaves to the browser, as arguments of `Selection.modify`. */
 const CARET_STEPS: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
   ArrowLeft: ["left", "character"],
   ArrowRight: ["right", "character"],
@@ -120,7 +120,7 @@ const CARET_STEPS: Readonly<Record<string, readonly [direction: string, granular
   Delete: ["forward", "character"],
 };
 
-/** Carries out input that came before the view was there. */
+/** Applies input that was made before the view existed. */
 export function takeInput(view: EditorView, input: EarlyInput): void {
   if (typeof input === "function") input();
   else if (typeof input === "string") view.dispatch(view.state.tr.insertText(input));
@@ -132,7 +132,7 @@ function takeKey(view: EditorView, press: KeyboardEvent): void {
   const { key, shiftKey } = press;
   const step = CARET_STEPS[key];
   if (view.someProp("handleKeyDown", (handle) => handle(view, press))) return;
-  // The page's commands listen for the event itself.
+  // The page's commands need the event itself.
   if (press.ctrlKey || press.metaKey) view.dom.dispatchEvent(new KeyboardEvent(press.type, press));
   if (!step) return;
   acceptCaretAtStart(view);
@@ -164,14 +164,14 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       host.changed(previous);
     },
     decorations({ doc, selection: { from, to } }) {
-      // The browser shows a selection only while the text has the focus. While a box of the ribbon has it, we draw the
-      // selection.
+      // The browser only shows a selection while the text has the focus. While a field of the ribbon has it, the
+      // selection is drawn as a decoration.
       const isLent = from < to && !place.contains(document.activeElement);
       const selected = isLent ? [Decoration.inline(from, to, { "data-selected": "" })] : [];
       return DecorationSet.create(doc, [...paragraphDecorations(doc, host.setting()), ...selected]);
     },
     handleKeyDown: onKey,
-    // The view must not scroll the stage to the selection.
+    // The view must not scroll the stage.
     handleScrollToSelection: () => true,
     handleDrop: () => true,
     clipboardSerializer,
@@ -224,7 +224,8 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
     const start = doc.resolve(0).posAtIndex(caret.paragraph) + 1;
     return between(start + caret.from, start + caret.to);
   }
-  // A press may also be on the frame's insets, where the view finds no position.
+  // The press may be in the frame's insets, where the view finds no position. The nearest point within the text is used
+  // instead.
   const area = view.dom.getBoundingClientRect();
   const positionAt = (point: Point) => {
     const { x, y } = onScreen(point);
@@ -237,8 +238,8 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
 }
 
 /**
- * Focuses the text, with the caret already in its place. Otherwise the browser would first put the caret at the start;
- * the view corrects that a moment later, and would also revert a quick key that has led there.
+ * Focuses the text with the caret in its final position. Otherwise, the browser would first put it at the start. The
+ * view corrects that a moment later, and would also undo the effect of a key that was pressed in between.
  */
 export function focusText(view: EditorView): void {
   const { anchor, head } = view.state.selection;

@@ -1,7 +1,4 @@
-/**
- * The bar for finding and replacing. It floats in the stage's corner, so that the slide can be read and edited while it
- * is open.
- */
+/** The bar for finding and replacing. It is in a corner of the stage, so that the slide stays visible and editable. */
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, Checkbox, IconButton, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
@@ -12,8 +9,8 @@ import { findNext, refreshMatches, replaceAll, replaceOne, search } from "./sear
 import { t } from "./texts.ts";
 
 /**
- * The steps that are being taken. Each waits for the one before, or a quick second press would replace what is no
- * longer there.
+ * The queue of search steps. Each waits for the one before, since a second press could otherwise replace text that has
+ * already changed.
  */
 let steps: Promise<unknown> = Promise.resolve();
 
@@ -36,8 +33,8 @@ function onKeys(enter: (event: KeyboardEvent) => Promise<void>) {
 }
 
 /**
- * Keeps the focus in the bar when one of its buttons is pressed. Once all is replaced, that button is gone, and Escape
- * still has to close the bar.
+ * Keeps the focus in the bar when one of its buttons is pressed. After replacing all matches, the button is gone, but
+ * Escape must still close the bar.
  */
 function keepKeysInBar(event: MouseEvent<HTMLElement>): void {
   const bar = event.currentTarget;

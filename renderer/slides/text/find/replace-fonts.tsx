@@ -1,4 +1,4 @@
-/** Replaces one typeface by another, all over the deck. */
+/** The dialog that replaces one typeface by another in the whole deck. */
 import { useEffect, useState } from "react";
 import { Dialog, defineMessages, Field, Select, showDialog } from "../../../ui-kit/index.ts";
 import {
@@ -33,7 +33,7 @@ interface Replacement {
 }
 
 interface ReplaceFontsDialogProps {
-  /** The typeface of the selected text. */
+  /** The typeface of the selected text, if there is only one. */
   readonly family: string | undefined;
   readonly close: (choice: Replacement | null) => void;
 }
@@ -43,7 +43,7 @@ function ReplaceFontsDialog({ family, close }: ReplaceFontsDialogProps) {
   const [installed, setInstalled] = useState<readonly string[]>([]);
   const [{ from, to }, setChoice] = useState<Replacement>({ from: family ?? used[0] ?? "", to: "" });
   useEffect(() => void installedFamilies().then(setInstalled, reportFailure), []);
-  // The deck's own typefaces are offered first, since people often want fewer of them.
+  // The deck's own typefaces come first, since people often want to reduce their number.
   const offered = [...new Set([...used, ...installed])].filter((name) => name !== from);
   const optionsOf = (names: readonly string[]) => names.map((value) => ({ value, label: value }));
   return (

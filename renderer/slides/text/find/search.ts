@@ -1,4 +1,4 @@
-/** Finding and replacing. Every step searches the document as it is then, since anybody may have changed it. */
+/** Finds and replaces text. Every step searches the document again, because it may have been changed by anybody. */
 import { createStore } from "zustand";
 import type { SearchableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import { escapeRegExp, groupBy } from "../../../../shared/index.ts";
@@ -10,11 +10,11 @@ import { t } from "./texts.ts";
 
 interface SearchState extends Search {
   readonly mode: "find" | "replace" | null;
-  /** Counts how often the bar has been asked for. Each time, it takes the focus. */
+  /** The number of times that the bar was opened. It takes the focus each time. */
   readonly requests: number;
   readonly replace: string;
   readonly matches: readonly Match[];
-  /** The index of the match that is shown, or -1 before the first. */
+  /** The index of the current match, or -1 before the first. */
   readonly index: number;
 }
 
@@ -75,7 +75,7 @@ async function replaceMatches(matches: readonly Match[], replacement: string): P
   }
 }
 
-/** Replaces the match that is shown. The first press only shows the match that the next one would replace. */
+/** Replaces the current match. If there is none yet, the first match is only shown. */
 export async function replaceOne(): Promise<void> {
   const { matches, index, replace } = await repeatSearch();
   const match = matches[index];
@@ -83,7 +83,7 @@ export async function replaceOne(): Promise<void> {
   endTextEditing();
   await replaceMatches([match], replace);
   const remaining = (await repeatSearch()).matches;
-  // The position is counted from the end, since the replacement may itself contain the phrase.
+  // The position is counted from the end, since the replacement may contain the search text.
   show(remaining.length - (matches.length - 1 - index));
 }
 
@@ -91,20 +91,21 @@ export async function replaceAll(): Promise<void> {
   const { matches, find, replace, matchCase } = await repeatSearch();
   if (matches.length === 0) return;
   endTextEditing();
-  // The document's own search replaces all in one edit, however large the deck is. But it looks at one run at a time.
+  // The document's own search replaces all matches in one edit, however large the deck is. It doesn't find matches that
+  // span several runs, though.
   if (matches.some(({ spansRuns }) => spansRuns)) await inOneStep(() => replaceMatches(matches, replace));
   else if (!(await editDeck(() => api.findReplace({ find, replace, matchCase })))) throw new Error(t.notReplaced());
   setStatus(t.replaced({ count: matches.length }));
 }
 
-/** What to look for. A phrase is also found across runs of different formats. */
+/** The search text and its options. Matches may span several runs. */
 interface Search {
   readonly find: string;
   readonly matchCase: boolean;
 }
 
 interface Match extends TextRange {
-  /** The text that holds the match. All matches in one text have the same record. */
+  /** The text that contains the match. All matches in one text share the same object. */
   readonly address: TextAddress;
   readonly spansRuns: boolean;
 }

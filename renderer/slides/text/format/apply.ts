@@ -1,4 +1,4 @@
-/** Sends a change of format to where the text is: the open editor, or the document. */
+/** Applies a change of format to the open editor, or else to the document. */
 
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
@@ -10,7 +10,7 @@ import type { Paragraph } from "../model/paragraphs.ts";
 import { typing } from "../typing.ts";
 import { addressesOf, textHolders } from "./selected-text.ts";
 
-/** Makes all edits one step of the history, except in the master view, which has no batches. */
+/** Combines all edits to one step of the history, except in the master view, which doesn't support that. */
 export async function forAll<Item>(
   state: EditorState,
   items: readonly Item[],
@@ -23,8 +23,8 @@ export async function forAll<Item>(
 }
 
 /**
- * Splits elements into groups for the formatting methods. These take the members of one group at a time, and of a table
- * only its chosen cells.
+ * Groups elements for the formatting methods, which only accept members of one group at a time. Of a table, only the
+ * selected cells are included.
  */
 function byGroup(state: EditorState, holders: readonly RenderNode[]) {
   const groups = groupBy(holders, ({ sourceId }) => groupIdOf(shownSlide(state), sourceId));
@@ -51,7 +51,8 @@ export function changeElementFonts(
   holders: readonly RenderNode[],
   change: FontChange,
 ): Promise<void> {
-  // The font method can't change masters, raised text or links, nor anything that differs from run to run.
+  // The method for fonts doesn't support masters, superscript and subscript, links, or changes that differ from run to
+  // run.
   if (state.master || typeof change !== "object" || "baseline" in change || "link" in change) {
     return rewriteAll(state, holders, (paragraph) => ({
       ...paragraph,

@@ -1,10 +1,10 @@
-/** The typefaces on this computer, and those in the deck. */
+/** The typefaces on this computer and in the deck. */
 import { api, editor } from "../../editor/index.ts";
 import { fontUsage } from "../model/font-usage.ts";
 
 let installed: Promise<string[]> | undefined;
 
-/** The installed typefaces. Reading them opens every font file, so it waits until somebody asks. */
+/** The installed typefaces. They are only determined on demand, since every font file has to be read. */
 export function installedFamilies(): Promise<string[]> {
   installed ??= api.installedFontFamilies().then((names) => names.toSorted(new Intl.Collator("zh").compare));
   return installed;

@@ -1,4 +1,4 @@
-/** The ribbon's boxes for the family and the size. */
+/** The ribbon's fields for typeface and font size. */
 import { useMemo, useState } from "react";
 import { cssFontFamily } from "../../../../pptx-runtime/paint/index.ts";
 import { clamp, roundTo } from "../../../../shared/index.ts";
@@ -12,7 +12,7 @@ import { t } from "./texts.ts";
 
 const SIZE_OPTIONS = FONT_SIZES.map(String).map((value) => ({ value, label: value }));
 
-/** The typefaces to choose from. The document's own come first. */
+/** The typefaces to choose from. The document's default and used ones come first. */
 async function offeredFamilies(): Promise<string[]> {
   const { defaultFont } = editor.getState();
   return [...new Set([...(defaultFont ? [defaultFont] : []), ...usedFamilies(), ...(await installedFamilies())])];

@@ -22,7 +22,7 @@ function toggle(flag: "bold" | "italic" | "underline" | "strike", ...keys: strin
   };
 }
 
-/** A command that raises or lowers text. `baseline` is in percent of the font size. */
+/** Builds the command for superscript or subscript. `baseline` is in percent of the font size. */
 function shift(name: "superscript" | "subscript", baseline: number, ...keys: string[]): EditorCommand {
   const checked = (state: EditorState) => textSummary(state).raised === Math.sign(baseline);
   const run = (state: EditorState) => changeFont(state, { baseline: checked(state) ? 0 : baseline });

@@ -1,4 +1,4 @@
-/** How text lies in its frame: its direction and its anchor. */
+/** The menus for the text's direction and its vertical alignment in the frame. */
 
 import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { TextLayout } from "../../../../pptx-runtime/render/portable.ts";

@@ -1,4 +1,4 @@
-/** The format painter. Text gets its format through the font and paragraph methods, so its words are never touched. */
+/** The format painter. It uses the methods for fonts and paragraphs, so that it can't change any words. */
 
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
@@ -43,16 +43,16 @@ let captured: CapturedFormat | undefined;
 interface Painter {
   readonly format: CapturedFormat;
   readonly since: number;
-  /** Whether the painter stays in hand after it has painted. */
+  /** Whether the painter stays active after it was used. */
   isLocked: boolean;
   readonly listening: AbortController;
 }
 
-/** The painter in hand. */
+/** The active painter, if any. */
 let armed: Painter | undefined;
 const DOUBLE_CLICK_MS = 500;
 const NOT_COPIED = { baseline: undefined, fontFamily: undefined, latinFamily: undefined };
-/** How far a size may be off, since sizes are read off the drawn text, to half a point. */
+/** The tolerance for font sizes. They are measured on the drawn text, with a precision of half a point. */
 const DRAWN_SIZE_ERROR_PT = 0.25;
 
 function captureFormat(node: RenderNode | undefined, scale: number): CapturedFormat | undefined {
@@ -66,7 +66,7 @@ function captureFormat(node: RenderNode | undefined, scale: number): CapturedFor
   return compact({ fillColor, stroke, run, align: run && (layoutsOf(node)[0]?.lines[0]?.align ?? "left") });
 }
 
-/** The format that the painter takes up. While a text is open, that is the format of its selected part alone. */
+/** The format that the painter copies. While a text is open, this is only that of the selected part. */
 function formatAtHand(state: EditorState): CapturedFormat | undefined {
   const { summary } = typing.getState();
   if (!summary) return captureFormat(selectedNode(state), shownSlide(state)?.scale ?? 1);
@@ -75,8 +75,8 @@ function formatAtHand(state: EditorState): CapturedFormat | undefined {
 }
 
 /**
- * Changes a text's font to the painter's. Values that the text has already are left out, so that they go on following
- * its layout.
+ * Changes a text's font to the painter's. Values that the text already has are omitted, so that it continues to inherit
+ * them.
  */
 function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont): FontChange {
   return (look, isWide) => {
@@ -90,7 +90,7 @@ function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont
 
 async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat): Promise<void> {
   const { open } = typing.getState();
-  // At a caret, the word there gets the format.
+  // Without a selection, the word at the caret gets the format.
   if (open) return run && open.changeFont(fontChange(run));
   endTextEditing();
   await settle();
@@ -119,7 +119,7 @@ export function hasPainter(): boolean {
   return armed !== undefined;
 }
 
-/** Paints the selected words, or else the selected elements. */
+/** Applies the painter's format to the selected words, or else to the selected elements. */
 export async function paintFormat(): Promise<void> {
   if (!armed) return;
   const { format, isLocked } = armed;
@@ -133,7 +133,7 @@ function arm(format: CapturedFormat): void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   armed = { format, since: Date.now(), isLocked: false, listening };
-  // In a text that is already open, the browser selects the words. Elsewhere on the slide, the stage calls
+  // In a text that is already open, the browser selects the words. In other texts, the stage does so and calls
   // `paintFormat`.
   const onPointerUp = ({ target }: PointerEvent) =>
     target instanceof HTMLElement && target.isContentEditable && setTimeout(() => paintFormat().catch(reportFailure));
@@ -147,7 +147,7 @@ function arm(format: CapturedFormat): void {
   setStatus(t.painterArmed());
 }
 
-/** Keeps the painter in hand after a double-click on its button. */
+/** Keeps the painter active, after a double-click on its button. */
 function lock(painter: Painter): void {
   painter.isLocked = true;
   setStatus(t.painterLocked());

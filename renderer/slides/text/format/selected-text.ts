@@ -1,4 +1,7 @@
-/** The text that the ribbon acts on: the selected part of an open text, or else all text of the selected elements. */
+/**
+ * The text to which the ribbon's commands apply: the selected part of an open text, or else all text of the selected
+ * elements.
+ */
 
 import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
@@ -12,8 +15,8 @@ import { refreshCommands, typing } from "../typing.ts";
 
 interface SelectedText {
   /**
-   * The shapes and tables that hold the text. A selected group stands for its shapes, and a table has only its chosen
-   * cells.
+   * The shapes and tables that contain the text. A selected group is replaced by its shapes. Of a table, only the
+   * selected cells count.
    */
   readonly holders: readonly RenderNode[];
   readonly chosenCells: EditorState["chosenCells"];
@@ -58,7 +61,7 @@ function whyNoText(state: EditorState): string {
 
 export const ON_TEXT = { enabled: hasText, whyUnavailable: whyNoText, inTextFields: "formatted" } as const;
 
-/** The paragraphs' formats, as far as the drawing shows them: alignment and bullet, but not the spacing. */
+/** The paragraph formats that can be read from the drawing: alignment and bullet, but not the spacing. */
 function drawnFormats(node: RenderNode): ParagraphFormat[] {
   const starts = layoutsOf(node).flatMap(({ lines }) => lines.filter(({ paraStart }) => paraStart));
   return starts.map(({ align = "left", runs }) => {
@@ -72,7 +75,7 @@ function drawnFormats(node: RenderNode): ParagraphFormat[] {
 
 /**
  * Summarises the text of the selected elements. For a single shape, the document is asked for its paragraphs. Until
- * they arrive, and for several elements, the formats are read off the drawing.
+ * they arrive, and for several elements, the formats are read from the drawing.
  */
 function summarizeElements(state: EditorState, selected: SelectedText): TextSummary {
   const slide = shownSlide(state);
@@ -96,7 +99,7 @@ function summarizeElements(state: EditorState, selected: SelectedText): TextSumm
     refreshCommands();
   };
   if (address) readText(slide, address).then(learn, () => {});
-  // An element without text counts as having none of the attributes.
+  // An element without text has none of the attributes.
   const fonts = selected.holders.map((node): Written[] => fontUsage(node, slide?.scale ?? 1));
   const drawn = summarize(
     fonts.flatMap((usage) => (usage.length > 0 ? usage : [{ font: {}, isWide: false }])),

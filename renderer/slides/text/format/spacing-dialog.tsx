@@ -4,12 +4,12 @@ import { Dialog, Field, NumberField } from "../../../ui-kit/index.ts";
 import type { TextSummary } from "../model/formatting.ts";
 import { t } from "./texts.ts";
 
-/** The largest space that the format allows. */
+/** The largest space that the file format allows. */
 const MAX_SPACE_PT = 1584;
 
 interface SpacingDialogProps {
   readonly present: TextSummary;
-  /** Closes the dialog, with the values that were entered, if any. */
+  /** Closes the dialog. `patch` contains the entered values, if any. */
   readonly close: (patch?: ParagraphPatch) => void;
 }
 

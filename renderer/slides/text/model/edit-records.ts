@@ -1,9 +1,12 @@
-/** What to send so that the document's text becomes the edited one. Only differences are named; the rest is kept. */
+/**
+ * Determines the edits that turn the document's text into the edited one. They only contain differences, so everything
+ * else is kept.
+ */
 import type { EditParagraph, EditRun } from "../../../../pptx-runtime/contract/index.ts";
 import { compact, groupBy } from "../../../../shared/index.ts";
 import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
 
-/** An index that no run has, for text that starts without a format. */
+/** An index that no run has. It is used for text that starts without a format. */
 const NO_RUN = 1_000_000;
 
 interface HeldRun {
@@ -20,7 +23,7 @@ export function editRecords(edited: readonly Paragraph[], held: readonly Paragra
     const srcPara =
       sourceParagraph(paragraph, held, above, edited.slice(index + 1)) ?? Math.min(index, held.length - 1);
     above = srcPara;
-    // After a deletion has been saved, text that an undo brings back has no source any more.
+    // If a deletion has been saved, text that is restored by undo no longer has a source.
     const neighbours = () => heldRuns.filter((at) => at.srcPara === srcPara);
     const runs = paragraph.runs.map((run) => {
       const kin = run.origin === NO_ORIGIN ? [] : (byOrigin.get(run.origin) ?? neighbours());
@@ -37,8 +40,8 @@ function best<Candidate>(candidates: readonly Candidate[], score: (candidate: Ca
 const textOf = ({ runs }: Paragraph) => runs.map(({ text }) => text).join("");
 
 /**
- * The paragraph that an edited one continues. Lines that were typed in one go have the same origin. Of those, a reworded
- * line continues the next one that isn't there any more, and a new line the one above it.
+ * Finds the paragraph of the document that an edited one continues. Lines that were typed in one go have the same
+ * origin. A changed line continues the next of these that no longer exists, and a new line the one above it.
  */
 function sourceParagraph(
   paragraph: Paragraph,
@@ -61,7 +64,10 @@ function sourceParagraph(
   })?.[0];
 }
 
-/** The run of the document that an edited one continues. Only a field continues a field, or text would become one. */
+/**
+ * Finds the run of the document that an edited one continues. Only fields can continue fields, since text would
+ * otherwise become one.
+ */
 function sourceRun({ text, field, look }: Run, kin: readonly HeldRun[], srcPara: number): HeldRun | undefined {
   return best(
     kin.filter(({ run }) => run.field === field),

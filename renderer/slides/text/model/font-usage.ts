@@ -1,4 +1,4 @@
-/** The fonts that drawn text is set in, as the document states them. */
+/** Reads the fonts of drawn text. */
 import { ptToPx, type RenderNode, statedSizePx, type TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import type { Font, Written } from "./formatting.ts";
 import { WIDE_RE } from "./paragraphs.ts";
@@ -9,7 +9,7 @@ export function layoutsOf(node: RenderNode): TextLayout[] {
   return (node.type === "shape" || node.type === "text") && node.text ? [node.text] : [];
 }
 
-/** The fonts of an element's text, with an entry for each drawn piece. Bullets and blanks don't count. */
+/** The fonts of an element's text, with an entry for each drawn piece. Bullets and spaces aren't included. */
 export function fontUsage(node: RenderNode, scale: number): Written<Font>[] {
   return layoutsOf(node).flatMap(({ lines, fontScale }) =>
     lines

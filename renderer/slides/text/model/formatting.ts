@@ -1,4 +1,4 @@
-/** Changes of format, and what the ribbon shows of a text, wherever that text is. */
+/** Applies changes of format, and summarises the formats that the ribbon shows. It doesn't matter where the text is. */
 
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { applyParagraphFormat } from "../../../../pptx-runtime/file/portable.ts";
@@ -10,7 +10,7 @@ export type Font = Pick<
   "fontFamily" | "latinFamily" | "fontSize" | "bold" | "italic" | "underline" | "strike" | "color" | "baseline"
 >;
 export type LookPatch = Partial<Font & Pick<RunLook, "link">>;
-/** A change of a run's format. "clear" leaves only what the run inherits, and its link. */
+/** A change of a run's format. "clear" removes all formats that the run doesn't inherit, but keeps its link. */
 export type FontChange = LookPatch | ((look: RunLook, isWide: boolean) => LookPatch) | "clear";
 
 const LATIN_RE = /\p{Script=Latin}/u;
@@ -24,7 +24,7 @@ export function restyled({ origin, look }: RunStyle, change: FontChange, text = 
   const latinFamily = LATIN_RE.test(text) ? ofLatin : undefined;
   const isOther = fontFamily && (fontFamily !== look.fontFamily || (latinFamily && latinFamily !== look.latinFamily));
   const faces = isOther && { latinFamily, latinFace: latinFamily ?? fontFamily, wideFace: fontFamily };
-  // A colour replaces whatever the letters were filled with.
+  // A colour replaces any other fill of the letters.
   const effects = patch.color &&
     look.effects && { effects: { ...look.effects, isHollow: undefined, gradient: undefined } };
   return { origin, look: { ...look, ...rest, ...faces, ...effects } };
@@ -43,15 +43,15 @@ export function common<Item, Value>(items: readonly Item[], read: (item: Item) =
   return values.every((value) => isSame(value, values[0])) ? values[0] : undefined;
 }
 
-/** A piece of text, by its font and whether it has characters such as Chinese ones. */
+/** The font of a piece of text, and whether it has wide characters such as Chinese ones. */
 export interface Written<Look = LookPatch> {
   readonly font: Look;
   readonly isWide: boolean;
 }
 
 /**
- * The family that all texts share. If there is Chinese text, only that counts, since its numbers and Latin words may
- * have another font.
+ * The typeface that all texts have in common. If there is Chinese text, only that counts, since numbers and Latin words
+ * in it may have another font.
  */
 function commonFamily(texts: readonly Written[]): string | undefined {
   const wide = texts.filter(({ isWide }) => isWide);
@@ -59,8 +59,8 @@ function commonFamily(texts: readonly Written[]): string | undefined {
 }
 
 /**
- * The families for other text that is to look like this. If Latin words have the font of the Chinese text around them,
- * there is no family for Latin words elsewhere, which keep their own.
+ * The typefaces to copy to other text. If Latin words have the same font as the Chinese text around them, no Latin
+ * typeface is returned, and Latin words in the other text keep their own.
  */
 export function familiesByScript(texts: readonly Written[]): { wideFamily?: string; latinFamily?: string } {
   const familyOf = (wanted: boolean) => texts.find(({ isWide }) => isWide === wanted)?.font.fontFamily;
@@ -69,7 +69,7 @@ export function familiesByScript(texts: readonly Written[]): { wideFamily?: stri
   return compact({ wideFamily, latinFamily: latinFamily === wideFamily ? undefined : latinFamily });
 }
 
-/** What the ribbon shows of a text. A field is absent if the text is mixed. */
+/** The formats of a text that the ribbon shows. A field is undefined if it differs within the text. */
 export type TextSummary = ReturnType<typeof summarize>;
 
 export function summarize(texts: readonly Written[], formats: readonly ParagraphFormat[]) {
@@ -101,7 +101,10 @@ export const FONT_SIZES = [
 ];
 export const SIZE_RANGE = { min: 1, max: 4000 };
 
-/** The next size up or down. Beyond the list of sizes, that is a point less, or a fifth more. */
+/**
+ * The next larger or smaller font size. Outside the list of sizes, small ones change by a point, and large ones by a
+ * fifth.
+ */
 export function steppedSize(size: number, step: 1 | -1): number {
   const listed = step > 0 ? FONT_SIZES.find((at) => at > size) : FONT_SIZES.findLast((at) => at < size);
   const unlisted =

@@ -1,4 +1,7 @@
-/** Text under edit. Each paragraph and run remembers its place in the document, however it is cut or moved. */
+/**
+ * The text that is being edited. Each paragraph and run keeps a reference to its origin in the document, however it is
+ * split or moved.
+ */
 import type { EditableParagraph, EditableRun } from "../../../../pptx-runtime/contract/index.ts";
 
 export type RunLook = EditableRun["look"];
@@ -6,8 +9,8 @@ export type ParagraphFormat = EditableParagraph["format"];
 
 export interface RunStyle {
   /**
-   * Names the run of the document from which the text came. It is `NO_ORIGIN` for text that is to have no format but
-   * what it inherits.
+   * Identifies the run of the document from which the text comes. `NO_ORIGIN` is for text that only has inherited
+   * formats.
    */
   readonly origin: number;
   readonly look: RunLook;
@@ -21,18 +24,18 @@ export interface Run extends RunStyle {
 export interface Paragraph {
   readonly origin: number;
   readonly format: ParagraphFormat;
-  /** The runs of the paragraph. There is always one: an empty paragraph has an empty run. */
+  /** The runs of the paragraph. There is always at least one: an empty paragraph has an empty run. */
   readonly runs: readonly Run[];
 }
 
-/** Offsets in a paragraph, where a field counts as one character. */
+/** A range of offsets in a paragraph. A field counts as one character. */
 export interface TextRange {
   readonly paragraph: number;
   readonly from: number;
   readonly to: number;
 }
 
-/** Chinese, Japanese and Korean characters, which have a font of their own. */
+/** Matches Chinese, Japanese and Korean characters, which have a font of their own. */
 export const WIDE_RE = /[\u2e80-\ud7ff\uf900-\uffef]/;
 
 export const NO_ORIGIN = 0;
@@ -50,7 +53,7 @@ export function isSame(a: unknown, b: unknown): boolean {
   return a === b || JSON.stringify(a) === JSON.stringify(b);
 }
 
-/** Replaces a part of a paragraph. The new text takes the style of the first character that it replaces. */
+/** Replaces a part of a paragraph. The new text takes the style of the first replaced character. */
 export function replaceRange(paragraph: Paragraph, { from, to }: TextRange, replacement: string): Paragraph {
   let end = 0;
   const runs = paragraph.runs.map((run) => {

@@ -39,7 +39,7 @@ test("a copy takes the results of what was just typed, and a paste waits for it"
   await injector.get(IClipboardInterfaceService).read();
   expect(await copying).toBe(true);
   expect(done).toEqual([["B1", 10], "read"]);
-  // Nothing is computed in this one.
+  // The copied cell has no formula.
   sheet.getRange("B1").setValue({ f: "=A1*3" });
   await clipboard.copy();
   expect(done.at(-1)).toEqual(["A1", 5]);

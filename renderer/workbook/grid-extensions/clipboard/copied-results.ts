@@ -14,8 +14,8 @@ import { resultsBeside } from "../../grid/index.ts";
 import { comesAsValues } from "./copied-area.ts";
 
 /**
- * Returns a function that gives the spilled results in copied cells. It gives none if the formula itself is copied,
- * too, since that will spill again. Undefined if the sheet has no spilled results.
+ * Returns a function for the spilled results in copied cells. It returns nothing if the formula itself is copied as
+ * well, since that will spill again. Undefined if the sheet has no spilled results.
  */
 export function copiedResults(
   injector: Injector,

@@ -19,7 +19,7 @@ export const WITH_FORMULAS: readonly string[] = [DEFAULT_PASTE, SPECIAL_PASTE_BE
 
 type Place = readonly [row: number, column: number];
 
-/** Gives the content of a pasted cell. Undefined if the grid pastes it correctly. */
+/** Returns the content of a pasted cell. Undefined if the grid pastes it correctly. */
 type Content = (cell: Nullable<ICellData>, from: Place, to: Place) => Nullable<ICellData>;
 
 export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewContext): Disposer {

@@ -72,7 +72,8 @@ export function cellsWritten(
 const AS_TYPED = "paste-as-typed";
 
 /**
- * Installs a paste that keeps the formats of cells, which the grid's own clears. Returns the function that pastes so.
+ * Installs a way to paste that keeps the formats of cells, which the grid's own clears. Returns the function that
+ * pastes in this way.
  */
 export function pasteTextsAsTyped(
   runtime: GridRuntime,

@@ -218,7 +218,7 @@ export class ExtendedFindModel extends FindModel {
       .map(([, match]) => match);
   }
 
-  /** Gives the order of matches: by sheets, and within a sheet by rows or columns, as chosen in the panel. */
+  /** Returns the order of matches: by sheets, and within a sheet by rows or columns, as chosen in the panel. */
   private placeOrder(): (sheetId: string, cell: { startRow: number; startColumn: number }) => Place {
     const sheets = new Map(
       this.workbook()

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** What the grid finds while it holds none of the cells. */
+/** The grid's search, for a grid that has none of the cells. */
 class NothingFound extends FindModel {
   readonly matchesUpdate$ = new Subject<IFindMatch[]>();
   readonly activelyChangingMatch$ = new Subject<IFindMatch>();

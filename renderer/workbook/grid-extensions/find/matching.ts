@@ -12,9 +12,9 @@ export interface PlacedCell {
   readonly row: number;
   readonly column: number;
   readonly value: CellScalar;
-  /** Begins with "=". */
+  /** The formula with its "=". */
   readonly formula?: string;
-  /** The formats of the file. */
+  /** The index of the cell's format in the file. */
   readonly styleIndex?: number | undefined;
 }
 
@@ -30,13 +30,13 @@ interface CellPlace {
 
 export interface CellMatch extends IFindMatch<CellPlace> {
   readonly isFormula?: boolean;
-  /** What the file has in the cell; absent for matches that only the grid knows. */
+  /** The cell's text in the file. Undefined for matches in cells that only the grid has. */
   readonly matchedText?: string | null;
   readonly rawValue?: CellScalar;
   readonly styleIndex?: number | undefined;
 }
 
-/** A match in the file's cells, whether the grid holds them or not. */
+/** A match in a cell of the file, whether the grid has loaded the cell or not. */
 export type ExtraMatch = CellMatch & { readonly matchedText: string | null };
 
 export function isCellMatch(match: IFindMatch): match is CellMatch {

@@ -102,7 +102,7 @@ export function enterReplacedTexts(
         format: sheet.getComposedCellStyle(row, column).n?.pattern,
         date1904: view.lazyWorkbookRef.current?.file.date1904 === true,
       };
-      // Without anything, the cell would be emptied.
+      // An undefined result would clear the cell.
       return replacedCell(match, cell, query, replacement, read, (formula) => kept.push(formula)) ?? {};
     },
   );
@@ -116,7 +116,7 @@ export function enterReplacedTexts(
     kept = [];
     const { success, failure } = await replaceAll(replacement);
     tellKept(kept);
-    // It counts those as written, unless the whole change was refused.
+    // The grid counts skipped cells as replaced, unless the whole change was refused.
     const uncounted = Math.min(success, kept.length);
     return { success: success - uncounted, failure: failure + uncounted };
   });

@@ -1,10 +1,10 @@
-/** Looks through the file's cells, whether the grid holds them or not. */
+/** Reads the cells of the file for a search, whether the grid has loaded them or not. */
 import { MAX_RANGE_CELLS } from "../../../../shared/workbook/index.ts";
 import { readScreen } from "../../reading/index.ts";
 import { type LazyWorkbook, sheetExtent } from "../../view/index.ts";
 import type { PlacedCell } from "./matching.ts";
 
-/** A sheet's cells in pieces, by rows; ends early when they can't be read. */
+/** Reads a sheet's cells in blocks of rows. Ends early if they can't be read. */
 export async function* fileCells(lazy: LazyWorkbook, sheetId: string): AsyncGenerator<readonly PlacedCell[]> {
   const extent = sheetExtent(lazy, sheetId);
   if (!extent) return;
@@ -17,7 +17,7 @@ export async function* fileCells(lazy: LazyWorkbook, sheetId: string): AsyncGene
   }
 }
 
-/** Changes when cells may have other places or contents in the file than before. */
+/** A text that changes when the positions or contents of cells in the file may have changed. */
 export function stateOfFile({ file, editJournal }: LazyWorkbook): string {
   const counts = [...editJournal.structuralOps].map(([sheetId, ops]) => `${sheetId}:${ops.length}`);
   return [file.sessionId, ...counts].join(" ");

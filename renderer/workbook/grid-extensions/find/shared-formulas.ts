@@ -2,7 +2,10 @@ import type { ICellData, Nullable, Worksheet } from "@univerjs/core";
 import type { GridRuntime } from "../../grid/index.ts";
 import { formulasOf } from "../many-cells/shared-formulas.ts";
 
-/** Gives cells as the grid has them, each with its formula. */
+/**
+ * Returns a function that reads a cell of the grid. If the cell shares its formula with others, the result contains the
+ * formula's text.
+ */
 export function cellsWrittenOut(runtime: GridRuntime, sheet: Worksheet) {
   const formulaOf = formulasOf(runtime, sheet);
   return (row: number, column: number): Nullable<ICellData> => {

@@ -4,15 +4,20 @@ import { combineLatest, filter, firstValueFrom, map } from "rxjs";
 import { pause } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, inReverse, refuseCommand, wrapMethod } from "../../grid/index.ts";
 
-/** The panel looks at changes to its fields as often, and ends the search at a text that was typed before it. */
+/**
+ * The delay with which the panel applies changes of its fields. A search that starts earlier is interrupted by that.
+ */
 const LOOK_MS = 200;
 
-/** In the panel the button is there for those who have matches to replace. It only asks whether there are any. */
+/**
+ * Stands for the matches while they aren't known yet. The panel only checks whether there are any, and then enables its
+ * button.
+ */
 const SOME = [{}];
 
 const AGREED = { confirm: async () => true };
 
-/** All matches can be replaced before anyone has searched for them: the search is then part of it. */
+/** Allows replacing all matches before the text was searched for. The search is then done first. */
 export function replaceUnsearched({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const service = injector.get(IFindReplaceService);
@@ -52,7 +57,7 @@ export function replaceUnsearched({ univer }: GridRuntime): Disposer {
     () => Object.assign(service, { replaceables$: found$ }),
     () => subscription.unsubscribe(),
     () => listener.dispose(),
-    // The grid would ask whether all are meant, which one undo takes back.
+    // The grid would ask for confirmation, which isn't needed, since everything can be undone in one step.
     wrapMethod(ReplaceAllMatchesCommand, "handler", (replace) => (accessor, params) => {
       const get = (...asked: [never]) => (asked[0] === IConfirmService ? AGREED : accessor.get(...asked));
       return replace({ get } as IAccessor, params);

@@ -161,7 +161,7 @@ test.each([
     return filled.map(([serial]) => dateOfSerial(Number(serial)).toISOString().slice(0, 10));
   };
   expect(await fill(serials(given), 0, false)).toEqual(expected.split(" "));
-  // The same upwards, from the bottom; a single date goes back from there.
+  // The same series upwards, beginning with its last dates. A single date is continued backwards.
   const isSingle = !given.includes(" ");
   const start = isSingle ? serials(expected).slice(-1) : serials(given).reverse();
   const above = isSingle ? [given, ...expected.split(" ").slice(0, 2)] : expected.split(" ").reverse();

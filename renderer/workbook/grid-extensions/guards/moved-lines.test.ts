@@ -17,7 +17,7 @@ test("a filter goes with the rows and columns that change places, and keeps its 
   ];
   const before = ["B2:D6", false, true, false];
   expect(state()).toEqual(before);
-  // The header, and a row that stays where it is.
+  // These moves change nothing: the header stays in place, and the row is dropped where it was.
   sheet.moveRows(sheet.getRange("2:2"), 5);
   sheet.moveRows(sheet.getRange("4:4"), 3);
   expect(state()).toEqual(before);

@@ -10,7 +10,7 @@ import { openComputed } from "../../saving/testing/edit-and-compare.ts";
 afterEach(() => vi.unstubAllGlobals());
 
 const RECORDS = 24;
-/** Counted from zero. The first of the list is its header. */
+/** The rows that aren't removed, since a filter hides them, counted from zero. The first one is the visible header. */
 const STAYING = new Set([0, 3, 4, 8, 13, 14, 15, 21]);
 
 function cellsOfRow(row: number): string {
@@ -141,7 +141,7 @@ test("a table whose records all go keeps an empty one with its formulas, above i
     [null, 0, null, null],
     ["Total", 0, null, null],
   ];
-  // The last one by itself, or all at once.
+  // All records are removed, either the last one separately or all at once.
   for (const removals of [[[2, 2] as const, [1, 1] as const], [[1, 3] as const]]) {
     for (const [first, count] of removals) sheet.deleteRows(first, count);
     await calculation.settled();

@@ -13,7 +13,7 @@ const openList = () => {
   const formulas = [2, 3, 4].map((row) => [`=Jan!E${row}`, `=B${row}+A${row}`, `=SUM(Jan:Mar!E${row},$A$1,A${row})`]);
   sheet.getRange("A2:A4").setValues([[30], [10], [20]]);
   sheet.getRange("B2:D4").setFormulas(formulas);
-  // One that E4 and E5 share with E3, as filled cells have it.
+  // A formula that E4 and E5 share with E3, as filled cells do.
   sheet.getRange("E3").setValue({ f: "=Jan!A3+A3", si: "shared" });
   for (const below of ["E4", "E5"]) sheet.getRange(below).setValue({ si: "shared" });
   const shown = () => sheet.getRange("B2:E5").getFormulas();
@@ -24,7 +24,7 @@ const SORTED = [
   ["=Jan!E3", "=B2+A2", "=SUM(Jan:Mar!E3,$A$1,A2)", "=Jan!A3+A2"],
   ["=Jan!E4", "=B3+A3", "=SUM(Jan:Mar!E4,$A$1,A3)", "=Jan!A4+A3"],
   ["=Jan!E2", "=B4+A4", "=SUM(Jan:Mar!E2,$A$1,A4)", ""],
-  // Below what is sorted.
+  // This row isn't sorted, but its cell still shares a formula with sorted ones.
   ["", "", "", "=Jan!A5+A5"],
 ];
 

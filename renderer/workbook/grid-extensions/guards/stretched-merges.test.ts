@@ -43,7 +43,8 @@ test("a column comes in among very many merged cells and goes again while people
   await workbook.undo();
   expect(model.getMergedCell(0, 0)?.endColumn).toBe(1);
   expect(model.getMergeData()).toHaveLength(mergeData.length);
-  // Not a second on its own. Compared each with each, they take a minute.
+  // This takes less than a second if nothing else is running. It would take a minute if each merged cell was compared
+  // with all others.
   expect(process.cpuUsage(before).user / 1e6).toBeLessThan(15);
   runtime.univer.dispose();
 });

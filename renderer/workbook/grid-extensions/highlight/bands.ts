@@ -7,7 +7,7 @@ interface CellBox {
   readonly endY: number;
 }
 
-/** In the sheet's own coordinates. */
+/** A part of the highlight, in the sheet's own coordinates. */
 interface CrossHighlightBand {
   readonly key: "row" | "column";
   readonly left: number;
@@ -18,7 +18,10 @@ interface CrossHighlightBand {
 
 const lineOf = (index: number, first = 0) => Math.max(first, Math.floor(index));
 
-/** The stretches of the cell's row and column that lie in what is drawn. Frozen panes are drawn on their own. */
+/**
+ * Returns the visible parts of the active cell's row and column. Frozen panes are drawn separately, and so have parts
+ * of their own.
+ */
 export function crossHighlightBands(
   row: number,
   column: number,

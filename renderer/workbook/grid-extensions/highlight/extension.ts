@@ -1,4 +1,7 @@
-/** Draws the cross into the grid's canvas, under its selection. */
+/**
+ * Highlights the row and the column of the active cell. The highlight is drawn into the grid's canvas, below its
+ * selection.
+ */
 import type { IRange, IScale } from "@univerjs/core";
 import {
   type IDrawInfo,
@@ -29,7 +32,7 @@ export const hiddenCross = (theme: HighlightTheme): CrossHighlightState => ({
   theme,
 });
 
-/** A page has one. */
+/** The state of the highlight. There is one for the whole page. */
 export const crossHighlight: { state: CrossHighlightState } = { state: hiddenCross("light") };
 
 const COLORS = {
@@ -74,5 +77,5 @@ class CrossHighlightExtension extends SheetExtension {
   }
 }
 
-// Each sheet's canvas takes what is registered when it is made.
+// The canvas of each sheet includes the extensions that are registered when it is created.
 SpreadsheetExtensionRegistry.add(CrossHighlightExtension);

@@ -11,7 +11,7 @@ export interface CrossHighlightTracker {
 
 const FIELDS = ["visible", "workbookId", "sheetId", "row", "column", "theme"] as const;
 
-/** Has the cross follow the active cell. */
+/** Moves the highlight with the active cell. */
 export function createCrossHighlightTracker(
   { api, univer }: GridRuntime,
   source: { readonly theme: HighlightTheme },

@@ -11,7 +11,7 @@ import { installLongFill } from "./fill.ts";
 const BOLD = { bl: 1 };
 const DAY = { n: { pattern: "yyyy/m/d" } };
 
-/** By column: numbers, words that are counted on, days, formulas, words among numbers, and nothing. */
+/** The columns of the source: numbers, words with a number, dates, formulas, words among numbers, and empty cells. */
 const SOURCE: ICellData[][] = [
   [{ v: 10, s: BOLD }, { v: "第1批" }, { v: 45_688, s: DAY }, { f: "=A1*$A$2" }, { v: "甲" }, {}],
   [{ v: 15 }, { v: "第3批" }, { v: 45_716, s: DAY }, { f: "=SUM(A$1:A2)" }, { v: 3 }, { v: 7 }],

@@ -44,7 +44,7 @@ interface FillChoice {
   _getPreferredApplyType(columns: readonly IAutoFillCopyDataPiece[]): AUTO_FILL_APPLY_TYPE;
 }
 
-/** Gives the cell of a column for the row that is filled. `at` counts the filled rows. */
+/** Returns a column's cell for the row that is filled. `at` counts the filled rows. */
 type ColumnFill = (at: number, row: number) => Nullable<ICellData>;
 
 const hasAny = (cell: ICellData) => Object.keys(cell).length > 0;

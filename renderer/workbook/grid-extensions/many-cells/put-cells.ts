@@ -17,7 +17,7 @@ export interface CellsToPut {
   readonly subUnitId: string;
   readonly range: IDiscreteRange;
   /**
-   * Gives the new cell. `at` and `across` count from the range's first cell, and `now` is the cell that is replaced.
+   * Returns the new cell. `at` and `across` count from the range's first cell, and `now` is the cell that is replaced.
    */
   cellAt(at: number, across: number, row: number, column: number, now: Nullable<ICellData>): Nullable<ICellData>;
   readonly merged?: readonly CellArea[];

@@ -15,7 +15,7 @@ export function sharedFormulas(runtime: GridRuntime, sheet: Worksheet) {
   };
 }
 
-/** Returns a function that gives the formula of a cell, also if the cell shares it. */
+/** Returns a function that reads the formula of a cell, even if the cell shares it with others. */
 export function formulasOf(runtime: GridRuntime, sheet: Worksheet) {
   const shared = sharedFormulas(runtime, sheet);
   return (cell: Nullable<ICellData>, row: number, column: number): string | undefined => {

@@ -1,4 +1,4 @@
-/** Undoes and redoes changes of many cells in slices, so that the page can draw meanwhile. */
+/** Undoes and redoes changes of many cells in slices, so that the page can be drawn meanwhile. */
 import { type IMutationInfo, IUndoRedoService, RedoCommand, UndoCommand } from "@univerjs/core";
 import { type IReorderRangeMutationParams, ReorderRangeMutation } from "@univerjs/sheets";
 import { cellCountOf } from "../../../../shared/workbook/index.ts";

@@ -5,7 +5,7 @@ import { patchNarrowNumbers } from "./narrow-numbers.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-/** What is written of a number where texts are wrapped, with letters of 7 pixels. */
+/** Returns what is drawn for a number in a cell with text wrapping. Each letter is 7 pixels wide. */
 function drawNumber(text: string, width: number) {
   patchNarrowNumbers();
   const measured = { fontBoundingBoxAscent: 10, fontBoundingBoxDescent: 3 };

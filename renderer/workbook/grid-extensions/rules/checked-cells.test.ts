@@ -26,7 +26,7 @@ test("a formula under a validation is judged by its result", async () => {
   sheet.getRange("A1").setValue(9000);
   await engine.onCalculationEnd();
   await expect.poll(() => judge()).toBe(DataValidationStatus.INVALID);
-  // Sorted, it takes its mark along.
+  // The result of the check has to be updated when the rows are sorted.
   sheet.getRange("B2").setValue(5);
   expect(await judge(1)).toBe(DataValidationStatus.VALID);
   const range = { startRow: 0, endRow: 1, startColumn: 1, endColumn: 1 };

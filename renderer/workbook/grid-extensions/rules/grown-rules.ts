@@ -17,8 +17,8 @@ interface Change {
 
 interface Growth {
   /**
-   * Gives the new ranges of a rule, or undefined if they don't change. `taken` has the ranges of all validations, since
-   * a cell can only have one.
+   * Returns the new ranges of a rule, or undefined if they don't change. `taken` has the ranges of all validations,
+   * since a cell can only have one.
    */
   ranges(
     ranges: readonly IRange[],

@@ -24,7 +24,7 @@ const grown = {
   B1: ["=VLOOKUP(A1,Goods!$A$2:$B$4,2,0)", "=VLOOKUP(A1,Goods!$A$2:$B$5,2,0)"],
   B2: ["=COUNTA(Goods!A1:A4)", "=COUNTA(Goods!A1:A5)"],
   B3: ["=SUM(Prices)", "=SUM(Prices)"],
-  // These references don't mean the records.
+  // The following references stay as they are: a running total, and ranges that don't match the records.
   B4: ["=SUM(Goods!B$2:B4)", "=SUM(Goods!B$2:B4)"],
   B5: ["=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)", "=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)"],
 } as const;
@@ -159,7 +159,7 @@ test.each([
   await workbook.redo();
   await settled();
   expect(seen()).toEqual(after);
-  // One that is left empty doesn't keep the next out.
+  // A record that was left empty doesn't prevent the next one from being added.
   await begin();
   sheet.getRange("A6:B6").setValues([["cup", 40]]);
   await settled();

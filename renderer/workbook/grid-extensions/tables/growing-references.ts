@@ -64,12 +64,12 @@ function namesGrown({ univer }: GridRuntime, unitId: string, growth: Growth) {
   return { redos: grown.map(({ after }) => mutation(after)), undos: grown.map(({ before }) => mutation(before)) };
 }
 
-/** `grow` gives a reference extended by the new records. */
+/** Is called when a table grows. `grow` returns a reference extended by the new records. */
 type Follower = (step: IUndoRedoItem, state: LazyWorkbook, grow: (reference: string) => string) => void;
 
 const followers = new WeakMap<GridRuntime["univer"], Set<Follower>>();
 
-/** Lets things outside the grid, such as charts, extend their references. */
+/** Registers a function that extends references outside the grid, such as those of charts. */
 export function followRecords({ univer }: GridRuntime, follower: Follower): Disposer {
   const all = getOrCreate(followers, univer, () => new Set());
   all.add(follower);

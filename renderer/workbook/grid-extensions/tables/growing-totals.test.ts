@@ -10,7 +10,7 @@ import { growTotals } from "./growing-totals.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Amounts in B2:B4 beside their numbers in A2:A4, and these formulas from B6 on. */
+/** Opens a list with amounts in B2:B4 beside their numbers in A2:A4, and these formulas from B6 on. */
 async function openList(...formulas: readonly string[]) {
   const records = [2, 3, 4].map(
     (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*10</f><v>${row}0</v></c></row>`,
@@ -65,7 +65,7 @@ test("all totals of a row take in a record at once", async () => {
     D6: ["=SUMPRODUCT(A2:A4,B2:B4)", "=SUMPRODUCT(A2:A5,B2:B5)"],
     E6: ["=SUM(E2:E4)*(1+E5)", "=SUM(E2:E4)*(1+E5)"],
     F6: ["=SUM(F2:F4)", "=SUM(F2:F4)"],
-    // They move with their rows.
+    // These are moving averages, whose ranges shift from row to row, and no totals.
     G6: ["=AVERAGE(B2:B4)", "=AVERAGE(B2:B4)"],
     G7: ["=AVERAGE(B3:B5)", "=AVERAGE(B3:B5)"],
   };

@@ -11,10 +11,11 @@ import { isOfPlan, writeTotals } from "./grown-with-plan.ts";
 import { contentAt, followAllWriting, type WrittenLines, writtenLines } from "./writing-steps.ts";
 
 /**
- * How many empty rows may lie between a new record and the totals: people insert several rows and fill them one by one.
+ * The greatest number of empty rows between a new record and the totals. People often insert several rows, and then
+ * fill them one by one.
  */
 export const MAX_EMPTY_ROWS = 20;
-/** How many formulas below each other count as totals, such as a sum and an average. */
+/** The greatest number of formulas below each other that count as totals, such as a sum and an average. */
 const MAX_TOTALS = 10;
 
 /** The rows of the formulas below a cell, if these come next after empty cells. */

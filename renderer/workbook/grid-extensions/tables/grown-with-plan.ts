@@ -1,4 +1,6 @@
-/** Tables and totals take in what agents write next to them, as they do with people, and the agents hear of it. */
+/**
+ * Extends tables and totals by the cells that agents write next to them, as for people, and reports this to the agents.
+ */
 import type { ICellData, ObjectMatrix } from "@univerjs/core";
 import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
@@ -29,8 +31,8 @@ const grownTotals = (state: LazyWorkbook) =>
 const movesOn = ({ editJournal }: LazyWorkbook, sheetId: string) => editJournal.structuralOps.get(sheetId)?.length ?? 0;
 
 /**
- * Notes where plans add records, since whatever ends right above these leaves them out. A record over the totals of a
- * table is one, too.
+ * Records where plans add records to lists, since references that end right above these don't include them. Writing
+ * over a table's totals counts as adding a record, too.
  */
 export function noteAddedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   return followAllWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
@@ -61,7 +63,10 @@ export function recordsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook) {
   });
 }
 
-/** Whether the plan that is being applied has written this formula itself. Then it means the cells that it names. */
+/**
+ * Tells whether the plan that is being applied has written this formula itself. Such a formula isn't extended, since it
+ * is meant as it is.
+ */
 export function isOfPlan(runtime: GridRuntime, { sheet, state }: WritingStep, row: number, column: number): boolean {
   if (!state?.flags.appliesPlan) return false;
   const { unitId, subUnitId: sheetId } = targetOf(sheet);
@@ -77,7 +82,7 @@ export function isOfPlan(runtime: GridRuntime, { sheet, state }: WritingStep, ro
   });
 }
 
-/** Writes totals that have taken in new records or columns. */
+/** Writes totals that were extended by new records or columns. */
 export function writeTotals(runtime: GridRuntime, writing: WritingStep, totals: ObjectMatrix<ICellData>): void {
   const { sheet, state } = writing;
   writeAlong(runtime, writing, totals);

@@ -11,7 +11,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const RECORDS = [2, 3, 4, 5, 6];
 
-/** Running numbers, names, amounts, taxes, sums and balances in rows 2 to 6, and totals in row 8. */
+/** Opens a list with running numbers, names, amounts, taxes, sums and balances in rows 2 to 6, and totals in row 8. */
 async function openInvoices(isWithout: (cell: string) => boolean = () => false) {
   const cell = (at: string, content: string) => (isWithout(at) ? "" : `<c r="${at}"${content}</c>`);
   const records = RECORDS.map((row) =>
@@ -89,7 +89,7 @@ test("a code that is typed as a number is like those that came as texts", async 
   expect(formulasIn(sheet, "B7")).toEqual(["=LEFT(A7,2)"]);
 });
 
-/** Debits and credits, and which of them a record has. */
+/** Opens a list of debits and credits. `isCredit` tells which of them a record has. */
 async function openLedger(isCredit: (row: number) => boolean) {
   const rows = RECORDS.map((row) => {
     const amount = `<c r="${isCredit(row) ? "C" : "B"}${row}"><v>${row}00</v></c>`;
@@ -194,7 +194,8 @@ test("new records have the colours and drop-downs of those above them, and no lo
     (row) =>
       `<row r="${row}">${["A", "B", "C", "D"].map((column) => `<c r="${column}${row}"><v>${row}</v></c>`).join("")}</row>`,
   );
-  // In pieces, a single cell's own, those of a list beside it, and one that somebody gave to the next record before.
+  // The places of the rules: a rule in several pieces, one of a single cell, one of a list beside the records, and one
+  // that the next record already has.
   const places = ["A2:C5 A6:C6 A7", "B6", "F2:F6"];
   const validated = ["C2:C6", "D2:D6", "D7"];
   const after = `${places.map(colours).join("")}<dataValidations count="3">${validated.map(list).join("")}</dataValidations>`;

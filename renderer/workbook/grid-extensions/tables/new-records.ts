@@ -38,8 +38,8 @@ function columnsRead(sheet: FWorksheet, row: number, formula: string): readonly 
 const RECORDS_ASKED = 200;
 
 /**
- * Whether some records have the formula although its inputs are empty there. In a ledger, for example, a formula that
- * reads the debits also stands in records of credits.
+ * Tells whether some records have the formula although its inputs are empty there. In a ledger, for example, records of
+ * credits also have a formula that reads the debits.
  */
 function standsByItself(sheet: FWorksheet, records: LastRecords, column: number, read: readonly CellArea[]): boolean {
   const [last = 0] = records.rows;
@@ -91,7 +91,7 @@ function columnsFor(
 /** What the records above new ones share. */
 interface ListAbove {
   readonly records: LastRecords;
-  /** The shared formulas by column. Each function gives the formula for a distance from the first new record. */
+  /** The shared formulas by column. Each function returns the formula for a distance from the first new record. */
   readonly formulas: ReadonlyMap<number, (rows: number) => string>;
   formatOf(column: number): IStyleData;
 }

@@ -15,7 +15,10 @@ const LISTS = [
 const filterXml = (ref: string, wanted: string) =>
   `<autoFilter ref="${ref}"><filterColumn colId="1"><filters><filter val="${wanted}"/></filters></filterColumn></autoFilter>`;
 
-/** Two lists below each other, both filtered by their second column. The first may be a plain one. */
+/**
+ * Opens two lists, one below the other, which are both filtered by their second column. The first may be a plain list
+ * instead of a table.
+ */
 async function openLists(firstIs: "table" | "plain") {
   const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
   const rows = LISTS.flatMap(({ name, first, kinds, wanted }) =>

@@ -27,7 +27,7 @@ test("the records in sight have stripes by turns, whatever hides the others", as
   stripeRowsInSight(runtime, { current: state });
   const model = sheet.getSheet();
   const styles = sheet.getWorkbook().getStyles();
-  /** Of the rows in sight, by their numbers. */
+  /** Returns for each visible row whether it is striped. */
   const striped = () =>
     [2, 3, 4, 5, 6, 7].flatMap((row) => {
       const fill = styles.get(model.getCell(row - 1, 0)?.s)?.bg?.rgb;

@@ -41,8 +41,8 @@ const PERCENT = mainXml(
 );
 
 /**
- * Five records from A2 on, with an amount that is calculated, and a total below them if `totals` is 1. With `format` 1,
- * their first cells have a number format and a small font.
+ * Opens a table with five records from A2 on, whose amounts are calculated. There is a total below them if `totals` is
+ * 1. With `format` 1, their first cells have a number format and a small font.
  */
 async function openTable(totals: 0 | 1, format: 0 | 1 = 0) {
   const records = UNITS.map((units, at) => {
@@ -97,7 +97,7 @@ test("records that are put below a table join it, and leave it with an undo", as
   expect([end(), filtered(), sheet.getRange("B7").getFormula()]).toEqual([5, "A1:B6", ""]);
   await workbook.redo();
   expect(end()).toBe(7);
-  // None of these is a record.
+  // None of the following cells extends the table.
   for (const [address, content] of [
     ["B9", "=SUM(B2:B8)"],
     ["A9", "合计"],
@@ -214,7 +214,8 @@ test.each([0, 1] as const)("a table loses its empty last records, above %i total
   await workbook.undo();
   await workbook.undo();
   expect([contents(), table()?.area, filtered()]).toEqual([before, whole, "A1:B7"]);
-  // The file's table can't end in a row that came since: its last records stay, with what they are to compute.
+  // In the file, a table can't end in a row that was inserted since the file was opened. So the last records stay, and
+  // get the table's formulas again.
   empty("A7:B7");
   drop(1);
   expect([contents(), table()?.area]).toEqual([before, whole]);
@@ -272,7 +273,7 @@ test("cells that are moved onto a filter's records leave it as long as it was", 
     runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area(from), toRange: area(to) });
   await move("D1:D6", "B4:B9");
   expect(filtered()).toBe("A1:B5");
-  // The whole list takes it along.
+  // If the whole list is moved, the filter moves with it.
   await move("A1:B5", "D11:E15");
   expect(filtered()).toBe("D11:E15");
 });
@@ -344,7 +345,7 @@ test("a table's filter covers its records, whatever is typed or comes in around 
   const { runtime, sheet, insertRows, filtered } = await openTable(0);
   sheet.getRange("A7:B7").setValues([[9, 9]]);
   expect(filtered()).toBe("A1:B6");
-  // Only the page's parts have it.
+  // This command is otherwise only registered by the page.
   runtime.univer.__getInjector().get(ICommandService).registerCommand(SmartToggleSheetsFilterCommand);
   for (const selected of ["A3", "B3:D9"]) {
     sheet.getRange(selected).activate();
@@ -353,7 +354,7 @@ test("a table's filter covers its records, whatever is typed or comes in around 
       expect(filtered()).toBe(range);
     }
   }
-  // More rows than there are below.
+  // More rows are inserted than there are records below them.
   await insertRows(5, 7);
   expect(filtered()).toBe("A1:B9");
 
@@ -374,7 +375,7 @@ test("a table that has lost its headings has no filter", async () => {
   const saved = await save();
   expect(saved.file.sheets[0]?.tables).toMatchObject([{ range: area("A1:B5"), headerRowCount: 0 }]);
   expect(sheetXml(saved)).not.toContain("hidden=");
-  // Nor does it get one by being opened.
+  // The filter doesn't appear when the file is opened again, either.
   expect((await teachTables(saved.bytes)).filtered()).toBeUndefined();
   await workbook.undo();
   expect(filtered()).toBe("A1:B6");
@@ -400,7 +401,7 @@ test("a list's filter covers its records, and not the totals right below them", 
   );
   sheet.getRange("A7").setValue({ f: "=SUM(A2:A6)+1" });
   expect(filtered()).toBe("A1:A6");
-  // More rows than there are below.
+  // More rows are inserted than there are records below them.
   await insertRows(3, 6);
   expect(filtered()).toBe("A1:A10");
   sheet.getRange("A11").setValue("Total");
@@ -409,7 +410,7 @@ test("a list's filter covers its records, and not the totals right below them", 
     await workbook.undo();
     expect(filtered()).toBe(range);
   }
-  // Right above the totals, as below the last record.
+  // Rows right above the totals are also below the last record, and don't join the filter.
   await insertRows(6, 6);
   expect(filtered()).toBe("A1:A6");
 });
@@ -431,7 +432,7 @@ test.each([
   }
 });
 
-/** Cells with a format of the file name their fill also where they have none. */
+/** Cells with a format from the file always have a fill in their style, even if it is empty. */
 const FORMATS = [
   ["without a format", 0],
   ["with a number format", 1],
@@ -532,7 +533,7 @@ test.each([0, 1] as const)("a formula in an empty column counts for all records,
   await expect.poll(formulas).toEqual(["=A2/B2", "=A3/B3", "=A4/B4", "=A5/B5", "=A6/B6", ""]);
   await workbook.undo();
   expect(formulas()).toEqual(["", "", "=A4/B4", "", "", ""]);
-  // So does one that takes the place of their common formula.
+  // A new formula in place of the common one also fills the column.
   await workbook.redo();
   sheet.getRange("C3").setValue("=A3*B3");
   await expect.poll(formulas).toEqual(["=A2*B2", "=A3*B3", "=A4*B4", "=A5*B5", "=A6*B6", ""]);
@@ -540,7 +541,7 @@ test.each([0, 1] as const)("a formula in an empty column counts for all records,
   expect(formulas()).toEqual(["=A2/B2", "=A3*B3", "=A4/B4", "=A5/B5", "=A6/B6", ""]);
   for (const _ of [1, 2]) await workbook.undo();
   expect(formulas()).toEqual(["", "", "=A4/B4", "", "", ""]);
-  // What others have of their own stays.
+  // A cell with its own formula is left alone.
   sheet.getRange("C6").setValue("=B6");
   await Promise.resolve();
   expect(formulas()).toEqual(["", "", "=A4/B4", "", "=B6", ""]);

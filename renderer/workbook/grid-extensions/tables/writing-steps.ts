@@ -49,7 +49,7 @@ interface Read {
   readonly lines: WrittenLines;
 }
 
-/** The last results, since several extensions read the same step one after another, and a long list has many rows. */
+/** The latest results. Several extensions read the same step one after another, which takes long for many rows. */
 let latest: Read[] = [];
 
 /** The cells that these mutations write on a sheet. */
@@ -99,8 +99,8 @@ export interface WritingStep {
 }
 
 /**
- * `goOn` receives each such step before it is added to the history. Agents' plans are left out: they write all that
- * belongs to their cells.
+ * Calls `goOn` for each such step before it is added to the history. Agents' plans are excluded, since they contain
+ * everything that belongs to their cells.
  */
 export function followWriting(
   runtime: GridRuntime,
@@ -112,7 +112,7 @@ export function followWriting(
   });
 }
 
-/** The same with the steps of agents' plans, for what would otherwise miss the new cells. */
+/** Like `followWriting`, but also for the steps of agents' plans. */
 export function followAllWriting(
   runtime: GridRuntime,
   lazyWorkbookRef: Ref<LazyWorkbook>,

@@ -21,7 +21,9 @@ export function drawColumns(canvas: ChartCanvas, plot: CategoryPlot): void {
   if (first) drawGroup(canvas, plot, viewApart(canvas.model, first.onSecondary), apart, axisOf(plot, first));
 }
 
-/** Stacked columns have their labels inside, clustered ones beyond their tips, unless the chart says otherwise. */
+/**
+ * Draws columns with their labels. By default, these are inside stacked columns, and beyond the ends of clustered ones.
+ */
 function drawGroup(
   canvas: ChartCanvas,
   { rect, depth, slotWidth, xOf }: CategoryPlot,

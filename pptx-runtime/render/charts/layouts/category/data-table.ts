@@ -17,7 +17,7 @@ const MAX_HEADER_LINES = 3;
 /** The maximum width of the series' names, relative to the chart's width. */
 const MAX_NAME_ROOM = 0.3;
 
-/** The column to the left of the plot. */
+/** The width of the column with the series' names, to the left of the plot. */
 export function seriesNameRoom(canvas: ChartCanvas, table: ChartDataTable): number {
   const style = canvas.textStyle(table);
   const entries = seriesEntries(canvas.model);

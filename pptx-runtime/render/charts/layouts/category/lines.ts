@@ -26,7 +26,7 @@ export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void
   }
 }
 
-/** Adds the values to the running totals, and gives those totals at the points that are present. */
+/** Adds the values to the running totals. Returns the totals at the points that have a value. */
 function pileOnto(totals: number[], values: Values): Values {
   return values.map((value, at) => {
     if (value === undefined) return undefined;
@@ -60,7 +60,7 @@ function drawLayer(
   fillArea(canvas, plot, [...upper, ...lower.reverse()], series);
 }
 
-/** A line, or an area down to the category axis. */
+/** Draws a line, or an area down to the category axis. */
 function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): void {
   const { yOf, crossingY } = axisOf(plot, series);
   const { gaps } = canvas.model;

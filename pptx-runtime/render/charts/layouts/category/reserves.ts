@@ -28,7 +28,7 @@ import { fitAxisLabels } from "./time-line.ts";
 export interface Reserves {
   /** The area that margin and legend leave. */
   area: Insets;
-  /** The remaining area, which is the plot unless the chart places it itself. */
+  /** The remaining area, which is the plot unless that has a manual layout. */
   remainder: PxRect;
   legend?: Legend;
   titles: AxisTitles;

@@ -84,7 +84,7 @@ function later(day: number, { count, unit }: Step): number {
   return Math.round((then - DAY_ZERO) / DAY_MS);
 }
 
-/** The labels of a category axis of this width, which for dates stand at round steps. */
+/** Fits the labels of a category axis to its width. Those of dates are at round intervals. */
 export function fitAxisLabels(canvas: ChartCanvas, width: number): LabelFit {
   const { model } = canvas;
   const line = timeLineOf(model);
@@ -93,7 +93,10 @@ export function fitAxisLabels(canvas: ChartCanvas, width: number): LabelFit {
     : fitCategoryLabels(canvas, width / slotCount(model), categoryLabels(model));
 }
 
-/** Labels stand at the axis's own step, or at the shortest one at which they fit side by side. */
+/**
+ * Fits the labels of a date axis. Their interval is the axis's own, or else the shortest one at which they fit side by
+ * side.
+ */
 function fitTimeLabels(canvas: ChartCanvas, width: number, line: TimeLine): LabelFit {
   const { catAxis } = canvas.model;
   const { fontSizePx } = axisLabelStyle(canvas, catAxis);

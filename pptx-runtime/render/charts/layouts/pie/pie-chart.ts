@@ -73,7 +73,7 @@ function isTilted({ model }: ChartCanvas): boolean {
   return model.pseudo3D === true && !model.holePct;
 }
 
-/** The disc's bounds: as large as the labels outside it allow, unless the chart places its plot itself. */
+/** The disc's bounds: as large as the labels outside it allow, unless the plot has a manual layout. */
 function discIn(
   canvas: ChartCanvas,
   legend: Legend | undefined,

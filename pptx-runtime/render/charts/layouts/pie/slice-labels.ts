@@ -109,7 +109,10 @@ function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc
   }
 }
 
-/** The line ends at the side of the label that is closer to the slice. */
+/**
+ * Draws a label that was moved from its automatic position, with a leader line. The line ends at the side of the label
+ * that is closer to the slice.
+ */
 function drawMovedLabel(canvas: ChartCanvas, item: SliceLabel, disc: Disc): void {
   const { slice, label, width } = item;
   const { x, y } = besideRim(item, disc);

@@ -10,7 +10,9 @@ import { type Disc, discOf, discPoint, type Slice } from "./slices.ts";
 const DEPTH_K = 0.38;
 const FULL_TURN_DEG = 359.999;
 
-/** `spread` is how many times its own size the pie covers with its slices pulled out. */
+/**
+ * The disc of a 3D pie. `spread` is the size of the pie including slices that are pulled out, relative to its own size.
+ */
 export function tiltedDisc(plot: PxRect, spread: number, tiltDeg = 30): Disc {
   const squash = clamp(Math.sin(tiltDeg * D2R), 0.35, 0.9);
   const height = 2 + DEPTH_K;
