@@ -67,6 +67,19 @@ test("a plan's cells reach the file, and one undo takes all of them back", async
   expect(cellsOf(await book.save())).toEqual(cellsOf(saved));
 });
 
+test("cells of a table can't be merged, and such a merge from elsewhere doesn't prevent a save", async () => {
+  const book = await openForAgents(SALES);
+  await book.change({ op: "add_table", sheetId, name: "Orders", range: "A1:C4" });
+  const merging = book.change({ op: "merge_cells", sheetId, range: "C4:D5" });
+  await expect(merging).rejects.toThrow("Cells of a table can't be merged");
+  book.state.editJournal.structuralOps.set(sheetId, [
+    { kind: "merge-cells", range: { startRow: 3, endRow: 4, startColumn: 2, endColumn: 3 } },
+  ]);
+  const saved = await book.save();
+  expect(sheetXml(saved)).not.toContain("mergeCell");
+  expect(saved.file.sheets[0]?.tables).toHaveLength(1);
+});
+
 test("a plan replaces what people find in a cell's editor", async () => {
   const rows = row(1, number("A1", 45_352), number("B1", 0.35), number("C1", 13), text("D1", "2024.3.1"));
   const book = await openForAgents(smallWorkbook([{ rows }]));

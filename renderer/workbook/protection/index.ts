@@ -3,6 +3,6 @@ export { brokenArray } from "./array-cells.ts";
 export { type CellGuards, commonGuards, lockCells, nextOpenCell } from "./cell-locks.ts";
 export { keepLockedCells } from "./locked-editing.ts";
 export { pivotObjection } from "./pivot-cells.ts";
-export { pivotRefusalOf, refusalOf, refusalTexts } from "./protected-changes.ts";
+export { mergesInTable, pivotRefusalOf, type Refusal, refusalOf, refusalTexts } from "./protected-changes.ts";
 export { isSheetProtected, isWithoutCells, keepsObjects } from "./protection.ts";
 export { t as protectionTexts } from "./texts.ts";

@@ -7,6 +7,7 @@ import {
 } from "@univerjs/data-validation";
 import {
   AddWorksheetMergeMutation,
+  type IAddMergeCommandParams,
   type IMoveRangeMutationParams,
   InsertColMutation,
   InsertRowMutation,
@@ -53,11 +54,13 @@ import {
 import { UpdateNoteMutation } from "@univerjs/sheets-note";
 import {
   areaContains,
+  areasTouch,
   boundedArea,
   type CellArea,
   cellArea,
   type ProtectedAction,
 } from "../../../shared/workbook/index.ts";
+import { tablesOf } from "../formulas/index.ts";
 import { cellsOfMatrix } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
@@ -74,6 +77,7 @@ export type Refusal =
   | "order of a pivot"
   | "part of an array"
   | "part of a what-if table"
+  | "merged in a table"
   | "no cells";
 
 function refusalText(refusal: Refusal): string {
@@ -84,19 +88,23 @@ function refusalText(refusal: Refusal): string {
   if (refusal === "order of a pivot") return t.pivotKeepsOrder();
   if (refusal === "part of an array") return t.arrayIsWhole();
   if (refusal === "part of a what-if table") return t.whatIfIsWhole();
+  if (refusal === "merged in a table") return t.tableHasSingleCells();
   return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
 }
 
 const PART_OF_ARRAY =
   "One array formula or what-if table fills these cells together, so a part of them can't be changed, and no rows or columns can come, go or move within them. Write or clear all of them at once.";
 
-/** Agents' plans are held up by pivot tables and array formulas alone. */
+const IN_A_TABLE = "Cells of a table can't be merged. Use cells outside it.";
+
+/** Agents' plans are held up by tables, pivot tables and array formulas alone. */
 export function refusalTexts(
   state: LazyWorkbook,
   refusal: Refusal,
-  { subUnitId }: Readonly<Record<string, unknown>>,
+  { subUnitId }: { readonly subUnitId?: unknown },
 ): NonNullable<LazyWorkbook["flags"]["refusal"]> {
-  const forAgents = refusal.endsWith("pivot") ? pivotObjection(state, String(subUnitId)) : PART_OF_ARRAY;
+  const ofCells = refusal === "merged in a table" ? IN_A_TABLE : PART_OF_ARRAY;
+  const forAgents = refusal.endsWith("pivot") ? pivotObjection(state, String(subUnitId)) : ofCells;
   return { forPeople: refusalText(refusal), forAgents };
 }
 
@@ -195,6 +203,12 @@ function changedCells(
 export function pivotRefusalOf(state: LazyWorkbook, id: string, params: object): Refusal | undefined {
   if (breaksPivot(state, id, params)) return id === ReorderRangeMutation.id ? "order of a pivot" : "part of a pivot";
   return writesIntoPivot(state, id, params) ? "pivot" : undefined;
+}
+
+/** Whether a command would merge cells of a table, which no file can hold. */
+export function mergesInTable(state: LazyWorkbook, { subUnitId, selections }: IAddMergeCommandParams): boolean {
+  const tables = tablesOf(state).filter(({ sheetId }) => sheetId === subUnitId);
+  return tables.some(({ area }) => selections.some((merged) => areasTouch(area, merged)));
 }
 
 export function refusalOf(

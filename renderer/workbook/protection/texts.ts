@@ -27,6 +27,10 @@ export const t = defineMessages({
     "这项更改会拆散模拟运算表，不能进行。表首的数值和公式可以更改，整个表可以一起移动或清除",
     "This would break a what-if table up, so it can't be done. The values and formulas at its heads can be changed, and all of it can be moved or cleared together",
   ],
+  tableHasSingleCells: [
+    "表格中的单元格不能合并。请选择表格以外的单元格",
+    "Cells of a table can't be merged. Select cells outside it",
+  ],
   noCells: [
     "这张工作表只有图表，没有单元格。请在其他工作表中输入",
     "This sheet is a chart and has no cells. Use another sheet for that",

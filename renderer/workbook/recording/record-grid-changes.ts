@@ -13,10 +13,12 @@ import {
   type Workbook,
 } from "@univerjs/core";
 import {
+  AddWorksheetMergeCommand,
   CopySheetCommand,
   DeleteRangeMoveLeftCommand,
   DeleteRangeMoveUpCommand,
   EffectRefRangId,
+  type IAddMergeCommandParams,
   type IDeleteRangeMoveUpCommandParams,
   type IInsertSheetMutationParams,
   InsertColByRangeCommand,
@@ -51,7 +53,14 @@ import {
   namesInFormulas,
   journalTexts as t,
 } from "../journal/index.ts";
-import { brokenArray, pivotRefusalOf, refusalOf, refusalTexts } from "../protection/index.ts";
+import {
+  brokenArray,
+  mergesInTable,
+  pivotRefusalOf,
+  type Refusal,
+  refusalOf,
+  refusalTexts,
+} from "../protection/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 import { CELL_RECORDERS } from "./cells.ts";
 import { nameCopiedTables, renameInCells } from "./copied-tables.ts";
@@ -257,11 +266,20 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
     const protects = () =>
       state.flags.appliesPlan ? pivotRefusalOf(state, id, params) : refusalOf(state, workbook, id, params);
     const refusal = torn ? (torn.isWhatIf ? "part of a what-if table" : "part of an array") : protects();
-    if (!refusal) return;
+    if (refusal) refuse(command, state, refusal, params);
+  }
+
+  function refuse(command: Readonly<ICommandInfo>, state: LazyWorkbook, refusal: Refusal, params: object): never {
     state.flags.refusal = refusalTexts(state, refusal, params);
     // For an agent's plan, the refusal is part of its answer.
     if (!state.flags.appliesPlan) options.onRefused?.(state.flags.refusal.forPeople);
     refuseCommand(commands, command, "the sheet or the workbook is protected");
+  }
+
+  function refuseMergeInTable(command: Readonly<ICommandInfo>): void {
+    const params = command.params as IAddMergeCommandParams;
+    const state = shownFile(params.unitId);
+    if (state && mergesInTable(state, params)) refuse(command, state, "merged in a table", params);
   }
 
   /**
@@ -303,6 +321,7 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
       const insertsLines = id === InsertRowByRangeCommand.id || id === InsertColByRangeCommand.id;
       if (insertsLines && isRecord(params) && isRecord(params.cellValue)) following.add(params.cellValue);
       if (id === CopySheetCommand.id) beginCopy(params);
+      if (id === AddWorksheetMergeCommand.id) refuseMergeInTable(command);
       if (id === DeleteRangeMoveUpCommand.id || id === DeleteRangeMoveLeftCommand.id) refuseShift(command);
     }),
     commands.onCommandExecuted((info, options) => {

@@ -36,6 +36,7 @@ import { officeType } from "../draft/parts.ts";
 import { addressesOf } from "../references/addresses.ts";
 import { pivotSources, rewriteAllFormulas } from "../references/everywhere.ts";
 import { shiftFilters } from "../references/filters.ts";
+import { changeMerges } from "./merges.ts";
 import { matchQueryFields } from "./query-tables.ts";
 
 interface Table {
@@ -392,13 +393,18 @@ function totalOf(draft: Draft, sheet: DraftSheet, row: number, column: number) {
 }
 
 /**
- * Prepares the cells for a new table, which can't overlap other tables or a filter. It takes over the criteria of the
- * sheet's filter.
+ * Prepares the cells for a new table, which can't overlap other tables, merged cells or a filter. It takes over the
+ * criteria of the sheet's filter.
  */
-function clearAreaFor(draft: Draft, sheet: DraftSheet, { name, area, columnNames }: WorkbookTableAdd): XmlNode[] {
-  const merges = sheet.frame.find("mergeCell").flatMap((merge) => parseArea(merge.attr("ref")) ?? []);
-  if ([...tablesOf(draft, sheet).map((table) => table.area), ...merges].some((other) => areasTouch(other, area)))
-    refuse(`The table "${name}" overlaps another table or merged cells.`);
+function clearAreaFor(
+  draft: Draft,
+  sheet: DraftSheet,
+  { sheetId, name, area, columnNames }: WorkbookTableAdd,
+): XmlNode[] {
+  if (tablesOf(draft, sheet).some((table) => areasTouch(table.area, area)))
+    refuse(`The table "${name}" overlaps another table.`);
+  // With merged cells in a table, other programs call the file damaged.
+  changeMerges(sheet, [{ kind: "unmerge-cells", sheetId, range: area }]);
   // Two filters on the same cells would make the file unreadable.
   const filtered = parseArea(sheet.frame.child("autoFilter")?.attr("ref"));
   const inherited = filtered && areasTouch(filtered, area) ? sheet.frame.child("autoFilter") : undefined;
