@@ -10,6 +10,8 @@ export interface Line {
   /** The baseline of the line's largest letters. `size` is their font size. */
   readonly baseline: number;
   readonly size: number;
+  /** Some cells hold several lines of text, for which the page has less room. */
+  readonly isJoined?: boolean;
 }
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -24,6 +26,10 @@ const MAX_INDEX = 0.7;
 const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
 const LETTER_WIDTH = 0.5;
+/** How much narrower the letters of a font can be. */
+const NARROWEST = 0.6;
+/** The least number of spaces between two cells. */
+const CELL_SPACES = 2;
 const WIDEST_GAP = 120;
 /**
  * How far the last letter of a text may reach into the next cell. Workbooks clip a text that has no room, but in a
@@ -141,7 +147,7 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
 export function textOf(lines: readonly Line[]): string {
   const left = Math.min(...lines.map((line) => line.left));
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
-  const letter = LETTER_WIDTH * (sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1);
+  const letter = letterIn(lines, LETTER_WIDTH * (sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1));
   const texts: string[] = [];
   for (let start = 0, end = 1; end <= lines.length; end++) {
     const [before, line] = [lines[end - 1], lines[end]];
@@ -154,6 +160,22 @@ export function textOf(lines: readonly Line[]): string {
   return texts.join("\n");
 }
 
+/**
+ * The width at which letters are counted, so that each text ends before the next cell. Those of narrow fonts would
+ * otherwise push an amount below the next heading.
+ */
+function letterIn(lines: readonly Line[], usual: number): number {
+  const fitting = lines.flatMap((line) => {
+    const starts = line.runs.flatMap((run, at) => (at === 0 || isCellGap(line.runs[at - 1], run) ? [at] : []));
+    return starts.slice(line.isJoined ? starts.length : 1).map((next, at) => {
+      const cell = line.runs.slice(starts[at], next);
+      const room = (line.runs[next]?.left ?? 0) - (cell[0]?.left ?? 0);
+      return room / (widthOf(lineText({ ...line, runs: cell })) + CELL_SPACES);
+    });
+  });
+  return Math.max(NARROWEST * usual, Math.min(usual, ...fitting));
+}
+
 export function hasCells({ runs }: Line): boolean {
   return runs.some((run, at) => isCellGap(runs[at - 1], run));
 }
@@ -162,15 +184,20 @@ export function hasCells({ runs }: Line): boolean {
  * The left edges that cells share in several lines. By these a cell is also found where the text before it was clipped,
  * and leaves no gap.
  */
-export function columnsOf(lines: readonly Line[]): ReadonlySet<number> {
+export function columnsOf(lines: readonly Line[], minGap = CELL_GAP): ReadonlySet<number> {
   const places = lines.flatMap(({ runs }) =>
-    runs.filter((run, at) => isCellGap(runs[at - 1], run)).map(({ left }) => Math.round(left)),
+    runs.filter((run, at) => isGap(runs[at - 1], run, minGap)).map(({ left }) => Math.round(left)),
   );
   return new Set(places.filter((place, at) => places.indexOf(place) < at));
 }
 
 export function isCellGap(before: Run | undefined, run: Run): boolean {
-  return before !== undefined && run.left - before.right > CELL_GAP * Math.min(before.size, run.size);
+  return isGap(before, run, CELL_GAP);
+}
+
+/** Whether two runs are further apart than `width`, which is in em. */
+export function isGap(before: Run | undefined, run: Run, width: number): boolean {
+  return before !== undefined && run.left - before.right > width * Math.min(before.size, run.size);
 }
 
 interface Letters {
@@ -198,7 +225,7 @@ function lineText(line: Line, grid?: Letters): string {
     const isCut = before !== undefined && words === run.text && grid?.columns.has(Math.round(run.left));
     if (grid && !isRightToLeft && (isCell || isCut || !before)) {
       const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + WIDEST_GAP);
-      text += " ".repeat(Math.max(before ? 2 : 0, column - widthOf(text)));
+      text += " ".repeat(Math.max(before ? CELL_SPACES : 0, column - widthOf(text)));
     } else if (isCell) text += "   ";
     else if (before && isApart(before, run, text, words)) text += " ";
     text += text.endsWith(" ") ? words.trimStart() : words;

@@ -202,6 +202,38 @@ test("a date that wraps in a narrow cell stays whole beside a text that wraps to
   ]);
 });
 
+test("where cells are as close as words, no cell gets the rest of its neighbour's text", async () => {
+  const row = (y: number, ...cells: readonly string[]) =>
+    cells.map((cell, at) => put(cell, [10, 66, 102, 155, 187][at] ?? 0, y));
+  expect(
+    await linesOf(
+      ...row(180, "刘洋", "迟延履", "495032.70", "确认", "某某财产保险股份有限"),
+      ...[put("行金", 66, 168), put("公司深圳分公司", 187, 168)],
+      ...row(150, "王建国", "诉讼费", "285276.66", "待核", "陈晓红"),
+    ),
+  ).toEqual([
+    expect.stringMatching(/^刘洋 +迟延履 495032.70 确认 +某某财产保险股份有限$/),
+    expect.stringMatching(/^ +行金 +公司深圳分公司$/),
+    expect.stringMatching(/^王建国 +诉讼费 285276.66 待核 +陈晓红$/),
+  ]);
+});
+
+test.each([
+  ["wraps", [put("Standing order to Bailiffs", 10, 166), put("and Sons, matter 40771", 10, 154)]],
+  ["has narrow letters", [`BT 70 Tz /F 10 Tf 10 166 Td (Standing order to Bailiffs and Sons) Tj ET`]],
+])("an amount stays below its heading beside an empty cell when the text before it %s", async (_, details) => {
+  const lines = await linesOf(
+    ...[put("Details", 10, 180), put("Out", 150, 180), put("In", 210, 180), put("Balance", 260, 180)],
+    ...[...details, put("841.76", 150, 166), put("158.24", 260, 166)],
+    ...[put("Card payment", 10, 140), put("95.00", 210, 140), put("253.24", 260, 140)],
+  );
+  const [heading = "", wrapped = ""] = lines ?? [];
+  expect([wrapped.indexOf("841.76"), wrapped.indexOf("158.24")]).toEqual([
+    heading.indexOf("Out"),
+    heading.indexOf("Balance"),
+  ]);
+});
+
 test("the items of an invoice stay apart when its headings and names wrap", async () => {
   const rules = [40, 150].map((y) => `10 ${y} m 250 ${y} l S`);
   const sides = [10, 90, 130, 190, 250].map((x) => `${x} 40 m ${x} 150 l S`);

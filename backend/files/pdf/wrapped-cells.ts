@@ -2,7 +2,7 @@
  * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
  * line by line, the cells' texts would interrupt each other.
  */
-import { columnsOf, isCellGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { columnsOf, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -13,6 +13,9 @@ const MARGINS = 1.3;
 const MIN_ROOM = 0.6;
 /** Texts that are narrower don't wrap: they are numbers and headings. */
 const MIN_WIDTH = 6;
+/** Cells with narrow margins are hardly further apart than words, but other lines have cells at the same place. */
+const MIN_GAP = 0.2;
+const WIDEST_SPACE = 0.5;
 
 const SENTENCE_END = /[。；：！？.;:!?]$|\.{4}\s*\d+$/;
 /** Matches the beginning of a new clause. */
@@ -33,20 +36,22 @@ interface Cell {
 export function withWholeCells(lines: readonly Line[]): Line[] {
   const rows: Line[] = [];
   const edge = Math.max(...lines.map(({ right }) => right));
-  const columns = columnsOf(lines);
+  const columns = columnsOf(lines, MIN_GAP);
+  const placed = lines.flatMap((line) => piecesOf(line, columns).slice(1));
   let cells: Cell[] = [];
   for (const line of lines) {
-    const pieces = piecesOf(line);
+    const pieces = piecesOf(line, columns);
     // A line with Latin text alone in every cell is taken for a new row.
     const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => runs.some(({ text }) => HAN.test(text)));
     const above = pieces.map((piece) => (mayGoOn ? cells.find((cell) => goesOn(cell, piece)) : undefined));
     const row = rows.at(-1);
-    if (row && cells.length > 1 && above.every((cell) => cell !== undefined)) {
+    const isWrapped = cells.length > 1 && above.every((cell) => cell !== undefined);
+    if (row && isWrapped && !hasEmptyCell(row, above[0], placed)) {
       cells = cells.map((cell) => {
         const piece = pieces[above.indexOf(cell)];
         return piece ? { ...cell, runs: joined(cell.runs, textOf([piece]).trim()), last: piece } : cell;
       });
-      rows[rows.length - 1] = { ...row, runs: cells.flatMap(({ runs }) => runs) };
+      rows[rows.length - 1] = { ...row, runs: cells.flatMap(({ runs }) => runs), isJoined: true };
     } else {
       rows.push(line);
       // A paragraph can have gaps too, for instance between options to tick, but nothing is aligned with these.
@@ -62,6 +67,17 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
 }
 
 /**
+ * Whether a cell of the row is empty after the one that goes on. Then what follows has to stay below its heading, which
+ * it doesn't beside a longer text: nothing else tells money paid out from money paid in.
+ */
+function hasEmptyCell(row: Line, wrapped: Cell | undefined, placed: readonly Line[]): boolean {
+  const after = wrapped?.last.left ?? row.left;
+  return placed.some(
+    ({ left, right }) => left > after && row.runs.every((cell) => right < cell.left || cell.right < left),
+  );
+}
+
+/**
  * Whether the next word, which needs so much room, no longer fitted into the cell. A text that reaches the next cell
  * was clipped instead, and doesn't continue.
  */
@@ -70,8 +86,11 @@ function isFull({ last, end }: Cell, needed: number): boolean {
   return room > MIN_ROOM && room < needed + MARGINS;
 }
 
-function piecesOf(line: Line): Line[] {
-  const starts = line.runs.flatMap((run, at) => (at === 0 || isCellGap(line.runs[at - 1], run) ? [at] : []));
+function piecesOf(line: Line, columns: ReadonlySet<number>): Line[] {
+  const starts = line.runs.flatMap((run, at) => {
+    const gap = columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE;
+    return at === 0 || isGap(line.runs[at - 1], run, gap) ? [at] : [];
+  });
   return starts.map((start, at) => {
     const runs = line.runs.slice(start, starts[at + 1]);
     return { ...line, runs, left: runs[0]?.left ?? 0, right: Math.max(...runs.map(({ right }) => right)) };
