@@ -1,11 +1,21 @@
 /** Adds pages and blocks in the deck's looks, for agents' tools and the editor's own panel alike. */
 import { attempt } from "../../machine/index.ts";
 import { compact } from "../../shared/index.ts";
-import { type BlockRegion, collectNodeInfos, houseStyle, templateArea } from "../analysis/index.ts";
+import {
+  type BlockRegion,
+  collectNodeInfos,
+  drawnShare,
+  freeRoom,
+  houseStyle,
+  nodeIndex,
+  templateArea,
+  templateOf,
+} from "../analysis/index.ts";
 import type { CopiedElement, SlideSize } from "../file/index.ts";
 import { paintSmall, pictureColors } from "../host-services/index.ts";
 import { type OpRecord, targetOf } from "../ops/index.ts";
 import type { RenderSlide } from "../render/index.ts";
+import { isShapeNode } from "../text-fit/portable.ts";
 import type { NativeSlidesWorkspace } from "../workspace/index.ts";
 import {
   buildChartBlockOps,
@@ -21,10 +31,7 @@ import { type PlacementRequest, resolveBlockRegion } from "./blocks/placement.ts
 import { paintedRoom } from "./habits/painted-room.ts";
 import type { planNewPage } from "./pages/new-page.ts";
 
-/**
- * The least width of a block beside the template's drawings, in shares of the content area's width. Where there is
- * less, the block is placed over the drawings.
- */
+/** In shares of the place for content: a narrower region is too small for a block. */
 const SQUEEZED = 0.55;
 
 type Reads = Pick<
@@ -109,6 +116,17 @@ function besideOrOverDrawings<Placement extends { readonly region: BlockRegion }
   return find({ ...slide, nodes: slide.nodes.filter(({ decoration }) => !decoration) });
 }
 
+/**
+ * The place of replaced words, without the template's drawings that their frame reached over: a table would cover these.
+ */
+function besideDrawings(slide: RenderSlide, { region, replaced }: ReturnType<typeof resolveBlockRegion>): BlockRegion {
+  const node = replaced && nodeIndex(slide).get(replaced.id);
+  const isBare = node && isShapeNode(node) && node.fill.kind === "none" && !node.stroke;
+  if (!isBare || drawnShare(slide, node.box) === 0) return region;
+  const beside = freeRoom(templateOf(slide), node.box, { w: SQUEEZED * region.w, h: SQUEEZED * region.h }).region;
+  return beside.w > 0 ? beside : region;
+}
+
 /** Plans a block's region, and the ops that make room for it and add it. */
 export function planBlock(
   { slides, sizeEmu, template: { area, ...look } }: BlockPage,
@@ -129,7 +147,7 @@ export function planBlock(
   const region =
     isFree && !isMeasured && !style.isBusy && look.paint
       ? onEvenGround(slide, placement.region, least, look.paint)
-      : placement.region;
+      : besideDrawings(slide, placement);
   const isSaid = (caption: string) => collectNodeInfos(slide).some(({ text }) => text.includes(caption));
   const adding =
     "chart" in block

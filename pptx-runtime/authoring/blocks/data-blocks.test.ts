@@ -320,6 +320,13 @@ test("a chart that would be pressed flat below two points stands beside them, an
   expect(resolveBlockRegion(page, 0, { region: { ...below, y: 0.3 } }).trimmed).toEqual([]);
 });
 
+test("a chart takes a column beside text that is a little narrow, but high", async () => {
+  const page = await pageOf([text(2, [80, 40, 900, 60], "Title", { px: 40 }), panel(3, [77, 140, 690, 520])]);
+  const { region } = resolveBlockRegion(page, 0, {}, { least: CHART_ROOM });
+  expect(region.x).toBeGreaterThan(0.6);
+  expect(region.h).toBeGreaterThan(0.6);
+});
+
 test("a panel with a few lines of text is cut to make room for a chart", async () => {
   const title = text(2, [80, 40, 900, 60], "Title", { px: 40 });
   const shapes = [title, text(3, [70, 145, 1145, 490], "Two systems\nOne team", { fill: "FFFFFF" })];

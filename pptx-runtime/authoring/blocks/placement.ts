@@ -23,6 +23,8 @@ import { moveOp, nodeOp, type PageAt, textNodes } from "../node-ops.ts";
 
 const MIN_READABLE = { w: 0.25, h: 0.14 };
 const MAX_NEED = { w: 0.7, h: 0.45 };
+/** A narrower room shows a chart as well if it is higher by this factor, such as that beside a column of text. */
+const TALLER = 1.25;
 const PAGE_END = 1.0001;
 const REPLACED_TEXT_CHARS = 40;
 /** In shares of the page's height: the position above which a title must end. */
@@ -103,6 +105,8 @@ function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wa
     () => freeRoom(slide, below, least),
     () => freeRoom(slide, area, least),
     () => freeRoom(slide, below, { widest: Number.POSITIVE_INFINITY, ...least }),
+    // A table's words need their width.
+    ...(least.widest ? [() => freeRoom(slide, below, { ...least, w: least.w / TALLER, h: least.h * TALLER })] : []),
   ];
   for (const find of rooms) {
     const room = find();

@@ -4,7 +4,7 @@
  */
 import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact, isRecord } from "../../../shared/index.ts";
-import { areaOf, centreInside, type HouseStyle } from "../../analysis/index.ts";
+import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -39,6 +39,8 @@ const BELOW_HEADING_PT = 6;
 /** In shares of the page's shorter side: a shape up to this size with a single sign on it, or none, is a mark. */
 const MARK = 0.15;
 const SIGN = /^(?:\p{L}|\P{L}{0,3})$/u;
+/** The share of an element that lies on its card. Some reach a little over its edge. */
+const WHOLLY = 0.9;
 const NO_SHAPE = /^(?:textbox|freeform|line.*)$/;
 const BOX = /rect$/i;
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
@@ -76,10 +78,23 @@ function withGround(
     const paragraphs = Array.isArray(op.paragraphs) && op.paragraphs.map((one) => ({ align: "center", ...one }));
     return { ...op, fill: house.accent, ...(paragraphs && { paragraphs }) };
   }
-  const isLaidOn = cardBelow(op, below) !== undefined;
-  const { ink, ...look } = isOpen && words && !isLaidOn ? lookOfCards(house) : {};
+  const { ink, ...look } = isOpen ? openLook(op, words, isLaidOnCard(op, below), house) : {};
   const card = withRunLooks({ ...op, ...look }, { color: ink });
   return isHeadedCard(op) ? withAir(card, page) : card;
+}
+
+/** Words laid on a card need no ground of their own. An arrow or a bar without words is seen by its colour alone. */
+function openLook({ kind }: OpRecord, words: string, isLaidOn: boolean, house: PageLook): CardLook {
+  if (words && isLaidOn) return {};
+  const isCard = words || (!isLaidOn && BOX.test(String(kind)));
+  return isCard ? lookOfCards(house) : { fill: house.accent };
+}
+
+/** Words that run off their ground, such as a side column, can't be read on it. */
+function isLaidOnCard(op: OpRecord, below: readonly OpRecord[]): boolean {
+  const card = cardBelow(op, below);
+  const [box, ground] = [boxOf(op), card && boxOf(card)];
+  return box !== undefined && ground !== undefined && intersectionArea(box, ground) >= WHOLLY * areaOf(box);
 }
 
 function lookOfCards({ cardLook, card, accent, paper, background }: PageLook): CardLook {

@@ -1025,6 +1025,25 @@ test("words on a mid blue card are white, as people write them there", async () 
   expect(colors).toContainEqual(["Speed", "#FFFFFF"]);
 });
 
+test("a large arrow without words can be seen, and so can words that run off a side column", async () => {
+  const column = shapeXml({ id: 9, box: px(0, 0, 200, 720), properties: solidFillXml("00695C") });
+  const pages = [1, 2, 3].map(() => column + titled("Aims") + body);
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: pages }));
+  const drawn = (kind: string, [x, y, cx, cy]: number[], text?: string) => ({
+    op: "addElement",
+    target: { slide: 1 },
+    kind,
+    offset: { x, y, cx, cy },
+    ...(text && { paragraphs: [{ runs: [{ text }] }] }),
+  });
+  await agent.call("apply_ops", { ops: [drawn("rightArrow", [400, 400, 301, 200])] });
+  await agent.call("apply_ops", { ops: [drawn("roundRect", [40, 400, 302, 200], "Start with one group")] });
+  const fills = collectNodeInfos(snapshot().slides[1]!).flatMap(({ w, fill }) =>
+    w === 301 || w === 302 ? [fill] : [],
+  );
+  expect(fills).toEqual([expect.stringMatching(/^#/), expect.stringMatching(/^#/)]);
+});
+
 test("Arabic points begin at the right, also in a deck that is written from the left", async () => {
   const { agent } = await agentOn(DECK);
   const ops = [

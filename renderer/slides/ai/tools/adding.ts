@@ -1,6 +1,5 @@
 /** Tools that add elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
-import { luminance } from "../../../../ooxml/drawing/portable.ts";
 import { regionOf } from "../../../../pptx-runtime/analysis/index.ts";
 import type { SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../../shared/index.ts";
@@ -13,9 +12,6 @@ import { applyOps, drawOps } from "./ops.ts";
 import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
 import { allowWebPictures } from "./web-pictures.ts";
-
-/** The luminance below which a fill gets white text. */
-const DARK_FILL = 0.3;
 
 const length = z.number().optional();
 const color = z
@@ -86,7 +82,7 @@ const text = defineTool({
 const shape = defineTool({
   name: "add_shape",
   label: t.addShape,
-  description: "Adds a shape, with or without text.",
+  description: "Adds a shape, with or without text. Without a fill, it has the looks of the deck's own.",
   input: placed.extend({
     shape: z.string().describe("A preset such as rect, roundRect, ellipse, rightArrow or chevron"),
     fill: color,
@@ -94,12 +90,9 @@ const shape = defineTool({
     ...lettering.shape,
   }),
   isOffered: withoutScope,
-  async run(input, call) {
-    const accent = async () => (await api.getThemeColors(input.slideIndex)).find(({ slot }) => slot === "accent1");
-    const fill = input.fill ?? (await accent())?.color;
-    const ink = fill && ((luminance(fill) ?? 1) < DARK_FILL ? "#FFFFFF" : "#000000");
-    const paragraphs = input.text ? paragraphsOf(input.text, { align: "center", color: ink, ...input }) : undefined;
-    return insert("addElement", input, { kind: input.shape, fill, paragraphs }, call);
+  run(input, call) {
+    const paragraphs = input.text ? paragraphsOf(input.text, { align: "center", ...input }) : undefined;
+    return insert("addElement", input, { kind: input.shape, fill: input.fill, paragraphs }, call);
   },
 });
 
