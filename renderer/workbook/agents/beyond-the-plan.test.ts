@@ -143,6 +143,38 @@ test("an agent hears which formulas, names and sums over sheets leave out what i
   });
 });
 
+test("agents hear of sums through sheets that moved apart, and of columns that a sort left behind", async () => {
+  const record = (at: number, name: string) =>
+    `<row r="${at}">${number(`A${at}`, at)}${text(`B${at}`, name)}${number(`C${at}`, 9 - at)}${formula(`D${at}`, `C${at}*2`)}${text(`E${at}`, `on ${name}`)}</row>`;
+  const total = `<row r="1">${formula("A1", "SUM(Jan:Feb!C3)")}${formula("B1", "SUM(Jan:Feb!C1)")}</row>`;
+  const rows = [1, 2, 3].map((at) => record(at, ["pen", "cup", "ink"][at - 1] ?? "")).join("");
+  const names = ["Jan", "Feb"].map((name) => ({ name, rows }));
+  const book = await open(smallWorkbook([...names, { name: "Year", rows: total }]));
+  const insert = (id: string) => ({ op: "insert_rows", sheetId: id, row: 2, count: 1 }) as const;
+  const apart = [expect.stringMatching(/some of them only.*: Year!A1: =SUM\(Jan:Feb!C3\)$/)];
+  expect(await book.propose(insert("sheet-1"))).toMatchObject({ warnings: apart });
+  expect(await book.propose(insert("sheet-2"))).toMatchObject({ warnings: [] });
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  const sort = { op: "sort_range", sheetId, range: "B1:C3", byColumn: "C", order: "asc" } as const;
+  expect(await book.propose(sort)).toMatchObject({
+    warnings: [expect.stringMatching(/kept their order.*: Jan!E1:E3$/)],
+  });
+  expect(await book.propose(sort)).toMatchObject({ warnings: [] });
+});
+
+test("agents hear of totals that leave out the record that they put in below the headings", async () => {
+  const record = (row: number) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`;
+  const head = `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>`;
+  const rows = `${head}${[2, 3, 4].map(record).join("")}<row r="5">${formula("B5", "SUM(B2:B4)")}</row>`;
+  const book = await open(smallWorkbook([{ name: "Jan", rows }]));
+  const insert = { op: "insert_rows", sheetId, row: 2, count: 1 } as const;
+  const write: WorkbookOperation = { op: "set_range", sheetId, start: "A2", values: [["cup", 40]] };
+  expect(await book.propose(insert, write)).toMatchObject({
+    warnings: [expect.stringMatching(/begin right below.*: Jan!B6: =SUM\(B3:B5\)$/)],
+  });
+});
+
 test("a record over a table's totals is told of, and counts in a row above them", async () => {
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';

@@ -126,6 +126,17 @@ test("a filter follows its rows and columns on a sheet that isn't shown", async 
   expect([...saved.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d+)"/g)].map(([, row]) => row)).toEqual(["4", "6"]);
 });
 
+test("a changed filter of the file keeps what it asks when columns come in before it", async () => {
+  const rows = [1, 2, 3].map((at) => row(at, text(`A${at}`, `Item ${at}`), number(`B${at}`, at))).join("");
+  const book = await openWhole(smallWorkbook([{ rows, after: '<autoFilter ref="A1:B3"/>' }]));
+  const ask = (column: string, values: string[]) => ({ op: "set_filter_criteria", sheetId, column, values }) as const;
+  const insert = { op: "insert_cols", sheetId, column: "A", count: 2 } as const;
+  expect(await book.propose(ask("B", ["3"]), insert, ask("C", ["Item 3"]))).toMatchObject({ ok: true });
+  const saved = sheetXml(await book.save());
+  expect(saved).toMatch(/<autoFilter ref="C1:D3">.*val="Item 3".*<filterColumn colId="1"><filters><filter val="3"\/>/);
+  expect(saved).toMatch(/<row (?=[^>]*hidden="1")[^>]*r="2"/);
+});
+
 const table = (range: string) => ({ op: "add_table", sheetId, range }) as const;
 test.each<[string, ...WorkbookOperation[]]>([
   ["the list becomes one of them", table("A1:C4")],

@@ -25,6 +25,7 @@ import { applyToFile } from "./applying/apply-to-file.ts";
 import { unusedDefaultSheet } from "./applying/default-sheet.ts";
 import { leftOut } from "./applying/left-out.ts";
 import { watchReferences } from "./applying/lost-references.ts";
+import { tornRecords } from "./applying/torn-records.ts";
 import type { AgentChange } from "./beside-typing.ts";
 import {
   listSheets,
@@ -73,6 +74,7 @@ function targetOf(surface: PlanSurface, { state, workbook, runtime, isCurrent }:
     state,
     created: [],
     filled: [],
+    sorted: [],
     readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
     async load(sheetId, area) {
       const sheet = workbook.getSheetBySheetId(sheetId);
@@ -172,7 +174,7 @@ async function carryOutInFile(
     ok: true,
     changes: told.filter(Boolean).join("\n"),
     created: target.created,
-    warnings: [...warningsAfter(), ...leftOut(target)],
+    warnings: [...warningsAfter(), ...leftOut(target), ...tornRecords(target)],
     step,
   };
 }

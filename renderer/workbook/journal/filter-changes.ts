@@ -3,25 +3,21 @@ import type { FilterColumn } from "../../../shared/workbook/index.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { addTo, type JournalChange } from "./journal-change.ts";
 
-type Changed = number | "whole filter";
+export type ChangedFilterColumn = number | "whole filter";
 
-const changes = new WeakMap<EditJournal, Map<SheetId, Set<Changed>>>();
+const changes = new WeakMap<EditJournal, Map<SheetId, Set<ChangedFilterColumn>>>();
 
 /**
- * The filter columns that have changed. A save only replaces these, since the grid doesn't know all settings of a
- * file's filter.
+ * The filter columns that have changed, by their present places. A save only replaces these, since the grid doesn't know
+ * all settings of a file's filter.
  */
-export function changedFilterColumns(journal: EditJournal, sheetId: SheetId): ReadonlySet<Changed> {
-  return changes.get(journal)?.get(sheetId) ?? new Set();
+export function changedFilterColumns(journal: EditJournal, sheetId: SheetId): Set<ChangedFilterColumn> {
+  const onSheets = getOrCreate(changes, journal, () => new Map());
+  return getOrCreate(onSheets, sheetId, () => new Set());
 }
 
-export function markFilterChange(journal: EditJournal, sheetId: SheetId, changed: Changed): JournalChange {
-  const onSheets = getOrCreate(changes, journal, () => new Map());
-  return addTo(
-    getOrCreate(onSheets, sheetId, () => new Set()),
-    changed,
-  );
-}
+export const markFilterChange = (journal: EditJournal, sheetId: SheetId, changed: ChangedFilterColumn): JournalChange =>
+  addTo(changedFilterColumns(journal, sheetId), changed);
 
 /** The criteria of a table's filter, by the columns of the sheet. */
 export type TableFilter = ReadonlyMap<number, FilterColumn>;

@@ -3,12 +3,12 @@
  * these.
  */
 import { getOrCreate } from "../../../../shared/index.ts";
-import { areaAddress, areaContains } from "../../../../shared/workbook/index.ts";
+import { areaAddress, areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, tablesOf } from "../../formulas/index.ts";
-import { recordsAddedWithPlan } from "../../grid-extensions/index.ts";
+import { amountsAddedAbove, recordsAddedWithPlan } from "../../grid-extensions/index.ts";
 import type { PlanTarget } from "../../plans/index.ts";
 import { labelOf, told } from "./warnings.ts";
 
@@ -43,24 +43,25 @@ function overTotals({ workbook, state }: PlanTarget): string[] {
   });
 }
 
+const referencesOf = (formula: string, place: FormulaCell | undefined) =>
+  readFormulaReferences(formula).map(({ qualifier = place?.sheetName ?? "", area }) => ({ qualifier, area }));
+
+/** Running totals and moving averages are meant to begin or end at their own record. */
+const isOfRecord = (place: FormulaCell | undefined, qualifier: string, { startRow, endRow }: CellArea) =>
+  place !== undefined && sheetNameMatches(qualifier, place.sheetName) && place.row >= startRow && place.row <= endRow;
+
 function besideRecords(target: PlanTarget): string[] {
   const columns = new Map<number, { sheetName: string; column: number }[]>();
   for (const { row, ...cell } of recordsAddedWithPlan(target.workbook, target.state))
     getOrCreate(columns, row, () => []).push(cell);
   if (columns.size === 0) return [];
   return referring(target, (formula, place) => {
-    const references = readFormulaReferences(formula).map(({ qualifier = place?.sheetName ?? "", area }) => ({
-      qualifier,
-      area,
-    }));
+    const references = referencesOf(formula, place);
     return references.some(({ qualifier, area }) => {
       if (area.startRow === area.endRow) return false;
-      // Running totals and moving averages are meant to end at their own record.
-      const isOfRecord =
-        place && sheetNameMatches(qualifier, place.sheetName) && place.row >= area.startRow && place.row <= area.endRow;
       const row = area.endRow + 1;
       return (
-        !isOfRecord &&
+        !isOfRecord(place, qualifier, area) &&
         columns.get(row)?.some(
           ({ sheetName, column }) =>
             column >= area.startColumn &&
@@ -71,6 +72,26 @@ function besideRecords(target: PlanTarget): string[] {
         )
       );
     });
+  });
+}
+
+/** Finds references that begin right below new records, as where the newest is put in below the headings. */
+function belowRecords(target: PlanTarget): string[] {
+  const added = amountsAddedAbove(target.workbook, target.state);
+  if (added.length === 0) return [];
+  return referring(target, (formula, place) => {
+    const references = referencesOf(formula, place);
+    return references.some(({ qualifier, area }) =>
+      added.some(
+        ({ sheetName, row, column }) =>
+          row === area.startRow - 1 &&
+          area.endRow > area.startRow &&
+          column >= area.startColumn &&
+          column <= area.endColumn &&
+          sheetNameMatches(qualifier, sheetName) &&
+          !isOfRecord(place, qualifier, area),
+      ),
+    );
   });
 }
 
@@ -103,6 +124,10 @@ export const leftOut = (target: PlanTarget): string[] => [
   ...told(
     besideRecords(target),
     "These end right above the records that you added, and leave them out. Extend those that should cover them",
+  ),
+  ...told(
+    belowRecords(target),
+    "These begin right below the records that you added, and leave them out. Extend those that should cover them",
   ),
   ...told(
     besideSheets(target),

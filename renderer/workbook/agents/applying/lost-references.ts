@@ -1,16 +1,19 @@
 /** Finds references to cells that a plan has moved or deleted. The agent is warned about these. */
-import { cellAddress, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
+import { type CellArea, cellAddress, isSameArea, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import {
   BROKEN_REFERENCE,
   type CountedLine,
   countedLines,
   countsLines,
+  readFormulaReferences,
+  readsSpan,
   sheetNameMatches,
+  sheetsNamed,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, formulaSpeller, tablesOf } from "../../formulas/index.ts";
-import { toCurrentIndex } from "../../journal/index.ts";
+import { mapAreaToCurrent, toCurrentIndex } from "../../journal/index.ts";
 import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
 import { labelOf, told } from "./warnings.ts";
 
@@ -88,6 +91,36 @@ function watchCountedLines(target: PlanTarget, follow: (places: readonly Formula
   };
 }
 
+/**
+ * Finds formulas that read the same cells of several sheets, some of which have moved. Such a reference follows once all
+ * of its sheets have had the same change.
+ */
+function watchSpans(target: PlanTarget, follow: (places: readonly Formula[]) => (CellPlace | undefined)[]) {
+  const { workbook, state } = target;
+  const { structuralOps } = state.editJournal;
+  const moves = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
+  const before = formulasIn(target, readsSpan);
+  const places = follow(before);
+  return () => {
+    const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
+    const isMoved = (id: string, area: CellArea) => {
+      const now = mapAreaToCurrent((structuralOps.get(id) ?? []).slice(moves.get(id) ?? 0), area);
+      return !now || !isSameArea(now, area);
+    };
+    const readsMoved = (formula: string) =>
+      readFormulaReferences(formula).some(
+        ({ qualifier = "", area }) =>
+          qualifier.includes(":") && sheetsNamed(qualifier, sheets).some(({ id }) => isMoved(id, area)),
+      );
+    const after = new Map(before.length > 0 ? formulasIn(target, readsSpan).map((cell) => [keyOf(cell), cell]) : []);
+    return before.flatMap(({ formula }, at) => {
+      const place = places[at];
+      const now = place && after.get(keyOf(place));
+      return now?.formula === formula && readsMoved(formula) ? labelOf(now) : [];
+    });
+  };
+}
+
 /** Called before the plan is carried out. The returned function gives the warnings afterwards. */
 export function watchReferences(target: PlanTarget, operations: readonly WorkbookOperation[]): () => string[] {
   const deletes = operations.some(({ op }) => op.startsWith("delete_"));
@@ -96,6 +129,7 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
   const surroundings = { sheets, tables: tablesOf(target.state) };
   const follow = (places: readonly CellPlace[]) => placesAfter(operations, places, surroundings);
   const countedElsewhere = watchCountedLines(target, follow);
+  const partlyMoved = watchSpans(target, follow);
   const known = new Set(follow(formulasIn(target, isBroken)).flatMap((place) => (place ? keyOf(place) : [])));
   const knownBeside = brokenBesideCells(target);
   return () => {
@@ -110,6 +144,10 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
       ...told(
         countedElsewhere(),
         "These name a row or column by its number in a range, which is another one now. Mend them",
+      ),
+      ...told(
+        partlyMoved(),
+        "These read the same cells of several sheets, which have moved on some of them only. Change the others alike, then check these, and mend them if they still read other cells",
       ),
     ];
   };

@@ -154,3 +154,31 @@ test("a table whose records all go keeps an empty one with its formulas, above i
   }
   runtime.univer.dispose();
 });
+
+test("merged cells keep their contents when they lose their first rows or columns", async () => {
+  const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
+  const number = (at: string, value: number) => `<c r="${at}"><v>${value}</v></c>`;
+  const rows = [
+    `<row r="1">${text("B1", "Q1")}${text("E1", "Sum")}</row>`,
+    `<row r="2">${text("A2", "North")}${number("B2", 1)}${number("C2", 2)}<c r="E2"><f>SUM(B2:C4)</f></c></row>`,
+    `<row r="3">${number("B3", 4)}${number("C3", 8)}</row>`,
+    `<row r="4">${number("B4", 16)}${number("C4", 32)}</row>`,
+  ];
+  const merges = ["B1:C1", "A2:A4", "E2:E4"].map((ref) => `<mergeCell ref="${ref}"/>`).join("");
+  const bytes = smallWorkbook([{ rows: rows.join(""), after: `<mergeCells>${merges}</mergeCells>` }]);
+  const { runtime, sheet, workbook, calculation, save } = await openComputed(bytes);
+  const before = cellsOf(await save());
+  sheet.deleteRows(1, 1);
+  expect(cellsOf(await save())).toMatchObject({ A2: "North", B2: 4, E2: "=SUM(B2:C3)" });
+  sheet.deleteColumns(1, 1);
+  await calculation.settled();
+  expect(sheet.getRange("A1:D2").getValues()).toEqual([
+    [null, "Q1", null, "Sum"],
+    ["North", 8, null, 40],
+  ]);
+  expect(cellsOf(await save())).toEqual({ B1: "Q1", D1: "Sum", A2: "North", B2: 8, D2: "=SUM(B2:B3)", B3: 32 });
+  await workbook.undo();
+  await workbook.undo();
+  expect(cellsOf(await save())).toEqual(before);
+  runtime.univer.dispose();
+});

@@ -55,6 +55,7 @@ import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { cellsWritten } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { mergeControllerOf } from "./merge-controller.ts";
+import { keepingMergedContents } from "./merged-contents.ts";
 import { filterControllerOf } from "./moved-lines.ts";
 
 /**
@@ -76,7 +77,11 @@ export function installRemovedLines(runtime: GridRuntime, lazyWorkbookRef: Ref<L
         (params as Partial<GivenRows>).ranges ? insertRows(accessor, params as NewRows) : own(accessor, params),
     ),
     wrapMethod(RemoveColByRangeCommand, "handler", (own) =>
-      keepingPlace(runtime, "column", (accessor, params) => own(withoutSelecting(accessor), params) as boolean),
+      keepingPlace(runtime, "column", (accessor, params) => {
+        const sheet = getSheetCommandTarget(accessor.get(IUniverInstanceService), params)?.worksheet;
+        const remove = () => own(withoutSelecting(accessor), params) as boolean;
+        return sheet ? keepingMergedContents(runtime, accessor, sheet, "column", [params.range], remove) : remove();
+      }),
     ),
     followMerges(runtime),
     followFilter(runtime),
@@ -246,7 +251,9 @@ const removeRows =
       redos: [...emptying.redos, rows.removal],
       undos: [...rows.back, ...emptying.undos, ...hiding],
     };
-    return changeRows(accessor, RemoveRowCommand.id, target, ranges, changes, rows.listed);
+    return keepingMergedContents(runtime, accessor, sheet, "row", ranges, () =>
+      changeRows(accessor, RemoveRowCommand.id, target, ranges, changes, rows.listed),
+    );
   };
 
 function emptyCells(

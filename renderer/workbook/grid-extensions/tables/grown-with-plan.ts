@@ -63,10 +63,18 @@ export function recordsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook) {
   });
 }
 
-/**
- * Tells whether the plan that is being applied has written this formula itself. Such a formula isn't extended, since it
- * is meant as it is.
- */
+/** The amounts that the plan has added right above others, by their cells. */
+export function amountsAddedAbove(workbook: FWorkbook, state: LazyWorkbook) {
+  return currentCells(state, state.addedWithPlan).flatMap(
+    ({ sheetId, area: { startRow: row, startColumn: column } }) => {
+      const sheet = workbook.getSheetBySheetId(sheetId);
+      const isAmount = (at: number) => typeof sheet?.getSheet().getCellRaw(at, column)?.v === "number";
+      return sheet && isAmount(row) && isAmount(row + 1) ? { sheetName: sheet.getSheetName(), row, column } : [];
+    },
+  );
+}
+
+/** Whether the plan that is being applied has written this formula itself. Then it means the cells that it names. */
 export function isOfPlan(runtime: GridRuntime, { sheet, state }: WritingStep, row: number, column: number): boolean {
   if (!state?.flags.appliesPlan) return false;
   const { unitId, subUnitId: sheetId } = targetOf(sheet);

@@ -3,7 +3,7 @@ import { followedName, invertShift, type Shift } from "../../../../xlsx-runtime/
 import { CellEdits } from "../cell-edits.ts";
 import { followInClipboard } from "../clipboard.ts";
 import type { CellKey, SheetId } from "../edit-journal.ts";
-import { restingFilters } from "../filter-changes.ts";
+import { changedFilterColumns, restingFilters } from "../filter-changes.ts";
 import { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "../journal-change.ts";
 import { tableAfter } from "./coordinates.ts";
 import {
@@ -12,6 +12,7 @@ import {
   movedCell,
   movedChart,
   movedFilter,
+  movedFilterColumn,
   movedFormula,
   movedKey,
   movedPageSetup,
@@ -45,6 +46,17 @@ function entriesOf<Key, Value>(
     write(entries) {
       map.clear();
       for (const [key, value] of entries) map.set(key, value);
+    },
+    move,
+  };
+}
+
+function membersOf<Item>(set: Set<Item>, move: Move<Item>): Collection<Item> {
+  return {
+    read: () => [...set],
+    write(items) {
+      set.clear();
+      for (const item of items) set.add(item);
     },
     move,
   };
@@ -162,6 +174,7 @@ export function followShift(
     ),
     follow(listOf(journal.tableAdds, movedTable), moving),
     follow(entriesOf(restingFilters(journal, sheetId), movedFilter), moving),
+    follow(membersOf(changedFilterColumns(journal, sheetId), movedFilterColumn), moving),
     follow(listOf(journal.pivotAdds, movedPivot), moving),
     follow(
       entriesOf(journal.pivotRefreshUpdates, ([path, update], to) =>

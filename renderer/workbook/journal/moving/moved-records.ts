@@ -31,7 +31,7 @@ import {
   type SparklineChange,
   type VisualEdit,
 } from "../edit-journal.ts";
-import type { TableFilter } from "../filter-changes.ts";
+import type { ChangedFilterColumn, TableFilter } from "../filter-changes.ts";
 import { shiftAnchor } from "./anchors.ts";
 
 export interface Moving {
@@ -111,6 +111,13 @@ export function movedFilter([table, asked]: readonly [string, TableFilter], { sh
     return to === undefined ? [] : [[to, one] as const];
   });
   return [[table, new Map(moved)] as const];
+}
+
+/** The place of a changed filter column. Changes of a removed column are dropped. */
+export function movedFilterColumn(column: ChangedFilterColumn, { shift }: Moving): readonly ChangedFilterColumn[] {
+  if (column === "whole filter" || shift.axis === "row") return [column];
+  const to = shiftIndex(column, shift);
+  return to === undefined ? [] : [to];
 }
 
 const isRecord = (part: unknown): part is object => typeof part === "object" && part !== null && !Array.isArray(part);

@@ -224,6 +224,8 @@ export const CELL_EXECUTORS: Executors<
         placed.push({ row, column, data: { ...content, ...look } });
       }
     });
+    const moves = target.state.editJournal.structuralOps.get(op.sheetId)?.length ?? 0;
+    if (placed.length > 0) target.sorted.push({ sheetId: op.sheetId, area, moves });
     writeGridCells(target, sheet, placed);
   },
 

@@ -39,6 +39,7 @@ export function changeFile<Result>(
       state,
       created: [],
       filled: [],
+      sorted: [],
       readCells: (sheetId, area) => readFileCells(runtime, { workbook, state }, sheetId, area),
       async load(sheetId, area) {
         const sheet = sheetOf(target, sheetId);

@@ -20,7 +20,7 @@ export interface CreatedObject {
 interface FilledCells {
   readonly sheetId: string;
   readonly area: CellArea;
-  /** How often the sheet's rows and columns had moved when the cells were filled. */
+  /** How often the sheet's rows and columns had moved when the cells were written. */
   readonly moves: number;
 }
 
@@ -44,6 +44,8 @@ export interface PlanTarget {
   readonly created: CreatedObject[];
   /** The cells that were given contents or formats. */
   readonly filled: FilledCells[];
+  /** The cells that were put into another order. */
+  readonly sorted: FilledCells[];
 }
 
 export type OperationsByName = { readonly [Name in WorkbookOperationName]: WorkbookOperationOf<Name> };
