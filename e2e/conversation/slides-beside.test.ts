@@ -368,10 +368,10 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   await expect.poll(() => shown(recovered)).toContain("Unsaved");
   await recovered.press("ControlOrMeta+s");
   await editorInPanel(again, copyOf("年报"));
-  const decks = readdirSync(home.folder, { recursive: true, encoding: "utf8" }).filter((name) =>
-    /年报.*pptx$/.test(name),
-  );
-  expect(decks.filter((name) => textInFile(home.path(name)) !== "Original")).toEqual([
+  // The browser deletes folders of its own at any time, so its data isn't searched.
+  const stored = home.path(".quorvel");
+  const decks = readdirSync(stored, { recursive: true, encoding: "utf8" }).filter((name) => /年报.*pptx$/.test(name));
+  expect(decks.filter((name) => textInFile(join(stored, name)) !== "Original")).toEqual([
     expect.stringMatching(/output.年报_\d+_\d+\.pptx$/),
   ]);
   // The presentation has opened beside its conversation.

@@ -17,12 +17,13 @@ export function textInFile(path: string): string {
   return [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join("");
 }
 
-/** The number of locks of an open deck: one for its file, and one for its recovery data. */
+/** The number of files that lock an open deck: the lock itself, and the name of its owner. */
 export const LOCKS_OF_A_DECK = 2;
 
+/** Leaves out the temporary files through which the program renews a lock every few seconds. */
 export function locksIn(home: Home): string[] {
   const folder = join(home.userData, "pptx-document-locks");
-  return existsSync(folder) ? readdirSync(folder) : [];
+  return existsSync(folder) ? readdirSync(folder).filter((name) => !name.endsWith(".tmp")) : [];
 }
 
 /** A home folder without autosave, so that a file only changes when the test saves it. */

@@ -98,9 +98,14 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
   await enterKey(editor, model, "OpenAI");
   expect((await editor.ask(({ slidesApi }) => slidesApi.getAiSettings())).providers.kimi.apiKey).toMatch(/here$/);
 
-  const files = readdirSync(home.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   const holdsKey = (path: string) => orElse(() => readFileSync(path).includes(KEY), false);
-  expect(files.map(({ parentPath, name }) => join(parentPath, name)).filter(holdsKey)).toEqual([]);
+  const filesWithKey = () =>
+    readdirSync(home.folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .filter(holdsKey);
+  // The browser may delete a folder that is about to be searched, which makes the search fail.
+  await expect.poll(filesWithKey).toEqual([]);
   expect(JSON.stringify(await editor.ask(({ slidesApi }) => slidesApi.getAiSettings()))).not.toContain(KEY);
 });
 
