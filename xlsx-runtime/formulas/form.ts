@@ -4,6 +4,7 @@
  */
 import { ARGUMENT_COUNTS } from "./argument-counts.ts";
 import { rewriteCode, splitFormulaText } from "./segments.ts";
+import { quoteSheets } from "./tokens.ts";
 
 /**
  * The first error in a formula. `sign` is missing, superfluous, in the wrong place, or lacks an operand. Otherwise, a
@@ -56,7 +57,7 @@ const MAX_SHAPES = 5000;
 export function formulaFault(formula: string): FormulaFault | undefined {
   const shape = formula.replace(/\d+/g, "1");
   if (soundShapes.has(shape)) return undefined;
-  const fault = findFault(formula);
+  const fault = findFault(quoteSheets(formula));
   if (fault) return fault;
   if (soundShapes.size >= MAX_SHAPES) soundShapes.clear();
   soundShapes.add(shape);
@@ -183,17 +184,20 @@ const CHINESE_SIGN =
   /'(?:[^']|'')*'|[“”＂]([^“”＂"]*)[“”＂"]|[\u3000\uFF01-\uFF0F\uFF1A-\uFF20\uFF3B-\uFF40\uFF5B-\uFF5E]/gu;
 
 /**
- * Corrects a typed or pasted formula: characters of a Chinese keyboard are replaced, and missing brackets are added at
- * its end.
+ * Corrects a typed or pasted formula: names of sheets get the quotes that they need, characters of a Chinese keyboard
+ * are replaced, and missing brackets are added at its end.
  */
 export function mendFormula(text: string): string {
-  if (!formulaFault(text)) return text;
-  const mended = rewriteCode(text, (code) =>
-    code.replace(CHINESE_SIGN, (found, quoted?: string) => {
-      if (found.startsWith("'")) return found;
-      if (quoted !== undefined) return `"${quoted}"`;
-      return found === "\u3000" ? " " : String.fromCharCode(found.charCodeAt(0) - 0xfee0);
-    }),
+  const written = quoteSheets(text);
+  if (!formulaFault(written)) return written;
+  const mended = quoteSheets(
+    rewriteCode(text, (code) =>
+      code.replace(CHINESE_SIGN, (found, quoted?: string) => {
+        if (found.startsWith("'")) return found;
+        if (quoted !== undefined) return `"${quoted}"`;
+        return found === "\u3000" ? " " : String.fromCharCode(found.charCodeAt(0) - 0xfee0);
+      }),
+    ),
   );
   let closed = mended;
   for (let open = mended.split("(").length - 1; open > 0 && formulaFault(closed)?.sign === ")"; open--)

@@ -220,7 +220,12 @@ test.each([
 test.each([
   ...["=IF(A1,,3)+SUM(A1:B2 B1:C3,Sheet2!A:A)", "=-{1,2;-3,4}%", "=(A1,B2)", "=LAMBDA(x,x+1)(2)", "=PI()*1.5E+3"],
   ...["=SUM(,)+IF(A1,)", "=VLOOKUP(A1,(B:C,D:E),{1,2,3;4,5,6})", "=MyFunction()+My.SUM()"],
-  ...["=表1[金额（元）]+[@[a(b]]", `='It''s (new'!A1#&"（;"`, "=[1]Data!A1+#REF!+Data!#REF!", "=2024!A1+'[1]a b'!Rate"],
+  ...[
+    "=表1[金额（元）]+[@[a(b]]",
+    `='It''s (new'!A1#&"（;"`,
+    "=[1]Data!A1+#REF!+Data!#REF!",
+    "='2024'!A1+'[1]a b'!Rate",
+  ],
 ])("%s may stand in a file, and stays as it is", (formula) => {
   expect(formulaFault(formula)).toBeUndefined();
   expect(mendFormula(formula)).toBe(formula);
@@ -256,12 +261,19 @@ test.each([
   expect(formulaFault(after) ? undefined : after).toBe(mended);
 });
 
+test("files need quotes around names of sheets that begin with a digit, or look like a cell", () => {
+  const typed = '=SUM(1月:3月!B7)+Q1!$A$1+2月!税率+销售!A1+[1]Data!A1&"1月!B7"';
+  expect(formulaFault(typed)).toBeUndefined();
+  expect(mendFormula(typed)).toBe("=SUM('1月:3月'!B7)+'Q1'!$A$1+'2月'!税率+销售!A1+[1]Data!A1&\"1月!B7\"");
+  expect(mendFormula("=SUM（1月！B7）")).toBe("=SUM('1月'!B7)");
+});
+
 test.each([
   ["+D1+D2", "=+D1+D2"],
   [" -5-6 ", "=-5-6"],
   ["+SUM(D1:D2", "=+SUM(D1:D2)"],
   ["＋D1－（2）", "=+D1-(2)"],
-  ["-'1 月'!B2*2024!C3%", "=-'1 月'!B2*2024!C3%"],
+  ["-'1 月'!B2*2024!C3%", "=-'1 月'!B2*'2024'!C3%"],
   ["+单价*3", "=+单价*3"],
   ["-SUM(表1[金额])", "=-SUM(表1[金额])"],
   ["+1200-300-50.5", "=+1200-300-50.5"],

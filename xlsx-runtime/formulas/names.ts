@@ -12,7 +12,7 @@ const LETTER = String.raw`\p{L}\p{N}_.\\`;
 const SHEET = String.raw`'(?:[^']|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!`;
 // The quoted name of a sheet is skipped completely, unless it belongs to a defined name.
 const NAMED = new RegExp(
-  String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}?!'\[])|'(?:[^']|'')+'!)`,
+  String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}$?!'\[])|'(?:[^']|'')+'!)`,
   "gu",
 );
 const COLUMN = /^[A-Za-z]{1,3}$/;

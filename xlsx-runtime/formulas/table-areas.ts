@@ -19,7 +19,8 @@ interface FormulaPlace {
 }
 
 const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
-const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\]|\s*[(!'])/gu;
+const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\$]|\s*[(!'])/gu;
+const COLUMN = /^[A-Z]{1,3}$/i;
 const INNERMOST = /\[((?:'.|[^[\]'])*)\]/g;
 
 /**
@@ -35,7 +36,8 @@ export function resolveTableReferences(formula: string, tables: readonly Formula
         resolved +
         segment.replace(NAME, (name, offset: number) => {
           const isBeforeBrackets = offset + name.length === segment.length && segments[at + 1]?.startsWith("[");
-          const table = isBeforeBrackets ? undefined : named(name);
+          const isColumn = COLUMN.test(name) && (segment[offset + name.length] === ":" || segment[offset - 1] === ":");
+          const table = isBeforeBrackets || isColumn ? undefined : named(name);
           return table ? areaText(table, ["#Data"], [], place) : name;
         })
       );

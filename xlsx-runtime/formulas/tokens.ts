@@ -103,6 +103,14 @@ export function sheetPrefix(...names: string[]): string {
   return names.every(isPlain) ? `${names.join(":")}!` : `'${names.join(":").replaceAll("'", "''")}'!`;
 }
 
+/** Adds the quotes that files need around some names of sheets, as in '1月'!A1. */
+export function quoteSheets(formula: string): string {
+  if (!formula.includes("!")) return formula;
+  const quoted = (prefix: string) =>
+    /^['[]|^$/.test(prefix) ? prefix : sheetPrefix(...qualifierOf(prefix).split(":"));
+  return rewriteReferences(formula, { reference: (prefix, body) => quoted(prefix) + body, lonePrefix: quoted });
+}
+
 export function sheetNameMatches(qualifier: string, sheetName: string): boolean {
   return qualifier.toLowerCase() === sheetName.toLowerCase();
 }

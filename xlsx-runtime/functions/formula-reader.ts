@@ -16,6 +16,7 @@ const TAKING_AREAS = new Set(
 );
 
 const CELL = /^(?:.*!)?\$?[A-Z]{1,3}\$?\d{1,7}$/iu;
+const COLUMN = /^(?:.*!)?\$?[A-Z]{1,3}$/iu;
 const ELEMENT = /"(?:[^"]|"")*"|[^\s",;{}]+/g;
 /** Functions that handle unions themselves. All others get a single list of the union's cells. */
 const KNOWING_UNIONS = /^(AREAS|INDEX|RANK(\..*)?)$/i;
@@ -233,9 +234,17 @@ function partsOf(formula: string, reading: Reading, within: readonly string[] = 
     return isLambda(meant) ? meant : undefined;
   }
 
+  const isColumn = (place: number) => tokens[place]?.kind === "word" && COLUMN.test(tokens[place]?.text ?? "");
+  /** Whether a word is an end of whole columns such as D:D, which no name D can change. */
+  const isOfColumns = (place: number) =>
+    isColumn(place) &&
+    ((tokens[place + 1]?.text === ":" && isColumn(place + 2)) ||
+      (tokens[place - 1]?.text === ":" && isColumn(place - 2)));
+
   function meaningOf(word: string, scope: Scope): Part[] {
     const parameter = scope.get(word.toLowerCase());
     if (parameter) return [parameter.name];
+    if (isOfColumns(at - 1)) return [word];
     if (word.endsWith(ErrorType.REF)) return [ErrorType.REF];
     return meaningOfName(word) ?? [word];
   }

@@ -175,6 +175,32 @@ test("agents hear of totals that leave out the record that they put in below the
   });
 });
 
+test("agents hear of ranges that leave out the column that they put in beside the others", async () => {
+  const months = (row: number) => `${number(`A${row}`, row)}${number(`B${row}`, row)}${number(`C${row}`, row)}`;
+  const sums = `${formula("D1", "SUM(A1:C1)")}${formula("E1", "MAX(A1:C1)")}`;
+  const book = await open(
+    smallWorkbook([
+      { name: "Pay", rows: `<row r="1">${months(1)}${sums}</row><row r="2">${months(2)}</row>` },
+      { name: "Year", rows: `<row r="1">${formula("A1", "SUM(Pay!A2:C2)")}${formula("B1", "SUM(Pay!A:C)")}</row>` },
+    ]),
+  );
+  const insert = { op: "insert_cols", sheetId, column: "D", count: 1 } as const;
+  const write = (...values: string[]): WorkbookOperation => ({
+    op: "set_range",
+    sheetId,
+    start: "D1",
+    values: values.map((value) => [value]),
+  });
+  expect(await book.propose(insert, write("=A1*0.1", "=SUM(A2:C2)"))).toMatchObject({
+    warnings: [expect.stringMatching(/right before the columns.*: Pay!E1: =SUM\(A1:C1\); Pay!F1: =MAX\(A1:C1\)$/)],
+  });
+  await book.runtime.api.undo();
+  expect(await book.propose(insert, { op: "set_range", sheetId, start: "D1", values: [[4], [5]] })).toMatchObject({
+    changes: expect.stringMatching(/took in the cells.*: Pay!E1 is =SUM\(A1:D1\)$/),
+    warnings: [expect.stringMatching(/: Pay!F1: =MAX\(A1:C1\); Year!A1: =SUM\(Pay!A2:C2\)$/)],
+  });
+});
+
 test("a record over a table's totals is told of, and counts in a row above them", async () => {
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';

@@ -48,12 +48,15 @@ const IN_ROW_3: readonly (readonly [formula: string, result: CellScalar])[] = [
   ["本行单价*2", 40],
   ["单价至此", 30],
   ["单价占比", 0.2],
+  // A name may be the letter of a column, which still means the column in A:A and B$2.
+  ["SUM(明细!B$2:B$5)*B", 18],
 ];
 const MARKED = ["SUM(A2:A5*B2:B5)", 300] as const;
 
 const NAMES = {
   ...{ 单价: "计算!$A$2:$A$5", 数量: "计算!$B$2:$B$5", 地区: "计算!$C$2:$C$5", 税率: "0.1" },
   ...{ 本行单价: "计算!$A1", 单价至此: "SUM(计算!$A$2:$A1)", 单价占比: "本行单价/SUM(单价)" },
+  ...{ A: "计算!$B$2", B: "0.5" },
 };
 
 const FIRST = 5;

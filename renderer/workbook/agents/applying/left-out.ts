@@ -8,7 +8,7 @@ import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtim
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, tablesOf } from "../../formulas/index.ts";
-import { amountsAddedAbove, recordsAddedWithPlan } from "../../grid-extensions/index.ts";
+import { amountsAddedAbove, amountsAddedBeside, recordsAddedWithPlan } from "../../grid-extensions/index.ts";
 import type { PlanTarget } from "../../plans/index.ts";
 import { labelOf, told } from "./warnings.ts";
 
@@ -95,6 +95,36 @@ function belowRecords(target: PlanTarget): string[] {
   });
 }
 
+/** Finds references to a part of a row that end right before new amounts, as where a month comes after the others. */
+function besideColumns(target: PlanTarget): string[] {
+  const cellAt = (sheetName: string, row: number, column: number) => `${sheetName.toLowerCase()}!${row},${column}`;
+  const added = new Map(
+    amountsAddedBeside(target.workbook, target.state).map(({ sheet, row, column }) => [
+      cellAt(sheet.getSheetName(), row, column),
+      () => sheet.getRange(row, column).getFormula(),
+    ]),
+  );
+  if (added.size === 0) return [];
+  return referring(target, (formula, place) => {
+    const references = referencesOf(formula, place);
+    return references.some(({ qualifier, area }) => {
+      const { startRow: row, startColumn, endColumn } = area;
+      const next = endColumn + 1;
+      const formulaOf = added.get(cellAt(qualifier, row, next));
+      if (!formulaOf || area.endRow > row || startColumn === endColumn) return false;
+      const isOfSheet = place !== undefined && sheetNameMatches(qualifier, place.sheetName);
+      // Running totals end at their own column.
+      if (isOfSheet && place.column >= startColumn && place.column <= next) return false;
+      const isRead = references.some((other) => other.qualifier === qualifier && areaContains(other.area, row, next));
+      // The new cell may itself be a total of the others.
+      const isTotal = readFormulaReferences(formulaOf()).some(
+        ({ area: read }) => areaContains(read, row, startColumn) && areaContains(read, row, endColumn),
+      );
+      return !isRead && !isTotal;
+    });
+  });
+}
+
 /** Finds references to several sheets, such as all months, that a new sheet is adjacent to. */
 function besideSheets(target: PlanTarget): string[] {
   const added = new Set(target.created.flatMap(({ op, id }) => (/^(add|duplicate)_sheet$/.test(op) ? id : [])));
@@ -128,6 +158,10 @@ export const leftOut = (target: PlanTarget): string[] => [
   ...told(
     belowRecords(target),
     "These begin right below the records that you added, and leave them out. Extend those that should cover them",
+  ),
+  ...told(
+    besideColumns(target),
+    "These end right before the columns that you added, and leave them out. Extend those that should cover them",
   ),
   ...told(
     besideSheets(target),

@@ -22,3 +22,16 @@ test.each<[string, string, string | number, string]>([
   await workbook.undo();
   expect(sheet.getRange("D1:E1").getFormulas().flat()).toEqual(["", `=${formula}`]);
 });
+
+test.each([
+  ["formulas like those before them", ["=D2*2", "=E2*2"], "=SUM(A1:E1)"],
+  ["other formulas", ["=SUM(A1:C1)", "=MAX(A1:C1)"], "=SUM(A1:C1)"],
+])("two columns with %s", async (_, entries, expected) => {
+  const cells = ["A", "B", "C"].map((column) => `<c r="${column}1"><f>${column}2*2</f><v>10</v></c>`).join("");
+  const { runtime, state, sheet } = await openLoaded(
+    smallWorkbook([{ rows: `<row r="1">${cells}<c r="F1"><f>SUM(A1:C1)</f><v>30</v></c></row>` }]),
+  );
+  growRowSums(runtime, { current: state });
+  sheet.getRange("D1:E1").setValues([entries]);
+  expect(sheet.getRange("F1").getFormula()).toBe(expected);
+});

@@ -1,6 +1,6 @@
 /**
- * Extends sums at the end of a row when a column that was inserted right before them is filled. It lies outside their
- * ranges, so its amounts would silently be missing.
+ * Extends sums at the end of a row when columns that were inserted right before them are filled. They lie outside their
+ * ranges, so their amounts would silently be missing.
  */
 import { type ICellData, ObjectMatrix } from "@univerjs/core";
 import { parseArea } from "../../../../shared/workbook/index.ts";
@@ -11,24 +11,27 @@ import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { isOfPlan, writeTotals } from "./grown-with-plan.ts";
 import { contentAt, followAllWriting, type WrittenLines, writtenLines } from "./writing-steps.ts";
 
+/** The formula without its references. */
+const kindOf = (formula: string) => rewriteReferences(formula, { reference: () => "" });
+
 /**
- * The formula with its range extended by the cell. Undefined if no range of the row ends right before the cell.
+ * The formula with its range extended by these cells. Undefined if no range of the row ends right before them.
  * References to single cells, such as a rate, are no ranges.
  */
-function withCell(formula: string, row: number, column: number): string | undefined {
+function withCells(formula: string, row: number, first: number, last: number): string | undefined {
   let isLonger = false;
   let isReadAlone = false;
   const longer = rewriteReferences(formula, {
     reference(prefix, body) {
       const area = parseArea(body);
       if (prefix || !area || area.startRow !== row || area.endRow !== row) return prefix + body;
-      isReadAlone ||= area.startColumn <= column && area.endColumn >= column;
+      isReadAlone ||= area.startColumn <= last && area.endColumn >= first;
       const corners = cornersOf(body);
-      const last = corners.filter((corner) => corner.column === area.endColumn);
-      const isBefore = area.endColumn === column - 1 && area.startColumn < area.endColumn;
-      if (!isBefore || last.some(({ fixedColumn }) => fixedColumn)) return body;
+      const ends = corners.filter((corner) => corner.column === area.endColumn);
+      const isBefore = area.endColumn === first - 1 && area.startColumn < area.endColumn;
+      if (!isBefore || ends.some(({ fixedColumn }) => fixedColumn)) return body;
       isLonger = true;
-      for (const corner of last) corner.column = column;
+      for (const corner of ends) corner.column = last;
       return cornersText(corners);
     },
   });
@@ -46,6 +49,11 @@ export function growRowSums(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     };
     const sums = new ObjectMatrix<ICellData>();
     const isNumber = (row: number, column: number) => typeof sheet.getSheet().getCellRaw(row, column)?.v === "number";
+    /** Whether a new cell has an amount. A new formula has no result yet, but may be like the one on its left. */
+    const isAmount = (row: number, column: number) => {
+      const formula = isNumber(row, column) ? "" : ownFormulaAt(sheet, row, column);
+      return formula === "" ? isNumber(row, column) : kindOf(formula) === kindOf(ownFormulaAt(sheet, row, column - 1));
+    };
     for (const [row, lines] of written) {
       const cells = cellsInRow(sheet, row);
       for (const line of lines)
@@ -54,9 +62,11 @@ export function growRowSums(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
           const next = cells[column + 1];
           // This comes first because it excludes nearly all cells of a long list.
           if (!(next?.f || next?.si) || column === 0 || !isNew(row, column)) continue;
-          if (!isNumber(row, column) || !isNumber(row, column - 1)) continue;
+          let first = column + 1;
+          while (first > 1 && isNew(row, first - 1) && isAmount(row, first - 1)) first--;
+          if (first > column || !isNumber(row, first - 1)) continue;
           const formula = ownFormulaAt(sheet, row, column + 1);
-          const longer = formula && withCell(formula, row, column);
+          const longer = formula && withCells(formula, row, first, column);
           if (longer && !isOfPlan(runtime, writing, row, column + 1))
             sums.setValue(row, column + 1, { f: longer, si: null });
         }

@@ -3,10 +3,10 @@
  */
 import type { ICellData, ObjectMatrix } from "@univerjs/core";
 import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
-import type { FWorkbook } from "@univerjs/sheets/facade";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, areaContains, cellAddress, cellArea, isSameArea } from "../../../../shared/workbook/index.ts";
-import { areLikeRecords, cellsInRow, namesTotals, tablesOf } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, historyOf, targetOf } from "../../grid/index.ts";
+import { areLikeRecords, cellsInRow, kindAt, namesTotals, tablesOf } from "../../formulas/index.ts";
+import { type Disposer, type GridRuntime, hasContent, historyOf, targetOf } from "../../grid/index.ts";
 import { mapAreaToCurrent } from "../../journal/index.ts";
 import type { LazyWorkbook, PlanCell, Ref } from "../../view/index.ts";
 import { contentAt, followAllWriting, type WritingStep, writeAlong, writtenLines } from "./writing-steps.ts";
@@ -72,6 +72,24 @@ export function amountsAddedAbove(workbook: FWorkbook, state: LazyWorkbook) {
       return sheet && isAmount(row) && isAmount(row + 1) ? { sheetName: sheet.getSheetName(), row, column } : [];
     },
   );
+}
+
+/** The amounts that the plan has added right beside others, as those of a further month, by their cells. */
+export function amountsAddedBeside(workbook: FWorkbook, state: LazyWorkbook) {
+  const known = new Set<string>();
+  return currentCells(state, state.addedWithPlan).flatMap(({ sheetId, area: { startRow, startColumn: column } }) => {
+    const sheet = workbook.getSheetBySheetId(sheetId);
+    const found: { sheet: FWorksheet; row: number; column: number }[] = [];
+    if (!sheet || column === 0) return found;
+    for (let row = startRow; hasContent(sheet.getSheet().getCellRaw(row, column)); row++) {
+      const place = `${sheetId}!${row},${column}`;
+      if (known.has(place)) break;
+      known.add(place);
+      const kind = kindAt(sheet, row, column);
+      if (kind !== "text" && kind === kindAt(sheet, row, column - 1)) found.push({ sheet, row, column });
+    }
+    return found;
+  });
 }
 
 /** Whether the plan that is being applied has written this formula itself. Then it means the cells that it names. */
