@@ -168,7 +168,7 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
 }
 
 /** Whether a column holds prose: most of its lines are full, and there is punctuation. */
-function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
+export function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
   if (pieces.length < MIN_LINES) return false;
   const widths = pieces.map(
     (runs) => Math.max(...runs.map(({ right }) => right)) - Math.min(...runs.map(({ left }) => left)),

@@ -43,6 +43,9 @@ const TOUCHING_AMOUNTS = /\d{1,3}(?:,\d{3})*\.\d\d(?=[-−]?\d{1,3}(?:,\d{3})*\.
 /** How many of the last lines can still get another run. Cells beside it may be centred vertically in a high row. */
 const LINES_IN_REACH = 12;
 
+/** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
+const LABEL = /^(?=.*\d).{1,12}$/;
+
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
 /** Whether a text begins with a Chinese character, or with a mark or letter as wide as one. */
@@ -148,12 +151,14 @@ export function textOf(lines: readonly Line[]): string {
   const left = Math.min(...lines.map((line) => line.left));
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
   const letter = letterIn(lines, LETTER_WIDTH * (sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1));
+  const isAligned = lines.some(hasCells);
   const texts: string[] = [];
   for (let start = 0, end = 1; end <= lines.length; end++) {
     const [before, line] = [lines[end - 1], lines[end]];
     if (before && line && line.baseline - before.baseline < 2 * Math.max(before.size, line.size)) continue;
     const near = lines.slice(start, end);
-    const grid = near.some(hasCells) ? { left, letter, columns: columnsOf(near) } : undefined;
+    const isPlaced = near.some((one) => hasCells(one) || (isAligned && isLabel(one)));
+    const grid = isPlaced ? { left, letter, columns: columnsOf(near) } : undefined;
     texts.push(...near.map((one) => lineText(one, grid)));
     start = end;
   }
@@ -174,6 +179,11 @@ function letterIn(lines: readonly Line[], usual: number): number {
     });
   });
   return Math.max(NARROWEST * usual, Math.min(usual, ...fitting));
+}
+
+/** Whether a line has only a short figure, as above a bar: its place alone tells to which of them it belongs. */
+function isLabel({ runs: [first, ...others] }: Line): boolean {
+  return first !== undefined && others.length === 0 && !first.isBlock && LABEL.test(first.text.trim());
 }
 
 export function hasCells({ runs }: Line): boolean {
@@ -240,6 +250,8 @@ function lineText(line: Line, grid?: Letters): string {
 
 function isApart(before: Run, run: Run, text: string, words: string): boolean {
   if (text.endsWith(" ") || words.startsWith(" ")) return false;
+  // The limits of a tolerance, such as +0.021 and 0, touch at different heights.
+  if (/\d$/.test(text) && /^\d/.test(words) && Math.abs(run.baseline - before.baseline) > run.size / 4) return true;
   const gap = Math.max(run.left - before.right, before.left - run.right) / Math.min(before.size, run.size);
   return gap > (isWide(text.at(-1) ?? "") && isWide(words) ? HAN_GAP : WORD_GAP);
 }

@@ -53,8 +53,10 @@ test("what stands on a line is one, in whatever order it was drawn, and words wi
       put("元", 67.8, 100),
       put("10", 10, 80),
       put("6", 21.1, 84, 6),
+      put("+0.021", 10, 62, 6),
+      put("0", 28.5, 59.5, 6),
     ),
-  ).toEqual(["Printer 3 2600", "Toner   40 318", "总价：88000元", "10⁶"]);
+  ).toEqual(["Printer 3 2600", "Toner   40 318", "总价：88000元", "10⁶", "+0.021 0"]);
 });
 
 test("a price that is struck out doesn't run into the one that holds", async () => {
@@ -123,6 +125,49 @@ test("what is wider than its cell stays in it, and figures that touch are two", 
     "Sum | 62,100.00 | 46,350.00",
   ]);
   expect(await linesOf(put("286,500.003,438,000.00", 10, 100))).toEqual(["286,500.00 3,438,000.00"]);
+});
+
+test("a chart's figures stay at their bars, and the lines behind these make no cells", async () => {
+  const quarters = ["Q1", "Q2", "Q3"].map((name, at) => put(name, 60 + at * 60, 20));
+  const above = [put("660", 58, 110), put("480", 118, 60), put("852", 178, 160)];
+  const lines = (await linesOf(...above, ...quarters)) ?? [];
+  const places = ["660", "480", "852"].map((figure) => lines.find((line) => line.includes(figure))?.indexOf(figure));
+  const names = ["Q1", "Q2", "Q3"].map((name) => lines.at(-1)?.indexOf(name) ?? -1);
+  expect(places.map((place, at) => Math.abs((place ?? -1) - (names[at] ?? -1)) < 3)).toEqual([true, true, true]);
+
+  const scale = ["60 20 m 210 20 l S", ...[60, 110, 160, 210].map((x) => `${x} 20 m ${x} 130 l S`)];
+  const bars = [put("Legal", 20, 100), put("44", 105, 100), put("IT", 20, 60), put("205", 180, 60)];
+  expect((await linesOf(...scale, ...bars))?.map((line) => line.replace(/ +/g, " "))).toEqual(["Legal 44", "IT 205"]);
+});
+
+test.each([
+  ["around the figures only", [100, 150, 200].map((x) => `${x} 20 m ${x} 95 l S`)],
+  ["above the sums only, drawn cell by cell", []],
+])("rows keep their names where a table has lines %s", async (_, sides) => {
+  const edges = [20, 45, 70, 95].flatMap((y) => [`100 ${y} m 150 ${y} l S`, `150 ${y} m 200 ${y} l S`]);
+  const rows = [
+    ["Plan", "2025", "2026"],
+    ["Rent", "120", "90"],
+    ["Sum", "520", "500"],
+  ].flatMap(([name = "", ...figures], at) => [
+    put(name, 20, 78 - at * 25),
+    ...figures.map((figure, column) => put(figure, 110 + column * 50, 78 - at * 25)),
+  ]);
+  expect((await linesOf(...edges, ...sides, ...rows))?.map((line) => line.trim().replace(/ +/g, " "))).toEqual([
+    "Plan 2025 2026",
+    "Rent 120 90",
+    "Sum 520 500",
+  ]);
+});
+
+test("a remark beside a table stays with its row", async () => {
+  const rules = [20, 45, 70].map((y) => `10 ${y} m 110 ${y} l S`);
+  const sides = [10, 60, 110].map((x) => `${x} 20 m ${x} 70 l S`);
+  const rows = [put("Li", 14, 53), put("880", 64, 53), put("Wang", 14, 28), put("315", 64, 28), put("paid", 130, 28)];
+  expect((await linesOf(...rules, ...sides, ...rows))?.map((line) => line.replace(/ +/g, " "))).toEqual([
+    "Li 880",
+    "Wang 315 paid",
+  ]);
 });
 
 test("a fraction in the line leaves a power with its figure", async () => {

@@ -3,6 +3,7 @@
  * together.
  */
 import { getOrCreate } from "../../../shared/index.ts";
+import { isRunningText } from "./columns.ts";
 import { cutOff, FIGURE } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isWide, type Line, linesOf, neededRoom, textOf } from "./lines.ts";
@@ -35,7 +36,9 @@ interface Grid {
 
 /** Replaces the runs inside each ruled table by a single run with the table's text. */
 export function withTables(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
-  const grids = gridsOf(rules);
+  const all = gridsOf(rules);
+  const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
+  const grids = all.filter((grid) => !isPartOfRows(grid, runs, free));
   return grids.reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
     const outside: Run[] = [];
@@ -48,6 +51,30 @@ export function withTables(runs: readonly Run[], rules: readonly Box[]): readonl
     const isTable = new Set([...inside.keys()].map((cell) => cell % columns)).size > 1;
     return isTable ? [...outside, { ...tableOf(grid, inside), baseline: endOf(grid, grids) }] : others;
   }, runs);
+}
+
+/**
+ * Whether the rows of a table go on beyond its ruling lines: many budgets have lines around their figures only,
+ * statements above their sums, and some lists have remarks beside them. Such rows are read line by line, or the figures
+ * would lose their names, and the remarks their rows.
+ */
+function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): boolean {
+  const [left = 0, right = 0, top = 0, bottom = 0] = [grid.xs[0], grid.xs.at(-1), grid.ys[0], grid.ys.at(-1)];
+  // Invoices have a text in the margin that runs downwards, letter by letter.
+  const isLevel = ({ text }: Run) => !isWide(text.trim()) || [...text.trim()].length > 1;
+  const beside = free.filter((run) => isLevel(run) && top < run.baseline && run.baseline < bottom + NEAR);
+  const [names = [], remarks = []] = [
+    linesOf(beside.filter((run) => run.right < left + NEAR)),
+    linesOf(beside.filter((run) => run.left > right - NEAR)),
+  ].map((lines) => (isRunningText(lines.map((line) => line.runs)) ? [] : lines));
+  if (names.length + remarks.length === 0) return false;
+  const rows = linesOf(runs.filter((run) => cellAt(grid, run) !== undefined));
+  const isIn = (lines: readonly Line[]) => (line: Line) =>
+    lines.some(({ baseline }) => Math.abs(baseline - line.baseline) < line.size / 4);
+  const named = rows.filter(isIn(names)).length;
+  if (named > 1 && named * 2 > rows.length) return true;
+  // Where most texts wrap, line by line would mix them.
+  return remarks.length > 0 && rows.length < 2 * grid.ys.length && remarks.every(isIn(rows));
 }
 
 /** The bottom of a table, or of a shorter one to its right: whichever begins further to the left is read first. */
@@ -85,7 +112,9 @@ function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefin
   const ys = placesOf([...rows.map(({ at }) => at), ...outer(ends(columns))]);
   const width = xs.length - 1;
   const count = width * (ys.length - 1);
-  if (width < 2 || count < 2 || count > MAX_FIELDS) return undefined;
+  // The lines behind the bars of a chart stand on its axis, and no other line closes them.
+  const isChart = rows.length === 1 && ys.length === 2;
+  if (width < 2 || count < 2 || count > MAX_FIELDS || isChart) return undefined;
   const parts = Array.from({ length: count }, (_, at) => at);
   const first = (at: number): number => (parts[at] === at ? at : first(parts[at] ?? at));
   const unite = (one: number, other: number) => {
