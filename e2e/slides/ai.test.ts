@@ -240,6 +240,22 @@ test("the model hears which words are set off, which fonts are missing, and what
   ]);
 });
 
+test("an edit beside a diagram whose pixels can't be read counts as done", async () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="40"><foreignObject width="90" height="40"><p xmlns="http://www.w3.org/1999/xhtml">Step</p></foreignObject></svg>`;
+  const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
+  const slide = {
+    shapes: pictureXml("rId2", { id: 2, box }) + card(3, "Plan", 200),
+    rels: [{ id: "rId2", type: "image", target: "../media/image1.svg" }],
+  };
+  const { model, editor, outputs } = await openPanel({
+    deck: buildDeck({ slides: [slide], parts: { "ppt/media/image1.svg": svg } }),
+  });
+  model.script(scripting('setText(els[1].id, "Done")'), { text: "改好了" });
+  await send(editor, "改写");
+  await answered(editor, "改好了");
+  expect(outputs()).toEqual([expect.stringContaining("Applied 1 content")]);
+});
+
 test("a chart that is added by an op has the colours of its slide, even if the op names none", async () => {
   const white = (text: string) =>
     `<a:p><a:r><a:rPr sz="2000">${solidFillXml("FFFFFF")}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;

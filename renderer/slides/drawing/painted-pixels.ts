@@ -2,6 +2,7 @@
 import type { PaintPage } from "../../../pptx-runtime/analysis/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { paintDecodedSlide } from "../../../pptx-runtime/paint/index.ts";
+import { orElse } from "../../../shared/index.ts";
 import { drawable, pageSurface } from "./page-surface.ts";
 import { prepareSlides } from "./readiness.ts";
 
@@ -25,5 +26,7 @@ const paintSmall: PaintPage = (slide, width) => {
   const ctx = drawable(new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true }));
   ctx.scale(scale, scale);
   paintDecodedSlide(pageSurface(ctx), slide);
-  return { width, height, rgba: ctx.getImageData(0, 0, width, height).data };
+  // Browsers don't give away the pixels of an SVG with foreign content, such as the words of many diagrams.
+  const pixels = orElse(() => ctx.getImageData(0, 0, width, height), undefined);
+  return pixels && { width, height, rgba: pixels.data };
 };

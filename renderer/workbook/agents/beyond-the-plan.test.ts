@@ -163,16 +163,24 @@ test("agents hear of sums through sheets that moved apart, and of columns that a
   expect(await book.propose(sort)).toMatchObject({ warnings: [] });
 });
 
-test("agents hear of totals that leave out the record that they put in below the headings", async () => {
+test("agents hear of totals that leave out the records that they put in below the headings, but not the headings", async () => {
   const record = (row: number) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`;
   const head = `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>`;
   const rows = `${head}${[2, 3, 4].map(record).join("")}<row r="5">${formula("B5", "SUM(B2:B4)")}</row>`;
   const book = await open(smallWorkbook([{ name: "Jan", rows }]));
-  const insert = { op: "insert_rows", sheetId, row: 2, count: 1 } as const;
-  const write: WorkbookOperation = { op: "set_range", sheetId, start: "A2", values: [["cup", 40]] };
-  expect(await book.propose(insert, write)).toMatchObject({
-    warnings: [expect.stringMatching(/begin right below.*: Jan!B6: =SUM\(B3:B5\)$/)],
+  const insert = { op: "insert_rows", sheetId, row: 2, count: 2 } as const;
+  const put = (start: string, ...values: (string | number)[][]): WorkbookOperation => ({
+    ...{ op: "set_range", sheetId, start, values },
   });
+  expect(await book.propose(insert, put("A2", ["cup", 40], ["ink", 50]))).toMatchObject({
+    warnings: [expect.stringMatching(/begin right below.*: Jan!B7: =SUM\(B4:B6\)$/)],
+  });
+  const records = [
+    ["pen", 1],
+    ["cup", 2],
+    ["Sum", "=SUM(E2:E3)"],
+  ];
+  expect(await book.propose(put("D1", ["Year", 2026]), put("D2", ...records))).toMatchObject({ warnings: [] });
 });
 
 test("agents hear of ranges that leave out the column that they put in beside the others", async () => {

@@ -26,6 +26,7 @@ import { growRowSums } from "./tables/growing-row-sums.ts";
 import { growTables } from "./tables/growing-tables.ts";
 import { growTotals } from "./tables/growing-totals.ts";
 import { noteAddedCells } from "./tables/grown-with-plan.ts";
+import { splitMergesInTables } from "./tables/merges-in-tables.ts";
 import { moveTablesWithCells } from "./tables/moved-tables.ts";
 import { completeRecords } from "./tables/new-records.ts";
 import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
@@ -58,6 +59,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     fillCalculatedColumns(runtime, lazyWorkbookRef),
     startCalculatedColumns(runtime, lazyWorkbookRef),
     moveTablesWithCells(runtime, lazyWorkbookRef),
+    splitMergesInTables(runtime, lazyWorkbookRef),
     growTables(runtime, lazyWorkbookRef),
     completeRecords(runtime, lazyWorkbookRef),
     growTotals(runtime, lazyWorkbookRef),

@@ -3,7 +3,7 @@ import { MoveRangeCommand } from "@univerjs/sheets";
 import { afterEach, expect, test, vi } from "vitest";
 import { areaAddress } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
-import { area, cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { area, cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { tablesOf } from "../formulas/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
@@ -165,6 +165,22 @@ test("a part of a table leaves it where it is, and no table comes to lie on anot
   expect([areas(), sheet.getRange("A11").getValue()]).toEqual([["A1:C4", "E1:F3"], "bolt"]);
   await runtime.api.executeCommand(MoveRangeCommand.id, move("E1:F3", "C2:D4"));
   expect([areas(), sheet.getRange("E1").getValue()]).toEqual([["A1:C4", "E1:F3"], "Item"]);
+  runtime.univer.dispose();
+});
+
+test("merged cells are split where they come into a table, and move along with one", async () => {
+  const { runtime, workbook, sheet, save } = await openComputed(stock());
+  const merged = () => sheet.getMergeData().map((range) => range.getA1Notation());
+  for (const range of ["H1:I1", "A6:C6"]) sheet.getRange(range).merge();
+  await runtime.api.executeCommand(MoveRangeCommand.id, move("H1:I1", "B2:C2"));
+  expect(merged()).toEqual(["A6:C6"]);
+  await workbook.undo();
+  expect(merged().toSorted()).toEqual(["A6:C6", "H1:I1"]);
+  await workbook.redo();
+  await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C6", "A4:C9"));
+  sheet.deleteRows(4, 1);
+  expect(merged()).toEqual(["A8:C8"]);
+  expect(sheetXml(await save()).match(/<mergeCell .*?>/g)).toEqual(['<mergeCell ref="A8:C8"/>']);
   runtime.univer.dispose();
 });
 

@@ -1,6 +1,6 @@
 /** Finds out whether a workbook is in use, as far as the page and the host know. */
 import { randomUUID } from "node:crypto";
-import { pause } from "../../../../shared/index.ts";
+import { pause, withDeadline } from "../../../../shared/index.ts";
 import {
   isSameSaveSource,
   type ResidentCloseReply,
@@ -67,8 +67,9 @@ export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWork
 export async function settleHostedEditor(host: WorkbookHost, identity: HostedEditorIdentity): Promise<void> {
   const hosted = requireHosted(host, identity);
   for (const deadline = Date.now() + SETTLE_MS; canObserve(host, hosted); await pause(SETTLE_STEP_MS)) {
-    await askForState(host, hosted);
-    if (!hosted.resident.busy || Date.now() > deadline) return;
+    // A page that computes for long doesn't answer either.
+    await withDeadline(askForState(host, hosted), deadline - Date.now(), () => {});
+    if (!hosted.resident.busy || Date.now() >= deadline) return;
   }
 }
 

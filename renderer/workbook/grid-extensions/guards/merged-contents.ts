@@ -3,7 +3,6 @@ import {
   type ICellData,
   ICommandService,
   type IRange,
-  IUndoRedoService,
   ObjectMatrix,
   sequenceExecute,
   type Worksheet,
@@ -42,12 +41,17 @@ export function keepingMergedContents(
   }
   const { redos, undos } = cellsWritten(runtime, target, kept);
   if (redos.length === 0) return remove();
-  const join = historyOf(runtime).gather(target.unitId);
+  const history = historyOf(runtime);
+  const join = history.gather(target.unitId);
+  let isRemoved = false;
   try {
     if (!sequenceExecute(redos, accessor.get(ICommandService)).result) return false;
-    accessor.get(IUndoRedoService).pushUndoRedo({ unitID: target.unitId, undoMutations: undos, redoMutations: redos });
-    return remove();
+    history.pushUndoRedo({ unitID: target.unitId, undoMutations: undos, redoMutations: redos });
+    isRemoved = remove();
+    return isRemoved;
   } finally {
-    join();
+    const step = join();
+    // If the removal is refused, the contents would be there twice, and sums would count them twice.
+    if (step && !isRemoved) history.takeBack(step);
   }
 }

@@ -5,6 +5,7 @@ import type { CellArea } from "../../../../shared/workbook/index.ts";
 import { cellsOf, sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
 import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { insertRowsAt } from "../../grid/index.ts";
+import { countPendingEdits } from "../../journal/index.ts";
 import { openComputed } from "../../saving/testing/edit-and-compare.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -180,5 +181,16 @@ test("merged cells keep their contents when they lose their first rows or column
   await workbook.undo();
   await workbook.undo();
   expect(cellsOf(await save())).toEqual(before);
+  runtime.univer.dispose();
+});
+
+test("merged cells keep their only content where a removal is refused", async () => {
+  const rows = `<row r="1"><c r="D1"><f>SUM(B:B)</f></c></row><row r="2"><c r="A2"><f t="array" ref="A2:A3">C2:C3*2</f></c><c r="B2"><v>5</v></c></row>`;
+  const bytes = smallWorkbook([{ rows, after: '<mergeCells><mergeCell ref="B2:B3"/></mergeCells>' }]);
+  const { runtime, sheet, state, calculation } = await openComputed(bytes);
+  sheet.deleteRows(1, 1);
+  await calculation.settled();
+  expect([sheet.getRange("B2:B3").getValues(), sheet.getRange("D1").getValue()]).toEqual([[[5], [null]], 5]);
+  expect(countPendingEdits(state.editJournal)).toBe(0);
   runtime.univer.dispose();
 });

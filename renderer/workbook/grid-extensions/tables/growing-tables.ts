@@ -57,11 +57,15 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
   const filters = injector.get(SheetsFilterService);
   const history = historyOf(runtime);
 
-  /** Returns a function that tells whether an area near the table is free of other tables and pivot tables. */
-  function roomAround(state: LazyWorkbook, sheetId: string, { name, sheetName }: FormulaTable) {
+  /**
+   * Returns a function that tells whether a table can take in an area near it. It can't overlap merged cells, pivot
+   * tables or other tables.
+   */
+  function roomAround(state: LazyWorkbook, sheet: FWorksheet, { name, sheetName }: FormulaTable) {
     const others = tablesOf(state).filter((other) => other.sheetName === sheetName && other.name !== name);
+    const taken = [...others.map(({ area }) => area), ...sheet.getSheet().getMergeData()];
     return (cells: CellArea) =>
-      !others.some((other) => areasTouch(other.area, cells)) && !touchesPivot(state, sheetId, cells);
+      !taken.some((area) => areasTouch(area, cells)) && !touchesPivot(state, sheet.getSheetId(), cells);
   }
 
   /** The number of rows below the table that this step has filled with records. */
@@ -69,7 +73,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     const { area, name } = table;
     const columns = columnsOf(area);
     const before = writtenLines(step.undoMutations, sheet.getSheetId());
-    const hasRoom = roomAround(state, sheet.getSheetId(), table);
+    const hasRoom = roomAround(state, sheet, table);
     /** Whether a cell reads the table, as totals do. A formula that reads only its own row may belong to a record. */
     const readsTable = ({ f }: ICellData) => f?.toLowerCase().includes(`${name.toLowerCase()}[`) && !readsThisRow(f);
     const isRecord = (row: number) => {
@@ -198,7 +202,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       const isFree =
         below.endRow < sheet.getMaxRows() &&
         !columnsOf(area).some((column) => hasContent(sheet.getSheet().getCellRaw(below.endRow, column))) &&
-        roomAround(state, sheet.getSheetId(), table)(below);
+        roomAround(state, sheet, table)(below);
       if (!isFree) return false;
       const step: IUndoRedoItem = { unitID: unitId, redoMutations: [], undoMutations: [] };
       if (!moveTotals(runtime, { step, sheet }, table, 1)) return false;
@@ -246,7 +250,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     }
     for (const table of tables()) {
       const filtered = filters.getFilterModel(targetOf(sheet).unitId, sheet.getSheetId())?.getRange();
-      const hasRoom = roomAround(state, sheet.getSheetId(), table);
+      const hasRoom = roomAround(state, sheet, table);
       const isFree = (cells: CellArea) => hasRoom(cells) && !(filtered && areasTouch(filtered, cells));
       const columns = columnsJoining({ step, sheet, state }, table, written, isFree);
       if (columns > 0 && addColumns({ step, sheet, state }, table, columns)) noteGrownTable(state, table.name);

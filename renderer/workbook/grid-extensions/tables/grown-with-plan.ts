@@ -48,28 +48,22 @@ export function noteAddedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
       contentAt(written, row, column) !== undefined && (!contentAt(before, row, column) || isTotal(row, column));
     for (const [row, lines] of written)
       for (const column of new Set(lines.flatMap((line) => Object.keys(line).map(Number))))
-        if (isAdded(row, column) && !isAdded(row - 1, column))
-          state.addedWithPlan.push({ sheetId, area: cellArea(row, column), moves });
+        if (isAdded(row, column) && !isAdded(row - 1, column)) {
+          let endRow = row;
+          while (isAdded(endRow + 1, column)) endRow++;
+          state.addedWithPlan.push({ sheetId, area: { ...cellArea(row, column), endRow }, moves });
+        }
   });
 }
 
 /** The records that the plan has added to lists, by the cells of their first row. */
 export function recordsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook) {
-  return currentCells(state, state.addedWithPlan).flatMap(({ sheetId, area }) => {
-    const sheet = workbook.getSheetBySheetId(sheetId);
-    const { startRow: row, startColumn: column } = area;
-    const isRecord = sheet && areLikeRecords(sheet, area) && !namesTotals(Object.values(cellsInRow(sheet, row)));
-    return isRecord ? { sheetName: sheet.getSheetName(), row, column } : [];
-  });
-}
-
-/** The amounts that the plan has added right above others, by their cells. */
-export function amountsAddedAbove(workbook: FWorkbook, state: LazyWorkbook) {
   return currentCells(state, state.addedWithPlan).flatMap(
     ({ sheetId, area: { startRow: row, startColumn: column } }) => {
       const sheet = workbook.getSheetBySheetId(sheetId);
-      const isAmount = (at: number) => typeof sheet?.getSheet().getCellRaw(at, column)?.v === "number";
-      return sheet && isAmount(row) && isAmount(row + 1) ? { sheetName: sheet.getSheetName(), row, column } : [];
+      const isRecord =
+        sheet && areLikeRecords(sheet, cellArea(row, column)) && !namesTotals(Object.values(cellsInRow(sheet, row)));
+      return isRecord ? { sheetName: sheet.getSheetName(), row, column } : [];
     },
   );
 }
@@ -89,6 +83,22 @@ export function amountsAddedBeside(workbook: FWorkbook, state: LazyWorkbook) {
       if (kind !== "text" && kind === kindAt(sheet, row, column - 1)) found.push({ sheet, row, column });
     }
     return found;
+  });
+}
+
+/**
+ * The amounts that the plan has added right above earlier ones, by their cells. A year above amounts that are new, too,
+ * is the heading of these.
+ */
+export function amountsAddedAbove(workbook: FWorkbook, state: LazyWorkbook) {
+  const added = currentCells(state, state.addedWithPlan);
+  const keyOf = (sheetId: string, row: number, column: number) => `${sheetId}!${cellAddress(row, column)}`;
+  const firsts = new Set(added.map(({ sheetId, area }) => keyOf(sheetId, area.startRow, area.startColumn)));
+  return added.flatMap(({ sheetId, area: { endRow: row, startColumn: column } }) => {
+    const sheet = workbook.getSheetBySheetId(sheetId);
+    const isAmount = (at: number) => typeof sheet?.getSheet().getCellRaw(at, column)?.v === "number";
+    const isAbove = !firsts.has(keyOf(sheetId, row + 1, column)) && isAmount(row) && isAmount(row + 1);
+    return sheet && isAbove ? { sheetName: sheet.getSheetName(), row, column } : [];
   });
 }
 

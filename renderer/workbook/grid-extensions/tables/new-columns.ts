@@ -1,5 +1,5 @@
 import type { ICellData } from "@univerjs/core";
-import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
+import type { CellArea } from "../../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { addsUpTable, isNameOfTotal, recordsOf } from "../../formulas/index.ts";
 import { hasContent } from "../../grid/index.ts";
@@ -22,7 +22,6 @@ export function columnsJoining(
   const sheetId = sheet.getSheetId();
   const extent = isSheetWhole(state, sheetId) ? undefined : sheetExtent(state, sheetId);
   const before = writtenLines(step.undoMutations, sheetId);
-  const merges = sheet.getSheet().getMergeData();
   /** Whether a cell can be a heading. Numbers can't, except for a year beside other years. */
   const isHeading = ({ f, si, p, v }: ICellData) =>
     !f && !si && (p || typeof v === "string" || (Number.isInteger(v) && /^\d+$/.test(table.columns.at(-1) ?? "")));
@@ -38,7 +37,7 @@ export function columnsJoining(
     // Cells above or below mean that this is a separate list.
     const goesOn = isWritten(area.startRow - 1, column) || isWritten(area.endRow + 1, column);
     if (goesOn || (extent && column < extent.columns) || !rows.some((row) => isWritten(row, column))) return false;
-    if (!isFree(cells) || merges.some((merged) => areasTouch(merged, cells))) return false;
+    if (!isFree(cells)) return false;
     for (let row = area.startRow; row <= area.endRow; row++) if (!isPart(row, column)) return false;
     return true;
   };

@@ -106,6 +106,9 @@ test("records that are put below a table join it, and leave it with an undo", as
     sheet.getRange(address).setValue(content);
     expect(end()).toBe(7);
   }
+  sheet.getRange("A9:B9").clearContent().merge();
+  sheet.getRange("A9").setValue(7);
+  expect(end()).toBe(7);
   await runtime.api.executeCommand(CopySheetCommand.id, { unitId: workbook.getId(), subUnitId: sheet.getSheetId() });
   const saved = await save();
   const { file } = saved;

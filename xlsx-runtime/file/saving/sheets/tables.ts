@@ -250,17 +250,32 @@ function moveSorting(root: XmlNode, from: CellArea, to: CellArea): void {
 }
 
 /** Puts moving tables in their new places, when all cells have their final ones. */
-export function replaceTables(
-  draft: Draft,
-  { tableAdditions, tableRemovals }: WorkbookSavePayload,
-  moving: readonly MovingTable[],
-): void {
+export function replaceTables(draft: Draft, records: WorkbookSavePayload, moving: readonly MovingTable[]): void {
+  const { tableAdditions, tableRemovals } = records;
   const isMoving = ({ name }: { readonly name: string }) => moving.some(({ to }) => isCalled(name)(to));
   for (const one of moving) attachMovedTable(draft, one);
   for (const table of tableRemovals)
     if (!isMoving(table)) removeTable(draft, table, !table.movedAs && tableAdditions.some(isCalled(table.name)));
   for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
   for (const table of tableAdditions) if (!isMoving(table)) addTable(draft, table);
+  unmergeInTables(draft, records);
+}
+
+/**
+ * Splits merged cells that were moved or pasted into a table, or that a table has come to cover. With them, other
+ * programs call the file damaged.
+ */
+function unmergeInTables(draft: Draft, { structuralOps, tableGrowths, tableAdditions }: WorkbookSavePayload): void {
+  const merges = structuralOps.filter(({ kind }) => kind === "merge-cells");
+  const changed = new Set([...merges, ...tableGrowths, ...tableAdditions].map(({ sheetId }) => sheetId));
+  for (const sheetId of changed) {
+    const sheet = worksheetOf(draft, sheetId);
+    const tables = tablesOf(draft, sheet);
+    changeMerges(
+      sheet,
+      tables.map(({ area }) => ({ kind: "unmerge-cells", sheetId, range: area })),
+    );
+  }
 }
 
 /**
@@ -393,18 +408,12 @@ function totalOf(draft: Draft, sheet: DraftSheet, row: number, column: number) {
 }
 
 /**
- * Prepares the cells for a new table, which can't overlap other tables, merged cells or a filter. It takes over the
- * criteria of the sheet's filter.
+ * Prepares the cells for a new table, which can't overlap other tables or a filter. It takes over the criteria of the
+ * sheet's filter.
  */
-function clearAreaFor(
-  draft: Draft,
-  sheet: DraftSheet,
-  { sheetId, name, area, columnNames }: WorkbookTableAdd,
-): XmlNode[] {
+function clearAreaFor(draft: Draft, sheet: DraftSheet, { name, area, columnNames }: WorkbookTableAdd): XmlNode[] {
   if (tablesOf(draft, sheet).some((table) => areasTouch(table.area, area)))
     refuse(`The table "${name}" overlaps another table.`);
-  // With merged cells in a table, other programs call the file damaged.
-  changeMerges(sheet, [{ kind: "unmerge-cells", sheetId, range: area }]);
   // Two filters on the same cells would make the file unreadable.
   const filtered = parseArea(sheet.frame.child("autoFilter")?.attr("ref"));
   const inherited = filtered && areasTouch(filtered, area) ? sheet.frame.child("autoFilter") : undefined;

@@ -1,0 +1,53 @@
+import type { IUndoRedoItem } from "@univerjs/core";
+import {
+  AddWorksheetMergeMutation,
+  type IAddWorksheetMergeMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
+  MoveColsMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
+  RemoveWorksheetMergeMutation,
+} from "@univerjs/sheets";
+import { areasTouch } from "../../../../shared/workbook/index.ts";
+import { tablesOf } from "../../formulas/index.ts";
+import { type Disposer, type GridRuntime, historyOf, isWritingFile } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { joinStep } from "./writing-steps.ts";
+
+/** Mutations after which merged cells only follow their rows and columns. */
+const MOVING_LINES: ReadonlySet<string> = new Set(
+  [InsertRowMutation, InsertColMutation, RemoveRowMutation, RemoveColMutation, MoveRowsMutation, MoveColsMutation].map(
+    ({ id }) => id,
+  ),
+);
+
+/**
+ * Splits merged cells that come into a table when they are pasted or moved there. A table can't have any in a file, and
+ * couldn't be sorted.
+ */
+export function splitMergesInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const { joining } = historyOf(runtime);
+  function split(step: IUndoRedoItem): void {
+    const state = lazyWorkbookRef.current;
+    if (!state || isWritingFile() || step.redoMutations.some(({ id }) => MOVING_LINES.has(id))) return;
+    for (const { id, params } of [...step.redoMutations]) {
+      if (id !== AddWorksheetMergeMutation.id) continue;
+      const { ranges, ...sheet } = params as IAddWorksheetMergeMutationParams;
+      const tables = tablesOf(state).filter(({ sheetId }) => sheetId === sheet.subUnitId);
+      const inside = ranges.filter((merged) => tables.some(({ area }) => areasTouch(area, merged)));
+      const change = (mutation: typeof AddWorksheetMergeMutation | typeof RemoveWorksheetMergeMutation) => ({
+        id: mutation.id,
+        params: { ...sheet, ranges: inside },
+      });
+      if (inside.length > 0)
+        joinStep(runtime, step, {
+          redos: [change(RemoveWorksheetMergeMutation)],
+          undos: [change(AddWorksheetMergeMutation)],
+        });
+    }
+  }
+  joining.add(split);
+  return () => void joining.delete(split);
+}
