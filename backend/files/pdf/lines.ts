@@ -148,6 +148,11 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
  * begin at the margin.
  */
 export function textOf(lines: readonly Line[]): string {
+  return textsOf(lines).join("\n");
+}
+
+/** The text of each line, as in `textOf`. */
+export function textsOf(lines: readonly Line[]): string[] {
   const left = Math.min(...lines.map((line) => line.left));
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
   const letter = letterIn(lines, LETTER_WIDTH * (sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1));
@@ -162,7 +167,7 @@ export function textOf(lines: readonly Line[]): string {
     texts.push(...near.map((one) => lineText(one, grid)));
     start = end;
   }
-  return texts.join("\n");
+  return texts;
 }
 
 /**

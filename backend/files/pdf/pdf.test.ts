@@ -160,6 +160,24 @@ test.each([
   ]);
 });
 
+test("amounts keep their columns where only the headings have lines between them", async () => {
+  const across = [90, 150, 170].map((y) => `10 ${y} m 320 ${y} l S`);
+  const sides = [10, 320].map((x) => `${x} 90 m ${x} 170 l S`);
+  const inside = [60, 180, 250].map((x) => `${x} 150 m ${x} 170 l S`);
+  const places = [14, 64, 184, 254];
+  const rows = [
+    ["Date", "Details", "Paid out", "Paid in"],
+    ["03/03", "Rent", "2,200.00", ""],
+    ["", "Marsh", "", "5,627.00"],
+    ["05/03", "Refund", "", "862.00"],
+  ].flatMap((texts, row) =>
+    texts.flatMap((text, at) => (text ? put(text, places[at] ?? 0, (row > 0 ? 153 : 156) - row * 15) : [])),
+  );
+  const [, first = "", second = "", third = ""] = (await linesOf(...across, ...sides, ...inside, ...rows)) ?? [];
+  expect(second.indexOf("5,627.00")).toBe(third.indexOf("862.00"));
+  expect(second.indexOf("5,627.00")).toBeGreaterThan(first.indexOf("2,200.00") + 3);
+});
+
 test("a remark beside a table stays with its row", async () => {
   const rules = [20, 45, 70].map((y) => `10 ${y} m 110 ${y} l S`);
   const sides = [10, 60, 110].map((x) => `${x} 20 m ${x} 70 l S`);

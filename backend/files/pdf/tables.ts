@@ -6,7 +6,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { isRunningText } from "./columns.ts";
 import { cutOff, FIGURE } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
-import { hasCells, isWide, type Line, linesOf, neededRoom, textOf } from "./lines.ts";
+import { hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { withWholeFigures } from "./torn-figures.ts";
@@ -216,7 +216,8 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
     };
     const count = pairedLineCount([...contents.values()]);
     if (count > 0) {
-      for (let at = 0; at < count; at++) row((cell) => textOf(contents.get(cell)?.slice(at, at + 1) ?? []));
+      const texts = new Map(filled.map((cell) => [cell, textsOf(contents.get(cell) ?? [])]));
+      for (let at = 0; at < count; at++) row((cell) => texts.get(cell)?.[at] ?? "");
       continue;
     }
     if (!isList(contents, widthOf)) {
@@ -232,11 +233,22 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
     }
     // A row between two ruling lines can hold a whole list without lines of its own. It is read line by line.
     const cellOf = new Map(filled.flatMap((cell) => (inside.get(cell) ?? []).map((run) => [run, cell] as const)));
-    for (const line of linesOf([...cellOf.keys()]))
-      row((cell) => textOf(linesOf(line.runs.filter((run) => cellOf.get(run) === cell))));
+    const lines = linesOf([...cellOf.keys()]);
+    const texts = new Map(filled.map((cell) => [cell, textsAlong(lines, (run) => cellOf.get(run) === cell)]));
+    for (const at of lines.keys()) row((cell) => texts.get(cell)?.[at] ?? "");
   }
   const [left = 0, right = 0, bottom = 0] = [xs[0], xs.at(-1), ys.at(-1)];
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
+}
+
+/**
+ * The part of each line that is in a certain cell. They are written together: without ruling lines inside, a cell can
+ * hold several columns, and an empty place at the beginning must show.
+ */
+function textsAlong(lines: readonly Line[], isInside: (run: Run) => boolean): string[] {
+  const parts = lines.map(({ runs }) => linesOf(runs.filter(isInside)));
+  const texts = textsOf(parts.flat());
+  return parts.map(({ length }) => texts.splice(0, length).join("\n"));
 }
 
 /**
