@@ -115,13 +115,20 @@ export function sheetNameMatches(qualifier: string, sheetName: string): boolean 
   return qualifier.toLowerCase() === sheetName.toLowerCase();
 }
 
+interface FormulaReference {
+  readonly qualifier: string | undefined;
+  readonly area: CellArea;
+  /** The reference as written, without its sheet. */
+  readonly body: string;
+}
+
 /** The areas that a formula refers to. Whole rows and columns extend to the limits of the sheet. */
-export function readFormulaReferences(formula: string): { qualifier: string | undefined; area: CellArea }[] {
-  const found: { qualifier: string | undefined; area: CellArea }[] = [];
+export function readFormulaReferences(formula: string): FormulaReference[] {
+  const found: FormulaReference[] = [];
   rewriteReferences(formula, {
     reference(prefix, body) {
       const area = parseArea(body);
-      if (area) found.push({ qualifier: prefix ? qualifierOf(prefix) : undefined, area });
+      if (area) found.push({ qualifier: prefix ? qualifierOf(prefix) : undefined, area, body });
       return "";
     },
   });

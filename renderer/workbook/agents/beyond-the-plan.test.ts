@@ -209,6 +209,37 @@ test("agents hear of ranges that leave out the column that they put in beside th
   });
 });
 
+test("agents hear of ranks and shares in a list that leave out their new record or month, but not of running totals", async () => {
+  const ofRecord = (row: number) =>
+    `${formula(`C${row}`, `RANK(B${row},$B$2:$B$4)`)}${formula(`D${row}`, `SUM(B$2:B${row})`)}`;
+  const records = [2, 3, 4].map(
+    (row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}${ofRecord(row)}</row>`,
+  );
+  const months = ["A", "B", "C"];
+  const lines = [
+    months.map((column, at) => number(`${column}1`, at + 1)),
+    months.map((column) => formula(`${column}2`, `${column}1/SUM($A$1:$C$1)`)),
+    months.map((column) => formula(`${column}3`, `SUM($A1:${column}1)`)),
+  ].map((cells, at) => `<row r="${at + 1}">${cells.join("")}</row>`);
+  const book = await open(
+    smallWorkbook([
+      { name: "List", rows: records.join("") },
+      { name: "Year", rows: lines.join("") },
+    ]),
+  );
+  const put = (start: string, ...row: (string | number)[]): WorkbookOperation => ({
+    ...{ op: "set_range", sheetId, start, values: [row] },
+  });
+  expect(await book.propose(put("A5", "Total", "=SUM(B2:B4)"))).toMatchObject({ warnings: [] });
+  await book.runtime.api.undo();
+  const ranks = /right above.*: List!C2: \S+; List!C3: \S+; List!C4: =RANK\(B4,\$B\$2:\$B\$4\)$/;
+  expect(await book.propose(put("A5", "cup", 40))).toMatchObject({ warnings: [expect.stringMatching(ranks)] });
+  const shares = /right before.*: Year!A2: \S+; Year!B2: \S+; Year!C2: =C1\/SUM\(\$A\$1:\$C\$1\)$/;
+  expect(await book.propose({ op: "set_cell", sheetId: "sheet-2", address: "D1", value: 4 })).toMatchObject({
+    warnings: [expect.stringMatching(shares)],
+  });
+});
+
 test("a record over a table's totals is told of, and counts in a row above them", async () => {
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';

@@ -88,7 +88,10 @@ test("a plan replaces what people find in a cell's editor", async () => {
   const replace = (range: string, find: string, by: string) =>
     ({ op: "find_replace", sheetId, range, find, replace: by }) as const;
   await book.change(format("A1", "yyyy/m/d"), format("B1", "0%"));
-  await book.change(replace("A1:C1", "3", "4"), replace("A1", "45", "46"), replace("D1", ".", "/"));
+  const { changes } = await book.change(replace("A1:C1", "3", "4"), replace("A1", "45", "46"), replace("D1", ".", "/"));
+  expect(changes).toMatch(
+    /"3" changed 3 cells in A1:C1\.\n.*"45" changed no cell in A1\.\n.*"\." changed 1 cell in D1\.$/,
+  );
   expect(cellsOf(await book.save())).toEqual({ A1: 45_383, B1: 0.45, C1: 14, D1: 45_352 });
 });
 

@@ -75,6 +75,7 @@ function targetOf(surface: PlanSurface, { state, workbook, runtime, isCurrent }:
     created: [],
     filled: [],
     sorted: [],
+    findings: [],
     readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
     async load(sheetId, area) {
       const sheet = workbook.getSheetBySheetId(sheetId);
@@ -168,6 +169,7 @@ async function carryOutInFile(
     shown !== undefined && `The active sheet is now "${shown}".`,
     unused !== undefined && "The workbook's empty first sheet is gone.",
     changes,
+    ...target.findings,
     ...describeGrownWithPlan(target.workbook, target.state),
   ];
   return {

@@ -4,7 +4,7 @@
  */
 import { getOrCreate } from "../../../../shared/index.ts";
 import { areaAddress, areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
+import { cornersOf, readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, tablesOf } from "../../formulas/index.ts";
@@ -43,12 +43,27 @@ function overTotals({ workbook, state }: PlanTarget): string[] {
   });
 }
 
-const referencesOf = (formula: string, place: FormulaCell | undefined) =>
-  readFormulaReferences(formula).map(({ qualifier = place?.sheetName ?? "", area }) => ({ qualifier, area }));
+interface Reference {
+  readonly qualifier: string;
+  readonly area: CellArea;
+  readonly body: string;
+}
 
-/** Running totals and moving averages are meant to begin or end at their own record. */
-const isOfRecord = (place: FormulaCell | undefined, qualifier: string, { startRow, endRow }: CellArea) =>
-  place !== undefined && sheetNameMatches(qualifier, place.sheetName) && place.row >= startRow && place.row <= endRow;
+const referencesOf = (formula: string, place: FormulaCell | undefined): Reference[] =>
+  readFormulaReferences(formula).map(({ qualifier = place?.sheetName ?? "", ...read }) => ({ qualifier, ...read }));
+
+/**
+ * Running totals and moving averages are meant to begin or end at their own record or column. A range that is fixed at
+ * both ends is the same for all records, as in a rank or a share of the total.
+ */
+function isRunning(place: FormulaCell | undefined, { qualifier, area, body }: Reference, line: "row" | "column") {
+  if (!place || !sheetNameMatches(qualifier, place.sheetName)) return false;
+  const isFixed = cornersOf(body).every((corner) => (line === "row" ? corner.fixedRow : corner.fixedColumn));
+  if (isFixed) return false;
+  if (line === "row") return place.row >= area.startRow && place.row <= area.endRow;
+  // A total of the columns before its own ends right before it.
+  return place.column >= area.startColumn && place.column <= area.endColumn + 1;
+}
 
 function besideRecords(target: PlanTarget): string[] {
   const columns = new Map<number, { sheetName: string; column: number }[]>();
@@ -57,11 +72,12 @@ function besideRecords(target: PlanTarget): string[] {
   if (columns.size === 0) return [];
   return referring(target, (formula, place) => {
     const references = referencesOf(formula, place);
-    return references.some(({ qualifier, area }) => {
+    return references.some((reference) => {
+      const { qualifier, area } = reference;
       if (area.startRow === area.endRow) return false;
       const row = area.endRow + 1;
       return (
-        !isOfRecord(place, qualifier, area) &&
+        !isRunning(place, reference, "row") &&
         columns.get(row)?.some(
           ({ sheetName, column }) =>
             column >= area.startColumn &&
@@ -81,17 +97,18 @@ function belowRecords(target: PlanTarget): string[] {
   if (added.length === 0) return [];
   return referring(target, (formula, place) => {
     const references = referencesOf(formula, place);
-    return references.some(({ qualifier, area }) =>
-      added.some(
+    return references.some((reference) => {
+      const { qualifier, area } = reference;
+      return added.some(
         ({ sheetName, row, column }) =>
           row === area.startRow - 1 &&
           area.endRow > area.startRow &&
           column >= area.startColumn &&
           column <= area.endColumn &&
           sheetNameMatches(qualifier, sheetName) &&
-          !isOfRecord(place, qualifier, area),
-      ),
-    );
+          !isRunning(place, reference, "row"),
+      );
+    });
   });
 }
 
@@ -107,14 +124,13 @@ function besideColumns(target: PlanTarget): string[] {
   if (added.size === 0) return [];
   return referring(target, (formula, place) => {
     const references = referencesOf(formula, place);
-    return references.some(({ qualifier, area }) => {
+    return references.some((reference) => {
+      const { qualifier, area } = reference;
       const { startRow: row, startColumn, endColumn } = area;
       const next = endColumn + 1;
       const formulaOf = added.get(cellAt(qualifier, row, next));
       if (!formulaOf || area.endRow > row || startColumn === endColumn) return false;
-      const isOfSheet = place !== undefined && sheetNameMatches(qualifier, place.sheetName);
-      // Running totals end at their own column.
-      if (isOfSheet && place.column >= startColumn && place.column <= next) return false;
+      if (isRunning(place, reference, "column")) return false;
       const isRead = references.some((other) => other.qualifier === qualifier && areaContains(other.area, row, next));
       // The new cell may itself be a total of the others.
       const isTotal = readFormulaReferences(formulaOf()).some(

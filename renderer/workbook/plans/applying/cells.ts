@@ -239,5 +239,7 @@ export const CELL_EXECUTORS: Executors<
       return { row, column, data: withFormat(gridContent(cell, parts && replaceRichText(parts, op)), format) };
     });
     writeGridCells(target, sheet, placed);
+    const count = placed.length === 0 ? "no cell" : placed.length === 1 ? "1 cell" : `${placed.length} cells`;
+    target.findings.push(`Replacing "${op.find}" changed ${count} in ${op.range}.`);
   },
 };

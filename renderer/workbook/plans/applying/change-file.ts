@@ -40,6 +40,7 @@ export function changeFile<Result>(
       created: [],
       filled: [],
       sorted: [],
+      findings: [],
       readCells: (sheetId, area) => readFileCells(runtime, { workbook, state }, sheetId, area),
       async load(sheetId, area) {
         const sheet = sheetOf(target, sheetId);

@@ -46,6 +46,8 @@ export interface PlanTarget {
   readonly filled: FilledCells[];
   /** The cells that were put into another order. */
   readonly sorted: FilledCells[];
+  /** What operations found out in the file that their requests don't say, for the agent. */
+  readonly findings: string[];
 }
 
 export type OperationsByName = { readonly [Name in WorkbookOperationName]: WorkbookOperationOf<Name> };
