@@ -47,7 +47,7 @@ test("what a person typed and never saved is offered at the next start, and agai
   await until("the copy, with what is still being typed", async () => {
     const books = readdirSync(copies).filter((name) => name.endsWith(".xlsx"));
     const all = await Promise.all(books.map((name) => cellsIn(join(copies, name)).catch(() => undefined)));
-    return offers() === 2 && all.some((cells) => cells?.A2 !== undefined);
+    return offers() === 2 && all.some((cells) => cells?.A2 === "half a senten");
   });
   const { program } = chat.launcher;
   await program.kill();
