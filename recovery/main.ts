@@ -10,7 +10,7 @@ function element(id: string): HTMLElement {
   return found;
 }
 
-function tell(text: string, tone: "plain" | "error" = "plain"): void {
+function show(text: string, tone: "plain" | "error" = "plain"): void {
   Object.assign(element("feedback"), { textContent: text, className: tone });
 }
 
@@ -21,19 +21,19 @@ function markUsed(action: RecoveryAction): void {
 async function carryOut(action: RecoveryAction): Promise<void> {
   const desktop = (globalThis as DesktopGlobals).quorvelDesktop;
   element(action).toggleAttribute("disabled", true);
-  if (!desktop) return tell("桌面桥接不可用，无法执行操作。", "error");
-  tell("正在执行…");
+  if (!desktop) return show("桌面桥接不可用，无法执行操作。", "error");
+  show("正在执行…");
   const result = await desktop.invoke({ channel: `recovery.${action}` }).catch(() => undefined);
   if (result?.ok) {
     markUsed(action);
-    if ("path" in result.data) tell(`诊断文件已保存：${result.data.path}`);
-    else if ("reloaded" in result.data) tell("正在重新加载页面…");
+    if ("path" in result.data) show(`诊断文件已保存：${result.data.path}`);
+    else if ("reloaded" in result.data) show("正在重新加载页面…");
   } else if (result?.code === "ALREADY_USED") {
     markUsed(action);
-    tell("该操作已执行过。");
+    show("该操作已执行过。");
   } else {
     element(action).toggleAttribute("disabled", false);
-    tell(result ? result.message || `操作失败（${result.code}）` : "操作请求失败，请重试。", "error");
+    show(result ? result.message || `操作失败（${result.code}）` : "操作请求失败，请重试。", "error");
   }
 }
 

@@ -87,13 +87,13 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
         backend.keys.forget(loginRef(id));
         throw new Error("The connector was changed or deleted meanwhile");
       }
-      tell(response, "授权成功", "连接器已获得授权，可以关闭此页面并返回应用。");
+      sendPage(response, "授权成功", "连接器已获得授权，可以关闭此页面并返回应用。");
       noteOnConnector(backend, id, { isWanted: true });
       await backend.connectors.disconnect(id);
       await backend.connectors.connect(backend, id);
     } catch (error) {
       logFailure("finishing a login", error);
-      if (!response.writableEnded) tell(response, "授权失败", "请返回应用，重新连接后再试。");
+      if (!response.writableEnded) sendPage(response, "授权失败", "请返回应用，重新连接后再试。");
     }
     stop();
   }
@@ -105,7 +105,7 @@ function isSame(one: string, other: string): boolean {
   return bytes.length === others.length && timingSafeEqual(bytes, others);
 }
 
-function tell(response: ServerResponse, title: string, text: string): void {
+function sendPage(response: ServerResponse, title: string, text: string): void {
   const style = "font:16px/1.6 system-ui,sans-serif;text-align:center;margin-top:20vh";
   response
     .writeHead(200, { "Content-Type": "text/html; charset=utf-8", Connection: "close" })

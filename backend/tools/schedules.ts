@@ -98,7 +98,7 @@ function allowEnd(context: ToolContext, { taskName, trigger }: Plan): Promise<vo
   return authorize(context, "unschedule", "定时任务", `${taskName}\n${timesInWords(trigger)}`);
 }
 
-function tell({ id, display, trigger, triggerState, enabled, nextFireAt, threadTitle }: ScheduleTaskRecord) {
+function summarise({ id, display, trigger, triggerState, enabled, nextFireAt, threadTitle }: ScheduleTaskRecord) {
   return compact({
     id,
     taskName: display.label,
@@ -111,7 +111,7 @@ function tell({ id, display, trigger, triggerState, enabled, nextFireAt, threadT
 }
 
 function answerText(record: ScheduleTaskRecord): string {
-  return `${JSON.stringify(tell(record))}\nIt is now ${dateTimeText(Date.now())}. Tell the person when it next runs. They find it under 定时任务 in the sidebar.`;
+  return `${JSON.stringify(summarise(record))}\nIt is now ${dateTimeText(Date.now())}. Tell the person when it next runs. They find it under 定时任务 in the sidebar.`;
 }
 
 export const createScheduledTask = defineTool({
@@ -140,7 +140,7 @@ export const listScheduledTasks = defineTool({
   description: "Lists the person's scheduled tasks, with their ids, times and states, and says what time it is.",
   input: z.object({}),
   run(_, { backend }) {
-    const tasks = allSchedules(backend).map((schedule) => tell(recordOf(backend, schedule)));
+    const tasks = allSchedules(backend).map((schedule) => summarise(recordOf(backend, schedule)));
     return JSON.stringify({ now: dateTimeText(Date.now()), timeZone: ownTimeZone(), tasks });
   },
 });

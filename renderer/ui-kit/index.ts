@@ -72,7 +72,7 @@ export { Ribbon } from "./ribbon/ribbon.tsx";
 export { RibbonRoom } from "./ribbon/ribbon-room.tsx";
 export { StatusBar } from "./ribbon/status-bar.tsx";
 export { applyTheme, chooseTheme, restoreTheme, THEMES, type Theme } from "./theme/theme.ts";
-export { ToldError, wordsFor } from "./told-errors.ts";
 export { holdKeys, keysAwaiting, keysUntil, releaseKeys, takeKeys } from "./typed-ahead.ts";
 export { type TypingHost, typingContext } from "./typing-context.ts";
 export { UiRoot } from "./ui-root.tsx";
+export { UserError, wordsFor } from "./user-errors.ts";

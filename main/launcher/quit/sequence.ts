@@ -52,7 +52,7 @@ async function quit(launcher: Launcher): Promise<Refusal> {
     const notice = { title: "暂时无法退出", message: "后台任务尚未结束，请稍后再次尝试退出。" };
     const box = launcher.osShutdownOnly ? undefined : notice;
     // The workbooks are partly closed and can't be reopened, so the next quit continues from here.
-    if (workbooks?.quit.cleanupPending) return tell(launcher, box);
+    if (workbooks?.quit.cleanupPending) return refusalWith(launcher, box);
     // An update had prepared the documents for this quit, which was refused.
     if (!isUpdateTransactionActive(launcher)) await attempt("reopening", () => launcher.slides?.gate.cancelPrepared());
     return resume(launcher, box);
@@ -155,10 +155,10 @@ function resume(launcher: Launcher, box?: MessageBoxOptions): Refusal {
   else if (!launcher.osShutdownOnly) void launcher.restartWorkbooks?.();
   // While an update is being prepared, the watchdog stays paused.
   if (!launcher.osShutdownOnly && !isUpdateTransactionActive(launcher)) launcher.watchdog?.clearUpgrading();
-  return tell(launcher, box);
+  return refusalWith(launcher, box);
 }
 
-function tell({ app, mainWindow }: Launcher, box?: MessageBoxOptions): Refusal {
+function refusalWith({ app, mainWindow }: Launcher, box?: MessageBoxOptions): Refusal {
   return () => box && app.dialogs.showMessageBox({ type: "error", ...box }, mainWindow.getMainWindow());
 }
 

@@ -63,6 +63,10 @@ export function rgbToHsl(red: number, green: number, blue: number): Hsl {
   return [((r - g) / d + 4) / 6, s, l];
 }
 
+export function hslOf(color: string): Hsl {
+  return rgbToHsl(...hexToRgb(color));
+}
+
 /** The channels are not rounded. */
 export function hslToRgb(h: number, s: number, l: number): Rgb {
   if (s === 0) return [l * 255, l * 255, l * 255];

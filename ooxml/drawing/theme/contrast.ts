@@ -8,10 +8,16 @@ export function luminance(color: string): number | undefined {
   return 0.2126 * srgbToLinear(red / 255) + 0.7152 * srgbToLinear(green / 255) + 0.0722 * srgbToLinear(blue / 255);
 }
 
-/** The contrast ratio, from 1 to 21. */
-export function contrastRatio(color: string, backgroundLuminance: number): number {
-  const own = luminance(color) ?? backgroundLuminance;
-  return (Math.max(own, backgroundLuminance) + 0.05) / (Math.min(own, backgroundLuminance) + 0.05);
+/** The contrast ratio, from 1 to 21, of a colour on another, which may be given by its luminance. */
+export function contrastRatio(color: string, background: string | number): number {
+  const level = typeof background === "number" ? background : (luminance(background) ?? 1);
+  const own = luminance(color) ?? level;
+  return (Math.max(own, level) + 0.05) / (Math.min(own, level) + 0.05);
+}
+
+/** Black or white, whichever has more contrast on a background. */
+export function blackOrWhiteOn(background: string): "#000000" | "#FFFFFF" {
+  return contrastRatio("#000000", background) > contrastRatio("#FFFFFF", background) ? "#000000" : "#FFFFFF";
 }
 
 /** The largest channel less the smallest. */

@@ -1,7 +1,7 @@
 /** Colours spelled as RGB that the theme has too. As references to the theme, they change with it in every program. */
 import { THOUSANDTHS_PER_PERCENT, themeTints } from "../../../shared/index.ts";
 import { resolveSchemeColor } from "./color-map.ts";
-import { hexToRgb, hslToRgb, mixLight, rgbToHex, rgbToHsl } from "./color-space.ts";
+import { hslOf, hslToRgb, mixLight, rgbToHex } from "./color-space.ts";
 import { ACCENTS, type ThemeModel } from "./theme-model.ts";
 
 /** The colours that pickers offer, by the names that a slide's colour map gives them. */
@@ -31,7 +31,7 @@ export function themeLinks(theme: ThemeModel | undefined): ThemeLinks {
   const links = new Map<string, ThemeLink>();
   const colors = LINKED_SLOTS.flatMap((slot) => {
     const color = resolveSchemeColor(slot, theme);
-    return color ? [{ slot, hsl: rgbToHsl(...hexToRgb(color)) }] : [];
+    return color ? [{ slot, hsl: hslOf(color) }] : [];
   });
   for (const row of [0, 1, 2, 3, 4, 5]) {
     for (const { slot, hsl } of colors) {

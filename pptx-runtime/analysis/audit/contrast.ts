@@ -47,20 +47,15 @@ interface Sample {
 }
 
 export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEntry[], paint?: PaintPage): AuditIssue[] {
-  const texts = [...entries, ...entries.flatMap(chartWords)];
-  const groundAt = paint && paintedGround(slide, paint);
-  const inTables = groupBy(sampledTexts(slide, entries.flatMap(cellWords), groundAt), ({ entry }) => entry.id);
-  return [
-    ...sampledTexts(slide, texts, groundAt).flatMap(({ entry, samples }) => finding(entry, samples)),
-    ...[...inTables.values()].flatMap((cells) =>
-      cells[0]
-        ? finding(
-            cells[0].entry,
-            cells.flatMap(({ samples }) => samples),
-          )
-        : [],
+  const texts = [...entries, ...entries.flatMap(chartWords), ...entries.flatMap(cellWords)];
+  const sampled = sampledTexts(slide, texts, paint && paintedGround(slide, paint));
+  const byLabel = groupBy(sampled, ({ entry }) => entry.label);
+  return [...byLabel].flatMap(([label, own]) =>
+    finding(
+      label,
+      own.flatMap(({ samples }) => samples),
     ),
-  ];
+  );
 }
 
 /** The cells of a table as separate texts, each with its own background. */
@@ -237,7 +232,7 @@ function contrast(color: string, beneath: string): number {
   return ground === undefined || luminance(color) === undefined ? Infinity : contrastRatio(color, ground);
 }
 
-function finding({ label }: AuditEntry, samples: readonly Sample[]): AuditIssue[] {
+function finding(label: string, samples: readonly Sample[]): AuditIssue[] {
   const low = samples.filter(({ ratio, isSeen }) => ratio < (isSeen ? UNEVEN.contrast : LOW_CONTRAST));
   const worst = bestBy(low, ({ ratio }) => -ratio);
   const share = low.length / samples.length;

@@ -1,5 +1,5 @@
 /** Finds words that have outgrown their place, and run past the page's edge or onto one of the template's shapes. */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { maxOf } from "../../../shared/index.ts";
 import type { PxRect, RenderSlide, TextLayout } from "../../render/index.ts";
 import { type Edge, holdsPoint, intersectionArea, overshoots, unionRect } from "../rectangles.ts";
@@ -89,7 +89,7 @@ function acrossTemplate(
   background: string,
 ): AuditIssue[] {
   const hasFaded = words.flatMap((word) => {
-    const contrastOn = (color: string) => contrastRatio(word.color, luminance(color) ?? 1);
+    const contrastOn = (color: string) => contrastRatio(word.color, color);
     const least = CROSSING.contrast * contrastOn(background);
     return columnsOf(word).map((column) =>
       column.some((point) => {

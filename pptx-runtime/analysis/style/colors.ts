@@ -1,5 +1,5 @@
 /** Finds the colours of pages and presentations, and describes them in words. */
-import { chromaOf, hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
+import { chromaOf, hexToRgb, hslOf } from "../../../ooxml/drawing/portable.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { depthFirst } from "../reading/node-ids.ts";
@@ -93,7 +93,7 @@ function colorsOf(node: RenderNode): string[] {
 /** A colour's name, such as "dark blue". A translucent colour has none. */
 export function colorName(color: string | undefined): string | undefined {
   if (!color || !OPAQUE_HEX.test(color)) return undefined;
-  const [hue, , lightness] = rgbToHsl(...hexToRgb(color));
+  const [hue, , lightness] = hslOf(color);
   if (chromaOf(color) < NEUTRAL_CHROMA) return GREYS.find(([from]) => lightness > from)?.[1] ?? "near-black";
   const family = HUES.find(([until]) => hue * 360 < until)?.[1] ?? "red";
   if (lightness < 0.3) return `dark ${family}`;

@@ -1,5 +1,5 @@
 /** Finds the colours of a deck's charts, and which of its colours only mark exceptions. */
-import { chromaOf, hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
+import { chromaOf, hslOf } from "../../../ooxml/drawing/portable.ts";
 import { TITLE_TYPES } from "../../file/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -83,6 +83,6 @@ function colorOfTitle(slide: RenderSlide): string | undefined {
 }
 
 function isRed(color: string): boolean {
-  const [hue] = rgbToHsl(...hexToRgb(color));
+  const [hue] = hslOf(color);
   return hue >= REDS.from || hue <= REDS.to;
 }

@@ -1,5 +1,5 @@
 /** Determines the background of a page's content: a colour, or a picture whose colours are known. */
-import { chromaOf, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
+import { blackOrWhiteOn, chromaOf, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import type { PictureRenderNode, PxRect, RenderFill, RenderSlide, ShapeRenderNode } from "../../render/index.ts";
 import { hexAlpha } from "../../render/portable.ts";
@@ -91,9 +91,7 @@ function pictureGround(
 
 /** A fill for text. It is lighter than a light background, so that the text is easier to read. */
 export function paperOn(color: string): string {
-  const level = luminance(color) ?? 1;
-  const isLight = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level);
-  return isLight ? mixColors(color, SHADES.paper, "#FFFFFF") : color;
+  return blackOrWhiteOn(color) === "#000000" ? mixColors(color, SHADES.paper, "#FFFFFF") : color;
 }
 
 /**
@@ -118,7 +116,7 @@ export function templateColor(slide: RenderSlide, ground: string, pictureColors?
   const vivid = colors.find((each) => chromaOf(each) >= MARK.chroma && contrastRatio(each, level) >= MARK.contrast);
   if (vivid) return vivid;
   const drawn = colors.find((each) => contrastRatio(each, level) >= SEEN || chromaOf(each) >= TINTED_CHROMA);
-  const far = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
+  const far = blackOrWhiteOn(ground);
   const shades = drawn ? [drawn, mixColors(drawn, SHADES.mark, far), mixColors(drawn, SHADES.mark ** 2, far)] : [];
   return shades.find((each) => contrastRatio(each, level) >= MARK.contrast);
 }

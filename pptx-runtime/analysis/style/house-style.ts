@@ -2,7 +2,7 @@
  * Determines the style for new elements on a page. It is based on the page itself, with the font sizes and colours of
  * the whole presentation.
  */
-import { chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { blackOrWhiteOn, chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -255,7 +255,7 @@ function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefine
 }
 
 function isVivid(color: string, ground: string): boolean {
-  return chromaOf(color) >= VIVID.chroma && contrastRatio(color, luminance(ground) ?? 1) >= VIVID.contrast;
+  return chromaOf(color) >= VIVID.chroma && contrastRatio(color, ground) >= VIVID.contrast;
 }
 
 function legible(table: TableLook): TableLook {
@@ -269,11 +269,9 @@ function legible(table: TableLook): TableLook {
 
 /** The first of the colours that can be read there, else black or white. */
 function readableOn(ground: string, contrast: number, ...colors: (string | undefined)[]): string {
-  const level = luminance(ground) ?? 1;
-  const fallback = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
-  return colors.find((color) => color && isReadable(color, ground, contrast)) ?? fallback;
+  return colors.find((color) => color && isReadable(color, ground, contrast)) ?? blackOrWhiteOn(ground);
 }
 
 function isReadable(color: string, ground: string, contrast: number): boolean {
-  return contrastRatio(color, luminance(ground) ?? 1) >= contrast;
+  return contrastRatio(color, ground) >= contrast;
 }

@@ -1,5 +1,5 @@
 /** Reads the looks of a deck's tables, which new ones follow. */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { compact, minOf, sumOf } from "../../../shared/index.ts";
 import type { RenderSlide, RenderTableCell, TableRenderNode } from "../../render/index.ts";
 import { hex6, solidHex6 } from "../reading/node-colors.ts";
@@ -76,7 +76,7 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide): Table
   const [first, second] = [1, 2].map((at) => usualLook(told.filter(({ row }) => row === at)));
   if (!header || !first) return undefined;
   const isSetOff =
-    contrastRatio(header.fill, luminance(first.fill) ?? 1) >= HEADER_CONTRAST ||
+    contrastRatio(header.fill, first.fill) >= HEADER_CONTRAST ||
     (header.isBold && !first.isBold && (header.fill !== first.fill || ground.isPlain));
   if (!isSetOff) return undefined;
   const isBanded = second !== undefined && second.fill !== first.fill;

@@ -1,5 +1,5 @@
 /** Finds a template's drawings on its pages: bands, badges, pictures, and other shapes where text may go. */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { solidHex6 } from "../reading/node-colors.ts";
@@ -52,5 +52,5 @@ export function isParted(page: RenderSlide, { x, y, w, h }: PxRect): boolean {
 function isPale(node: RenderNode, { background }: RenderSlide): boolean {
   const color = isShapeNode(node) && !node.stroke && !node.line ? solidHex6(node.fill) : undefined;
   const ground = background.kind === "none" ? "#FFFFFF" : solidHex6(background);
-  return color !== undefined && ground !== undefined && contrastRatio(color, luminance(ground) ?? 1) < PALE_CONTRAST;
+  return color !== undefined && ground !== undefined && contrastRatio(color, ground) < PALE_CONTRAST;
 }

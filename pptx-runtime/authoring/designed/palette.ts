@@ -1,6 +1,6 @@
 /** Derives the colours and looks of composed content from a template pack. */
 import { z } from "zod";
-import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, mixColors } from "../../../ooxml/drawing/portable.ts";
 
 const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 
@@ -58,5 +58,5 @@ export function paletteOf(look: PackLook): Palette {
 }
 
 function contrastOn(color: string, behind: string): number {
-  return contrastRatio(color, luminance(behind) ?? 1);
+  return contrastRatio(color, behind);
 }

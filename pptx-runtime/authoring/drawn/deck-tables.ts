@@ -1,5 +1,5 @@
 /** Gives tables that agents draw without a style the deck's looks, as `buildTableBlockOps` does. */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PX, isRecord, mapValues } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -42,8 +42,7 @@ export function inDeckTable(op: OpRecord, { card: _, ...house }: PageLook, page:
 function styledCell(sent: unknown, [pattern]: readonly unknown[], ground = "#FFFFFF"): unknown {
   const [look = {}] = runsOf(pattern);
   const { text: _, fontSize: fontSizePt, ...usual } = look;
-  const isReadable = (color: unknown) =>
-    typeof color === "string" && contrastRatio(color, luminance(ground) ?? 1) >= READABLE;
+  const isReadable = (color: unknown) => typeof color === "string" && contrastRatio(color, ground) >= READABLE;
   const { runs: _runs, ...format } = isRecord(pattern) ? pattern : {};
   return (Array.isArray(sent) ? sent : []).map((paragraph) => ({
     ...format,

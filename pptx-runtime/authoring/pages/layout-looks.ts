@@ -1,5 +1,5 @@
 /** Determines the looks that texts need in a layout's placeholders to match those of the deck's pages. */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import {
   centreInside,
   collectNodeInfos,
@@ -93,5 +93,5 @@ export function isSeenAt(place: NodeInfo, color: string, page: RenderSlide, back
   const band = collectNodeInfos(page).findLast(
     ({ id, fill, ...box }) => id !== place.id && fill && centreInside(place, box),
   );
-  return contrastRatio(color, luminance(band?.fill ?? background) ?? 1) >= READABLE;
+  return contrastRatio(color, band?.fill ?? background) >= READABLE;
 }

@@ -3,7 +3,7 @@
  * least of them.
  */
 
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { clamp, sumOf } from "../../../shared/index.ts";
 import {
   areaOf,
@@ -77,7 +77,7 @@ export function buildBatchLabelOps(
 }
 
 function readableHere(color: string, ground: string | undefined): string {
-  if (!ground || contrastRatio(color, luminance(ground) ?? 1) >= READABLE_CONTRAST) return color;
+  if (!ground || contrastRatio(color, ground) >= READABLE_CONTRAST) return color;
   return readableShade(color, [ground]) ?? readableOn([ground], INKS);
 }
 

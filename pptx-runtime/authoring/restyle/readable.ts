@@ -2,7 +2,7 @@
  * Keeps a deck readable under a new theme. Texts and table cells without a colour of their own get one from the theme,
  * which may have too little contrast with a background that stays.
  */
-import { contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { groupBy } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
@@ -64,13 +64,12 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
       return { row, col, ground: solidHex6(fill) ?? behind ?? "", color, isLarge };
     });
   };
-  const contrast = (color: string, ground: string) => contrastRatio(color, luminance(ground) ?? 1);
   const old = cellsOf(before);
   return cellsOf(after).flatMap(({ row, col, ground, color, isLarge }, at) => {
     const was = old[at];
     if (!color || !was?.color) return [];
-    const before = contrast(was.color, was.ground);
-    const isHarderIn = (ink: string) => isFainter(before, contrast(ink, ground), { isLarge });
+    const before = contrastRatio(was.color, was.ground);
+    const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), { isLarge });
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });

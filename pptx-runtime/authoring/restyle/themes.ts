@@ -1,13 +1,5 @@
 /** The themes that agents can ask for by name. */
-import {
-  chromaOf,
-  contrastRatio,
-  hexToRgb,
-  hslToRgb,
-  luminance,
-  rgbToHex,
-  rgbToHsl,
-} from "../../../ooxml/drawing/portable.ts";
+import { chromaOf, contrastRatio, hslOf, hslToRgb, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import { sumOf } from "../../../shared/index.ts";
 
 const VIVID_CHROMA = 60;
@@ -68,7 +60,7 @@ export function readableShade(
   if (chromaOf(color) < VIVID_CHROMA) return undefined;
   const isReadable = (shade: string) =>
     grounds.every((ground) => contrastRatio(shade, luminance(ground) ?? 0) >= contrast);
-  const [hue, saturation, lightness] = rgbToHsl(...hexToRgb(color));
+  const [hue, saturation, lightness] = hslOf(color);
   return SHADES.map((share) =>
     rgbToHex(...hslToRgb(hue, saturation, lightness * (1 - Math.abs(share)) + Math.max(0, share))),
   ).find(isReadable);

@@ -2,7 +2,7 @@
  * Finds what a new theme would spoil: pages with pictures in the template that clash with its colours, and texts that
  * are too wide in its fonts.
  */
-import { hexToRgb, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
+import { hslOf, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
 import {
   collectNodeInfos,
   layoutOf,
@@ -25,7 +25,7 @@ const MANY_CLASHING = 0.3;
 
 /** The pages with pictures whose colour differs from the theme's. Empty if these are few. */
 export function clashingPages(slides: readonly RenderSlide[], { colors }: ThemePreset, paint: PaintPage): number[] {
-  const [accent] = rgbToHsl(...hexToRgb(colors.accent1 ?? ""));
+  const [accent] = hslOf(colors.accent1 ?? "");
   const clashing = pagesWithPictureBackground(slides).filter((index) => {
     const slide = slides[index];
     const hue = slide && hueOfPictures(slide, paint);

@@ -45,8 +45,8 @@ export class LiveMcpSessionAdapter {
   readonly suggestFontSize = this.#bind(reads.suggestFontSize);
   readonly missingFonts = this.#bind(reads.missingFonts);
   readonly noteTextsRead = this.#bind(reads.noteTextsRead);
-  readonly tellUnknownTexts = this.#bind(reads.tellUnknownTexts);
-  readonly tellChangedPages = this.#bind(reads.tellChangedPages);
+  readonly describeUnknownTexts = this.#bind(reads.describeUnknownTexts);
+  readonly describeChangedPages = this.#bind(reads.describeChangedPages);
   readonly rememberTexts = this.#bind(reads.rememberTexts);
   readonly recallTexts = this.#bind(reads.recallTexts);
   readonly readTemplateStructure = this.#bind(reads.readTemplateStructure);

@@ -84,12 +84,12 @@ export function noteTextsRead(adapter: Adapter, capability: string, slideIndex?:
   return adapter.workspace.noteTextsRead(authorize(adapter, capability).accessToken, slideIndex);
 }
 
-export function tellUnknownTexts(adapter: Adapter, capability: string): string | undefined {
-  return adapter.workspace.tellUnknownTexts(authorize(adapter, capability).accessToken);
+export function describeUnknownTexts(adapter: Adapter, capability: string): string | undefined {
+  return adapter.workspace.describeUnknownTexts(authorize(adapter, capability).accessToken);
 }
 
-export function tellChangedPages(adapter: Adapter, capability: string): string | undefined {
-  return adapter.workspace.tellChangedPages(authorize(adapter, capability).accessToken);
+export function describeChangedPages(adapter: Adapter, capability: string): string | undefined {
+  return adapter.workspace.describeChangedPages(authorize(adapter, capability).accessToken);
 }
 
 /** Reads what the agent knows, for its next session, and the file that this is about. */

@@ -45,12 +45,12 @@ export async function recall(server: Server, request: IncomingMessage): Promise<
  * Returns what the person has done that the agent doesn't know of yet. The agent may replace any text that it has been
  * told of, so one that doesn't stop to read is only told of pages.
  */
-export async function tellNews(server: Server, request: IncomingMessage): Promise<object> {
+export async function reportNews(server: Server, request: IncomingMessage): Promise<object> {
   const { leases, lease } = presentedLease(server, request);
   const { isAboutPages } = await readFields(request);
   const capability = documentCapabilityOf(leases, lease);
-  const pages = leases.adapter.tellChangedPages(capability);
-  const texts = isAboutPages === true ? undefined : leases.adapter.tellUnknownTexts(capability);
+  const pages = leases.adapter.describeChangedPages(capability);
+  const texts = isAboutPages === true ? undefined : leases.adapter.describeUnknownTexts(capability);
   return { news: [pages, texts].filter(Boolean).join(" ") || undefined };
 }
 

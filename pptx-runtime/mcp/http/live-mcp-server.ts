@@ -9,7 +9,7 @@ import { bootstrap, rebind, taskUsage } from "./control-routes.ts";
 import { isExAgentDebugEnabled } from "./debug-setting.ts";
 import { DISCOVERY_PATHS, traceRequest } from "./development-mode.ts";
 import { openDoor } from "./door.ts";
-import { recall, release, remember, renew, takeOverTyping, tellNews } from "./lease-routes.ts";
+import { recall, release, remember, renew, reportNews, takeOverTyping } from "./lease-routes.ts";
 import { serveMcp } from "./mcp-route.ts";
 import { closeSession, sweepIdleSessions } from "./mcp-sessions.ts";
 import { type LivePptxMcpServerOptions, SERVER_DEFAULTS, type Server } from "./records.ts";
@@ -25,7 +25,7 @@ const POST_ROUTES = new Map([
   ["/release", release],
   ["/remember", remember],
   ["/recall", recall],
-  ["/news", tellNews],
+  ["/news", reportNews],
   ["/take-over-typing", takeOverTyping],
 ]);
 

@@ -156,7 +156,7 @@ async function plan(request: Request, call: ToolCall) {
       `page ${index + 1} ("${role}") needs ${ops.length} ops, above the ${MAX_BATCH_OPS}-op atomic batch limit; split it into fewer or smaller blocks.`,
     );
   }
-  const unknown = call.adapter.tellUnknownTexts(call.capability);
+  const unknown = call.adapter.describeUnknownTexts(call.capability);
   if (unknown) throw new ToolRefusal(keepTheirs(unknown), { tellsChanges: true });
   // The ops of a page stay in a single batch, since they refer to each other.
   const sources = pages.map(({ role, standsOn = role }) => standsOn);

@@ -97,7 +97,7 @@ function pagesBroughtBack({ document, knownTexts }: Access, added: readonly Know
 }
 
 /** Tells an agent which pages the person has added, removed and moved. From then on, the agent knows of these changes. */
-export function tellChangedPages(workspace: Workspace, accessToken: string): string | undefined {
+export function describeChangedPages(workspace: Workspace, accessToken: string): string | undefined {
   const access = requireAccess(workspace, accessToken);
   const { knownPages } = access;
   if (!knownPages) return undefined;

@@ -34,7 +34,7 @@ export function noteTextsRead(workspace: Workspace, accessToken: string, slideIn
  * Lists what the person has written that the agent doesn't know of and that `next` no longer has. From then on, the
  * agent knows of it.
  */
-function tellLost(known: KnownTexts, state: DocumentState, next?: DocumentState): string | undefined {
+function describeLostTexts(known: KnownTexts, state: DocumentState, next?: DocumentState): string | undefined {
   const left = next && textsKnownAt(next);
   const lost = state.opened.deck.slides.flatMap((slide, index) => {
     const id = slideDurableId(slide);
@@ -54,16 +54,16 @@ function tellLost(known: KnownTexts, state: DocumentState, next?: DocumentState)
 }
 
 /** Lists what the person has written since the agent last looked. */
-export function tellUnknownTexts(workspace: Workspace, accessToken: string): string | undefined {
+export function describeUnknownTexts(workspace: Workspace, accessToken: string): string | undefined {
   const { document, knownTexts } = requireAccess(workspace, accessToken);
-  return knownTexts && tellLost(knownTexts, document.state);
+  return knownTexts && describeLostTexts(knownTexts, document.state);
 }
 
 export const keepTheirs = (lost: string) =>
   `Nothing was changed: this would replace what the person has written since you last read it. ${lost} Keep what is theirs, and send the rest again. Replace it only if they asked for that.`;
 
 export function assertKeepsTexts({ knownTexts }: Access, before: DocumentState, after: DocumentState): void {
-  const lost = knownTexts && tellLost(knownTexts, before, after);
+  const lost = knownTexts && describeLostTexts(knownTexts, before, after);
   if (lost) throw new SlidesWorkspaceError("CHANGED_BY_PERSON", keepTheirs(lost));
 }
 

@@ -12,21 +12,21 @@ const TESTABLE = ["feishu", "dingtalk", "wecom-bot", "wecom-agent"];
 /** The entered values, by the names of their fields. */
 export type ChannelValues = Readonly<Record<string, string>>;
 
-interface Told {
+interface Outcome {
   readonly title: string;
   readonly text: string;
   readonly tone: "success" | "error" | "info";
 }
 
-const worked = (title: string, text: string): Told => ({ title, text, tone: "success" });
-const failed = (title: string, text: string): Told => ({ title, text, tone: "error" });
+const worked = (title: string, text: string): Outcome => ({ title, text, tone: "success" });
+const failed = (title: string, text: string): Outcome => ({ title, text, tone: "error" });
 
-function tell({ title, text, tone }: Told): void {
+function showOutcome({ title, text, tone }: Outcome): void {
   toast(text, { title, tone, duration: tone === "error" ? 5000 : 3000 });
 }
 
 /** Tests the connection, and gives what to tell the person. */
-export async function testChannelConnection({ id }: ChannelPlatform, values: ChannelValues): Promise<Told> {
+export async function testChannelConnection({ id }: ChannelPlatform, values: ChannelValues): Promise<Outcome> {
   if (!TESTABLE.includes(id)) return { title: t.testComing(), text: t.testComingText(), tone: "info" };
   try {
     const { ok, body } = await askChannel("testChannel", { params: { id }, body: values });
@@ -39,7 +39,7 @@ export async function testChannelConnection({ id }: ChannelPlatform, values: Cha
 
 export async function testChannel(platform: ChannelPlatform, values: ChannelValues): Promise<void> {
   useChannelWork.setState({ isTesting: true });
-  tell(await testChannelConnection(platform, values));
+  showOutcome(await testChannelConnection(platform, values));
   useChannelWork.setState({ isTesting: false });
 }
 
@@ -58,7 +58,7 @@ function isApplied({ runtime }: Readonly<Record<string, unknown>>): boolean {
 }
 
 /** Disconnects a platform, and gives what to tell the person. */
-export async function disconnectChannel(id: string): Promise<Told> {
+export async function disconnectChannel(id: string): Promise<Outcome> {
   try {
     const { ok, body } = await askChannel("disconnectChannel", { params: { id } });
     if (!ok) return failed(t.disconnectFailed(), firstText(body.error) || t.notDisconnected());
@@ -73,7 +73,7 @@ export async function disconnectChannel(id: string): Promise<Told> {
 export async function leaveChannel(id: string): Promise<void> {
   useChannelWork.setState({ disconnecting: id });
   const told = await disconnectChannel(id);
-  tell(told);
+  showOutcome(told);
   await loadChannels();
   useChannelWork.setState({ disconnecting: undefined });
 }
@@ -82,10 +82,10 @@ export async function leaveChannel(id: string): Promise<void> {
 export async function saveChannel(id: string, values: ChannelValues): Promise<boolean> {
   const answer = await askChannel("saveChannel", { params: { id }, body: values }).catch(() => undefined);
   if (!answer?.ok) {
-    tell(failed(t.saveFailed(), answer ? firstText(answer.body.error) || t.notSaved() : t.networkError()));
+    showOutcome(failed(t.saveFailed(), answer ? firstText(answer.body.error) || t.notSaved() : t.networkError()));
     return false;
   }
-  tell(isApplied(answer.body) ? worked(t.saved(), t.savedText()) : failed(t.saved(), t.savedNotApplied()));
+  showOutcome(isApplied(answer.body) ? worked(t.saved(), t.savedText()) : failed(t.saved(), t.savedNotApplied()));
   await loadChannels();
   return true;
 }

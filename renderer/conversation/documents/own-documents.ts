@@ -96,7 +96,7 @@ export async function recoverWithoutThread(path: string): Promise<void> {
   await followRecovery(editors, false);
 }
 
-function tellOfRecovered({ surfaceId, title }: SurfaceSnapshot): void {
+function announceRecovered({ surfaceId, title }: SurfaceSnapshot): void {
   const run = () => {
     showOwnDocument(surfaceId);
     navigateTo(PATHS.slides);
@@ -140,7 +140,7 @@ function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
   const recovery = recoveries.get(kind);
   recoveries.delete(kind);
   if (recovery && recovery.place !== placeNow()) {
-    tellOfRecovered(added);
+    announceRecovered(added);
     return;
   }
   const wasReloaded = !before && useShown.getState().wasShown;
@@ -169,7 +169,7 @@ export async function closeOwnDocument({ kind, close }: DocumentEditors, surface
 const unsaved = new Set<string>();
 
 /** Tells the person when a document was closed to free memory: it was saved then, which they may not have wanted. */
-function tellOfSaving(surfaces: readonly SurfaceSnapshot[]): void {
+function announceSaved(surfaces: readonly SurfaceSnapshot[]): void {
   for (const { surfaceId, title, dirty, lifecycle, reclaimed } of surfaces) {
     if (reclaimed && unsaved.has(surfaceId)) toast(t.savedUnasked({ name: title }));
     if (lifecycle === "flushing-close") continue;
@@ -188,7 +188,7 @@ export function followOwnDocuments(): () => void {
       editors.client.line()?.onEvent((event) => showAgain(editors, event)) ?? (() => {}),
       editors.client.useHost.subscribe((host) => {
         adopt(editors);
-        tellOfSaving(host?.surfaces ?? []);
+        announceSaved(host?.surfaces ?? []);
       }),
       editors.onOpenings(() => adopt(editors)),
     ]),

@@ -26,41 +26,41 @@ interface Feeds {
 }
 
 function startFeeds(): Feeds {
-  const told = new Map<Feed, string>();
+  const published = new Map<Feed, string>();
   const choice = createPetInteractionChoice();
   const life = new AbortController();
   const sizeOf = createFileSizes(scheduleUpdate, life.signal);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let leftAt = Date.now();
 
-  function tell<Name extends Feed>(name: Name, payload: DesktopPayload<Name>): void {
+  function publish<Name extends Feed>(name: Name, payload: DesktopPayload<Name>): void {
     const text = JSON.stringify(payload);
-    if (told.get(name) === text) return;
-    told.set(name, text);
+    if (published.get(name) === text) return;
+    published.set(name, text);
     // A failure needs no handling: the next change, or a request of the pet, sends this again.
     void ended(invokeDesktopChannel<Feed>(name, payload));
   }
-  function tellAll(): void {
+  function publishAll(): void {
     clearTimeout(timer);
     timer = undefined;
     const threads = [...useThreadList.getState().threads.values()];
     const request = choice.choose(useInteractions.getState().pending);
-    tell(
+    publish(
       "pet.publishActivity",
       threads.some(({ runStatus }) => runStatus === "running"),
     );
-    tell("pet.publishProgress", latestTaskProgress(threads, getThreadState));
-    tell("pet.publishTaskPopup", petTaskSummaries(threads, getThreadState, leftAt, sizeOf));
-    tell("pet.resumeTaskPopup", lastSentAt(threads, getThreadState));
-    tell("pet.publishInteraction", request ? petInteraction(request) : null);
+    publish("pet.publishProgress", latestTaskProgress(threads, getThreadState));
+    publish("pet.publishTaskPopup", petTaskSummaries(threads, getThreadState, leftAt, sizeOf));
+    publish("pet.resumeTaskPopup", lastSentAt(threads, getThreadState));
+    publish("pet.publishInteraction", request ? petInteraction(request) : null);
   }
   function scheduleUpdate(): void {
-    timer ??= setTimeout(tellAll, QUIET_MS);
+    timer ??= setTimeout(publishAll, QUIET_MS);
   }
   /** Updates the pet at once when the person leaves the window, since the pet then appears. */
   function leave(): void {
     leftAt = Date.now();
-    tellAll();
+    publishAll();
   }
 
   addEventListener("blur", leave);
@@ -71,7 +71,7 @@ function startFeeds(): Feeds {
     useInteractions.subscribe(scheduleUpdate),
     subscribeDesktopMessages("pet-interaction-dismissed", ({ requestId }) => {
       choice.dismiss(requestId);
-      tellAll();
+      publishAll();
     }),
     () => life.abort(),
     () => clearTimeout(timer),
@@ -79,8 +79,8 @@ function startFeeds(): Feeds {
   return {
     stop,
     reset() {
-      told.clear();
-      tellAll();
+      published.clear();
+      publishAll();
     },
   };
 }

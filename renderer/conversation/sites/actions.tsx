@@ -18,19 +18,19 @@ function hostedSiteUrl(appId: string): string {
   return new URL(sitePath(appId), location.origin).href;
 }
 
-const tellFailure = (title: string) => (error: unknown) =>
+const toastFailure = (title: string) => (error: unknown) =>
   void toast(errorMessage(error) || t.tryAgain(), { tone: "error", title, duration: 3000 });
 
 export async function openSiteExternally(site: SiteReference): Promise<void> {
   if (!isDesktopApp()) {
-    if (!openInBrowser(hostedSiteUrl(site.appId))) tellFailure(t.openFailed())(t.noBrowser());
+    if (!openInBrowser(hostedSiteUrl(site.appId))) toastFailure(t.openFailed())(t.noBrowser());
     return;
   }
   try {
     await callBackend("openLocal", { body: indexOf(await placeOfSite(site)) });
     toast(t.openedText(), { tone: "success", title: t.opened(), duration: 3200 });
   } catch (error) {
-    tellFailure(t.openFailed())(error);
+    toastFailure(t.openFailed())(error);
   }
 }
 
@@ -40,7 +40,7 @@ export async function copySiteLink(site: SiteReference): Promise<void> {
     if (!(await writeClipboardText(link))) throw new Error(t.copyLinkYourself());
     toast(t.linkCopiedText(), { tone: "success", title: t.linkCopied(), duration: 2200 });
   } catch (error) {
-    tellFailure(t.copyFailed())(error);
+    toastFailure(t.copyFailed())(error);
   }
 }
 
@@ -50,7 +50,7 @@ export async function copySiteHtml(site: SiteReference): Promise<void> {
     if (!(await writeClipboardText(content))) throw new Error(t.copyCodeYourself());
     toast(t.htmlCopied(), { tone: "success", duration: 2200 });
   } catch (error) {
-    tellFailure(t.copyFailed())(error);
+    toastFailure(t.copyFailed())(error);
   }
 }
 
@@ -59,7 +59,7 @@ export async function openSiteFolder(site: SiteReference): Promise<void> {
     const { folder } = await placeOfSite(site);
     await callBackend("openLocal", { body: { path: folder, projectPath: folder } });
   } catch (error) {
-    tellFailure(t.openFailed())(error);
+    toastFailure(t.openFailed())(error);
   }
 }
 

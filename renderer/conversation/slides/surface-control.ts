@@ -1,5 +1,5 @@
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
-import { SurfaceClient, tellOfViews } from "../surfaces/index.ts";
+import { describeEditorView, SurfaceClient } from "../surfaces/index.ts";
 
 export { handleOf, isResident, SurfaceRefusal } from "../surfaces/index.ts";
 
@@ -10,7 +10,7 @@ export function surfaceControl() {
 }
 
 export const slides = new SurfaceClient("PPT", surfaceControl);
-tellOfViews(slides);
+describeEditorView(slides);
 
 export const {
   control,

@@ -2,7 +2,7 @@ import { describeViews } from "../chat/index.ts";
 import { handleOf, type SurfaceClient } from "./client.ts";
 
 /** From now on, messages tell agents what is in sight in these editors. */
-export function tellOfViews({ useHost, control }: SurfaceClient): void {
+export function describeEditorView({ useHost, control }: SurfaceClient): void {
   describeViews(() => {
     const shown = useHost.getState()?.surfaces.find(({ lifecycle }) => lifecycle === "active-visible");
     return shown && describe(shown.title, control({ kind: "describe-view", surface: handleOf(shown) }));

@@ -3,7 +3,7 @@ export { awaitAskedFile } from "./asked-file.ts";
 export { handleOf, isClosingDocument, isResident, SurfaceClient, SurfaceRefusal, unaskedOpening } from "./client.ts";
 export { followPurges, tryClosing } from "./closing.ts";
 export type { DocumentEditors } from "./document-editors.ts";
-export { tellOfViews } from "./in-view.ts";
+export { describeEditorView } from "./in-view.ts";
 export { OpenElsewhere } from "./open-elsewhere.tsx";
 export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { followFiles, openOwnFile } from "./own-files.ts";

@@ -48,11 +48,11 @@ async function follow(taskId: string, route: "startDownload" | "downloadStatus")
   if (useUpdateDownload.getState().taskId !== taskId) return;
   useUpdateDownload.setState({ progress });
   if (progress.status === "downloading") setTimeout(follow, POLL_MS, taskId, "downloadStatus");
-  if (progress.status === "completed") tellDownloaded(taskId);
+  if (progress.status === "completed") announceDownload(taskId);
 }
 
 /** Tells the person that the download is complete, since they may be busy elsewhere by then. */
-function tellDownloaded(taskId: string): void {
+function announceDownload(taskId: string): void {
   const title = t.downloaded();
   const body = t.downloadedText({ version: taskId.replace(/^version-/, "") });
   toast(body, { tone: "success", title, duration: 10_000 });

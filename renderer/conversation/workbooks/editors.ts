@@ -10,7 +10,14 @@ import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
 import { likelyEditorBounds } from "../panel/index.ts";
-import { fileKey, handleOf, openOwnFile, SurfaceClient, SurfaceOpenings, tellOfViews } from "../surfaces/index.ts";
+import {
+  describeEditorView,
+  fileKey,
+  handleOf,
+  openOwnFile,
+  SurfaceClient,
+  SurfaceOpenings,
+} from "../surfaces/index.ts";
 import { t } from "./texts.ts";
 
 export const workbooks = new SurfaceClient("XLSX", () => {
@@ -18,7 +25,7 @@ export const workbooks = new SurfaceClient("XLSX", () => {
   return control?.mode === "embedded" ? control : undefined;
 });
 
-tellOfViews(workbooks);
+describeEditorView(workbooks);
 
 export const { useIsLost: useIsWorkbookControlLost } = workbooks;
 

@@ -52,12 +52,12 @@ export async function saveDocument(silent = false): Promise<boolean> {
   const answer = await outsideMasterView(() => api.save());
   if (answer.ok) {
     adoptSaved(answer);
-    if (answer.besideAgent) tellSavedBesideAgent();
-    else tellSaved(t.appStatusSaved());
+    if (answer.besideAgent) showSavedBesideAgent();
+    else showSaved(t.appStatusSaved());
     if (!silent) toastSaved(answer);
   } else if (silent || !answer.error) {
     setStatus(t.appStatusSaveFailed({ error: answer.error ?? t.appErrorCanceled() }));
-  } else tellFailed(answer.error);
+  } else showFailure(answer.error);
   return answer.ok;
 }
 
@@ -66,25 +66,25 @@ async function saveDocumentAs(): Promise<void> {
   const answer = await outsideMasterView(() => api.saveAs(fileNameOf(editor.getState().path) || "presentation.pptx"));
   if (answer.ok) {
     adoptSaved(answer);
-    tellSaved(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
+    showSaved(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
     toastSaved(answer);
-  } else if (answer.error) tellFailed(answer.error);
+  } else if (answer.error) showFailure(answer.error);
 }
 
-function tellFailed(error: string): void {
+function showFailure(error: string): void {
   const failure = t.appStatusSaveFailed({ error });
   setStatus(failure);
   forgetFailure = toast(failure, { tone: "error" });
 }
 
 /** Says that only the person's changes are saved, until the agent's are saved as well. */
-function tellSavedBesideAgent(): void {
+function showSavedBesideAgent(): void {
   const status = t.savedBesideAgent();
   setStatus(status);
   const stop = editor.subscribe(({ dirty, status: now }) => {
     if (now === status && dirty) return;
     stop();
-    if (now === status) tellSaved(t.appStatusSaved());
+    if (now === status) showSaved(t.appStatusSaved());
   });
 }
 
@@ -95,7 +95,7 @@ function toastSaved({ besideAgent, oldFileRestored }: Saved): void {
 }
 
 /** Says that the document is saved, until the next change. */
-function tellSaved(status: string): void {
+function showSaved(status: string): void {
   setStatus(status);
   const stop = editor.subscribe(({ dirty, status: now }, before) => {
     if (now === status && !(dirty && !before.dirty)) return;

@@ -54,7 +54,7 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
   }, [call, player]);
   const onWish = useEffectEvent((wished: string) => wished === sourceId && toggle());
   useEffect(() => api.onAudienceNav((wish) => typeof wish === "object" && onWish(wish.toggleMedia)), []);
-  const tell = () => {
+  const report = () => {
     const media = player.current;
     if (!media) return;
     const rate = media.paused ? 0 : media.playbackRate;
@@ -77,10 +77,10 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
           autoPlay={playsWhenReady || Boolean(resumeAt)}
           onLoadedMetadata={({ currentTarget }) => resumeAt && Object.assign(currentTarget, { currentTime: resumeAt })}
           onError={onError}
-          onPlaying={tell}
-          onPause={tell}
-          onSeeked={tell}
-          onRateChange={tell}
+          onPlaying={report}
+          onPause={report}
+          onSeeked={report}
+          onRateChange={report}
           onFocus={leaveKeysToShow}
           onClick={(event) => {
             event.preventDefault();

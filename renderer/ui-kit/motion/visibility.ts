@@ -16,7 +16,7 @@ interface Watched {
 const watched = new Map<Element, Watched>();
 let observer: IntersectionObserver | undefined;
 
-function tell({ intersects, subscribers }: Watched): void {
+function notify({ intersects, subscribers }: Watched): void {
   for (const subscriber of subscribers) {
     if (intersects === undefined || intersects === subscriber.last) continue;
     subscriber.last = intersects;
@@ -30,7 +30,7 @@ function hear(reports: IntersectionObserverEntry[], from: IntersectionObserver):
     // Reports that were on their way when an earlier watch ended say nothing of this one.
     if (from !== observer || !record || time < record.observedAt) continue;
     record.intersects = isIntersecting;
-    tell(record);
+    notify(record);
   }
 }
 
@@ -49,7 +49,7 @@ export function watchVisibility(element: Element, callback: Subscriber["callback
   record.subscribers.add(subscriber);
   observer ??= new IntersectionObserver(hear);
   observer.observe(element);
-  tell(record);
+  notify(record);
   return () => {
     if (!record.subscribers.delete(subscriber) || record.subscribers.size > 0) return;
     watched.delete(element);

@@ -232,9 +232,9 @@ test("agents hear of ranks and shares in a list that leave out their new record 
   });
   expect(await book.propose(put("A5", "Total", "=SUM(B2:B4)"))).toMatchObject({ warnings: [] });
   await book.runtime.api.undo();
-  const ranks = /right above.*: List!C2: \S+; List!C3: \S+; List!C4: =RANK\(B4,\$B\$2:\$B\$4\)$/;
+  const ranks = /right above.*: List!C2:C4: =RANK\(B2,\$B\$2:\$B\$4\)$/;
   expect(await book.propose(put("A5", "cup", 40))).toMatchObject({ warnings: [expect.stringMatching(ranks)] });
-  const shares = /right before.*: Year!A2: \S+; Year!B2: \S+; Year!C2: =C1\/SUM\(\$A\$1:\$C\$1\)$/;
+  const shares = /right before.*: Year!A2:C2: =A1\/SUM\(\$A\$1:\$C\$1\)$/;
   expect(await book.propose({ op: "set_cell", sheetId: "sheet-2", address: "D1", value: 4 })).toMatchObject({
     warnings: [expect.stringMatching(shares)],
   });

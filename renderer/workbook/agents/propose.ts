@@ -9,6 +9,7 @@ import {
   type CreatedObject,
   checkPlan,
   MOVES_CELLS,
+  noRecords,
   type PlanPreview,
   type PlanTarget,
   placesAfter,
@@ -72,10 +73,7 @@ function targetOf(surface: PlanSurface, { state, workbook, runtime, isCurrent }:
     runtime,
     workbook,
     state,
-    created: [],
-    filled: [],
-    sorted: [],
-    findings: [],
+    ...noRecords(),
     readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
     async load(sheetId, area) {
       const sheet = workbook.getSheetBySheetId(sheetId);

@@ -1,5 +1,5 @@
 /** The automatic colours of charts, taken from the workbook's theme. */
-import { hexToRgb, hslToRgb, rgbToHex, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
+import { hslOf, hslToRgb, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import type { ChartSeries, WorkbookFile } from "../../../shared/workbook/index.ts";
 
 const OFFICE_ACCENTS = ["#4472c4", "#ed7d31", "#a5a5a5", "#ffc000", "#5b9bd5", "#70ad47"];
@@ -29,7 +29,7 @@ export function paletteColor(palette: readonly string[], index: number): string 
   const color = palette[index % palette.length] ?? "#4472c4";
   const [part, added] = SHADES[Math.floor(index / palette.length) % SHADES.length] ?? SHADES[0];
   if (part === 1) return color;
-  const [hue, saturation, light] = rgbToHsl(...hexToRgb(color));
+  const [hue, saturation, light] = hslOf(color);
   return rgbToHex(...hslToRgb(hue, saturation, light * part + added));
 }
 

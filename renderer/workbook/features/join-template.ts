@@ -32,6 +32,6 @@ export function inferJoinTemplate(examples: readonly JoinExample[]): JoinPart[] 
     else template.push({ kind: "literal", text: output[at] ?? "" });
     at += field?.text.length ?? 1;
   }
-  const isTold = template.some(({ kind }) => kind === "field");
-  return isTold && examples.every((one) => joinedBy(template, one.source) === one.output) ? template : undefined;
+  const hasField = template.some(({ kind }) => kind === "field");
+  return hasField && examples.every((one) => joinedBy(template, one.source) === one.output) ? template : undefined;
 }

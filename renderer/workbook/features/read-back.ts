@@ -16,7 +16,7 @@ import {
   type WorkbookNoteState,
   type WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
-import { ToldError } from "../../ui-kit/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import {
   changedFilterColumns,
@@ -65,7 +65,7 @@ function statesOf<State>(
 function needRules({ file, flags }: LazyWorkbook, sheet: FWorksheet, inGrid: ReadonlySet<string>): void {
   const sheetId = sheet.getSheetId();
   if (flags.preloadComplete || inGrid.has(sheetId) || !file.sheets.some(({ id }) => id === sheetId)) return;
-  throw new ToldError(t.appSaveNeedsSheet({ name: sheet.getSheetName() }));
+  throw new UserError(t.appSaveNeedsSheet({ name: sheet.getSheetName() }));
 }
 
 export function readBackConditionalFormats(runtime: GridRuntime, state: LazyWorkbook): WorkbookCfState[] {

@@ -12,11 +12,6 @@ export { shrinkage } from "./rendering/fitted-texts.ts";
 export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
 export { followRecords } from "./tables/growing-references.ts";
-export {
-  amountsAddedAbove,
-  amountsAddedBeside,
-  describeGrownWithPlan,
-  recordsAddedWithPlan,
-} from "./tables/grown-with-plan.ts";
+export { type AddedCell, cellsAddedWithPlan, describeGrownWithPlan } from "./tables/grown-with-plan.ts";
 export { shownTable, showTableFilter } from "./tables/resting-filters.ts";
 export { dropEmptyRecords, shiftTables } from "./tables/table-size.ts";

@@ -3,7 +3,7 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
 import { KeyCode } from "@univerjs/ui";
 import { isRecord, pause } from "../../../shared/index.ts";
-import { ToldError } from "../../ui-kit/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import type { Disposer } from "./patches.ts";
 import type { GridRuntime } from "./runtime.ts";
 
@@ -42,7 +42,7 @@ export async function keepTyping(workbook: Typing): Promise<void> {
   const ended = workbook.endEditingAsync(true);
   isKeeping = false;
   await ended;
-  if (refusal !== undefined) throw new ToldError(refusal);
+  if (refusal !== undefined) throw new UserError(refusal);
 }
 
 const PATIENCE_MS = 15_000;

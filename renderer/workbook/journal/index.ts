@@ -33,6 +33,10 @@ export { normalizeLinkTarget } from "./link-targets.ts";
 export { shiftAnchor } from "./moving/anchors.ts";
 export { shiftA1CellMap, shiftCellMap } from "./moving/cell-maps.ts";
 export {
+  areaNow,
+  type EarlierArea,
+  followMoves,
+  keepArea,
   type LoadedScreen,
   mapAreaToCurrent,
   mapRangeToCurrent,

@@ -8,7 +8,7 @@ import {
   cellAddress,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
-import { showDialog, ToldError, wordsFor } from "../../ui-kit/index.ts";
+import { showDialog, UserError, wordsFor } from "../../ui-kit/index.ts";
 import { keepTyping } from "../grid/index.ts";
 import { widenColumns } from "../numbers/index.ts";
 import { changeFile, type FileChangeContext, type PlanTarget, sheetOf } from "../plans/index.ts";
@@ -49,7 +49,7 @@ import { t } from "./texts.ts";
 
 function operationOf({ source, columns, layout }: PivotChoice) {
   const fields = pivotSpecCheck(layout, columns);
-  if (typeof fields === "string") throw new ToldError(fields);
+  if (typeof fields === "string") throw new UserError(fields);
   return { op: "add_pivot", sheetId: source.sheetId, sourceRange: areaAddress(source.area), ...fields } as const;
 }
 
@@ -64,7 +64,7 @@ function freeSheetName(names: readonly string[]): string {
 export async function insertPivotFromDialog(context: ViewCommandContext, choice: PivotChoice): Promise<void> {
   const op = operationOf(choice);
   const place = choice.target === null ? undefined : sourcePlaceOf(context, choice.target);
-  if (choice.target && !place) throw new ToldError(dialogTexts.appCannotReadDataRange());
+  if (choice.target && !place) throw new UserError(dialogTexts.appCannotReadDataRange());
   // On a new sheet, there has to be room above the table for its report filters.
   const { startRow, startColumn } = place?.area ?? {
     startRow: choice.target === null ? choice.layout.pages.length + 2 : 0,
@@ -108,7 +108,7 @@ export async function updatePivotLayout(
   const targetCell = cellAddress(location.startRow, location.startColumn);
   const refusal = pivotSpecCheck(choice.layout, choice.columns);
   const isChanged = received?.layout !== choice.layout;
-  if (isChanged && typeof refusal === "string") throw new ToldError(refusal);
+  if (isChanged && typeof refusal === "string") throw new UserError(refusal);
   await changeFile(context, async (target) => {
     const change = received && { source: choice.source, before: received.layout, after: choice.layout };
     if (!change || !(await changePivot(target, received.pivot, change)))
@@ -174,7 +174,7 @@ function formattedLike(sheet: FWorksheet, { startRow, startColumn }: CellArea, d
 export async function pivotToEdit(context: ViewCommandContext, sheet: FWorksheet, area: IRange) {
   const sheetId = sheet.getSheetId();
   const state = context.lazyWorkbookRef.current;
-  if (!state) throw new ToldError(t.appOpenXlsxFirst());
+  if (!state) throw new UserError(t.appOpenXlsxFirst());
   const pivot = filePivotAt(state, sheetId, area);
   const record = pivot?.relayout ?? sessionPivotAt(state, sheetId, area);
   const part = pivot?.cachePath ? { part: { path: pivot.path, cachePath: pivot.cachePath } } : {};
@@ -191,10 +191,10 @@ export async function pivotToEdit(context: ViewCommandContext, sheet: FWorksheet
       source: { sheetId: record.sourceSheetId, area: record.sourceArea },
       layout: layoutOfRecord(withFormatsOfCells(sheet, record)),
     };
-  if (!pivot) throw new ToldError(t.appCursorNotInPivot());
+  if (!pivot) throw new UserError(t.appCursorNotInPivot());
   const definition = await readDefinition(state, pivot);
   const source = sourceOf(state, pivot, definition);
-  if (!source) throw new ToldError(dialogTexts.sourceGone());
+  if (!source) throw new UserError(dialogTexts.sourceGone());
   const { values, ...axes } = layoutOfDefinition(definition);
   const layout = { ...axes, values: values.map(formattedLike(sheet, pivot.location, definition)) };
   const fieldNames = definition.fields.map(({ name }) => name);
@@ -244,7 +244,7 @@ export const pickPivotFilter = (kind: "slicer" | "timeline") =>
 /** The sheets with pivot tables, both new ones and those of the file. */
 function sheetsWithPivots({ lazyWorkbookRef }: FileChangeContext): string[] {
   const state = lazyWorkbookRef.current;
-  if (!state) throw new ToldError(t.appOpenXlsxFirst());
+  if (!state) throw new UserError(t.appOpenXlsxFirst());
   return [...new Set([...filePivots(state), ...state.editJournal.pivotAdds].map(({ sheetId }) => sheetId))];
 }
 

@@ -21,7 +21,7 @@ import {
 } from "@univerjs/sheets";
 import { areaAddress, areaContains, areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
 import { isContent } from "../formulas/index.ts";
-import { placesOf, type RowsChange } from "../grid/index.ts";
+import { LINE_MOVES, placesOf, type RowsChange } from "../grid/index.ts";
 import { cellsOfMatrix } from "../journal/index.ts";
 import { type LazyWorkbook, pivotAreas, pivotCells, touchesPivot } from "../view/index.ts";
 
@@ -54,18 +54,11 @@ export function breaksPivot(state: LazyWorkbook, id: string, params: object): bo
   return pivotAreas(state, subUnitId).some((pivot) => isBroken(pivot, id, params));
 }
 
-export const RESHAPING: ReadonlySet<string> = new Set(
-  [
-    InsertRowMutation,
-    InsertColMutation,
-    RemoveRowMutation,
-    RemoveColMutation,
-    MoveRowsMutation,
-    MoveColsMutation,
-    ReorderRangeMutation,
-    AddWorksheetMergeMutation,
-  ].map((mutation) => mutation.id),
-);
+export const RESHAPING: ReadonlySet<string> = new Set([
+  ...LINE_MOVES,
+  ReorderRangeMutation.id,
+  AddWorksheetMergeMutation.id,
+]);
 
 /** Whether such a change would break a pivot table, or another area whose cells belong together. */
 export function isBroken(pivot: CellArea, id: string, params: object): boolean {

@@ -68,29 +68,21 @@ import { breaksPivot, pivotObjection, writesIntoPivot } from "./pivot-cells.ts";
 import { isSheetProtected, isStructureProtected, isWithoutCells } from "./protection.ts";
 import { t } from "./texts.ts";
 
-export type Refusal =
-  | "cell"
-  | "sheet"
-  | "structure"
-  | "pivot"
-  | "part of a pivot"
-  | "order of a pivot"
-  | "part of an array"
-  | "part of a what-if table"
-  | "merged in a table"
-  | "no cells";
+/** The reasons for refusing a change, with the texts for people. */
+const REFUSALS = {
+  cell: t.cellIsLocked,
+  sheet: t.sheetIsProtected,
+  structure: t.structureIsProtected,
+  pivot: t.pivotIsKept,
+  "part of a pivot": t.pivotIsWhole,
+  "order of a pivot": t.pivotKeepsOrder,
+  "part of an array": t.arrayIsWhole,
+  "part of a what-if table": t.whatIfIsWhole,
+  "merged in a table": t.tableHasSingleCells,
+  "no cells": t.noCells,
+};
 
-function refusalText(refusal: Refusal): string {
-  if (refusal === "structure") return t.structureIsProtected();
-  if (refusal === "no cells") return t.noCells();
-  if (refusal === "pivot") return t.pivotIsKept();
-  if (refusal === "part of a pivot") return t.pivotIsWhole();
-  if (refusal === "order of a pivot") return t.pivotKeepsOrder();
-  if (refusal === "part of an array") return t.arrayIsWhole();
-  if (refusal === "part of a what-if table") return t.whatIfIsWhole();
-  if (refusal === "merged in a table") return t.tableHasSingleCells();
-  return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
-}
+export type Refusal = keyof typeof REFUSALS;
 
 const PART_OF_ARRAY =
   "One array formula or what-if table fills these cells together, so a part of them can't be changed, and no rows or columns can come, go or move within them. Write or clear all of them at once.";
@@ -105,7 +97,7 @@ export function refusalTexts(
 ): NonNullable<LazyWorkbook["flags"]["refusal"]> {
   const ofCells = refusal === "merged in a table" ? IN_A_TABLE : PART_OF_ARRAY;
   const forAgents = refusal.endsWith("pivot") ? pivotObjection(state, String(subUnitId)) : ofCells;
-  return { forPeople: refusalText(refusal), forAgents };
+  return { forPeople: REFUSALS[refusal](), forAgents };
 }
 
 const idsOf = (...mutations: readonly { readonly id: string }[]) => mutations.map(({ id }) => id);

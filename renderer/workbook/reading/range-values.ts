@@ -9,7 +9,7 @@ import {
   MAX_RANGE_CELLS,
   parseArea,
 } from "../../../shared/workbook/index.ts";
-import { ToldError } from "../../ui-kit/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import { contentsOf, type GridRuntime, hasContent } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
@@ -38,7 +38,7 @@ export async function readRangeValues(
   const area = parseArea(range);
   const isInGrid = (lazy.formulaMode && isSheetWhole(lazy, sheetId)) || !worksheetOf(lazy, sheetId);
   const max = isInGrid ? maxInGrid : MAX_CHART_CELLS;
-  if (!area || cellCountOf(area) > max) throw new ToldError(t.appRangeTooManyCells({ range, max }));
+  if (!area || cellCountOf(area) > max) throw new UserError(t.appRangeTooManyCells({ range, max }));
   const { startRow, startColumn, endRow, endColumn } = area;
   if (isInGrid) {
     const contentAt = contentsOf(sheet);
@@ -56,7 +56,7 @@ export async function readRangeValues(
   }
   const read = await readScreen(lazy, sheetId, area);
   if (!read?.raw.indexingComplete && (read?.indexedThroughScreen ?? -1) < endRow)
-    throw new ToldError(t.appSheetStillIndexing());
+    throw new UserError(t.appSheetStillIndexing());
   return withSessionValues(lazy, sheetId, area, read?.screen.cells ?? []);
 }
 

@@ -8,7 +8,7 @@ import { writeRecoveryCopies } from "./recovery-copies.ts";
 import { answerRecoveryPrompts } from "./recovery-prompt.tsx";
 import { answerResidentClose } from "./resident-close.ts";
 import { notifyPendingEditCount } from "./save-state.ts";
-import { type SavingHost, saveWorkbook, tellChanges } from "./saving.ts";
+import { reportChanges, type SavingHost, saveWorkbook } from "./saving.ts";
 
 /** The delay before changes are reported to the host, which needn't know of every key press. */
 const QUIET_MS = 300;
@@ -34,7 +34,7 @@ export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.
     answerResidentClose(view, bridge),
     copies.end,
     answerRecoveryPrompts(bridge),
-    bridge.onChangesRequest(() => tellChanges(view, bridge)),
+    bridge.onChangesRequest(() => reportChanges(view, bridge)),
     bridge.onCloseSaveRequest(async (staysOpen) => {
       const keepTyped = async () => {
         // If the window stays open, people can still confirm or cancel the text that they are typing.

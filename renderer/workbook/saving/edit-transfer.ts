@@ -11,7 +11,7 @@ import {
   type WorkbookSaveEditsChunk,
   type WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
-import { ToldError } from "../../ui-kit/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import { type EditJournal, journalCellEdits, sheetsWithEdits } from "../journal/index.ts";
 import { hostSheetId, type LazyWorkbook, nextTask } from "../view/index.ts";
 import { constantFills } from "./constant-fills.ts";
@@ -98,7 +98,7 @@ export async function transferSaveEdits(
   const { sessionId } = state.file;
   const total = sumOf(sheetsWithEdits(journal).map(([, cells]) => cells.size)) - sumOf(fills.map(cellCountOf));
   if (total > MAX_SAVE_EDITS_TOTAL)
-    throw new ToldError(
+    throw new UserError(
       () => t.appSaveTooMany({ most: MAX_SAVE_EDITS_TOTAL.toLocaleString("en-US") }),
       `This save contains ${total.toLocaleString()} cell edits, above the ${MAX_SAVE_EDITS_TOTAL.toLocaleString()} maximum for a single save.`,
     );

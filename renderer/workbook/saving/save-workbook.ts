@@ -13,7 +13,7 @@ import {
   type WorkbookCellEdit,
   type WorkbookSaveHandoffRequest,
 } from "../../../shared/workbook/index.ts";
-import { ToldError } from "../../ui-kit/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import { untilRenewed, withRenewedPoints } from "../drawings/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { captureJournal, sheetNames } from "../journal/index.ts";
@@ -51,7 +51,7 @@ function checkCellLength(
 ): void {
   if (formula.length <= MAX_FORMULA_TEXT && !(typeof value === "string" && value.length > MAX_CELL_TEXT)) return;
   const cell = `${nameOf.get(sheetId) ?? sheetId}!${cellAddress(row, column)}`;
-  throw new ToldError(
+  throw new UserError(
     t.appCellTooLong({
       cell,
       text: MAX_CELL_TEXT.toLocaleString("en-US"),
@@ -114,7 +114,7 @@ async function outcomeOf(bridge: SaveBridge, source: SaveHandoffSource, saveId: 
 export class SaveCancelled extends Error {}
 
 /** Shows the progress of a save. It can be cancelled until the host writes the file. */
-function tellProgress(): (done: number) => void {
+function progressReporter(): (done: number) => void {
   let isCancelled = false;
   let most = 0;
   const cancel = () => {
@@ -155,21 +155,21 @@ async function captureAndSend(
 ): Promise<SentSave | undefined> {
   const { file } = state;
   // The file must have the same results as the screen, so the save waits for them.
-  const tell = tellProgress();
+  const report = progressReporter();
   let lastContact = performance.now();
-  const tellComputed = (computed: number) => {
-    tell(computed / 4);
+  const reportComputed = (computed: number) => {
+    report(computed / 4);
     if (performance.now() - lastContact < CONTACT_EVERY_MS) return;
     lastContact = performance.now();
     // Any request shows the host that the page is responding.
     bridge.getSaveHandoffSource().catch(() => {});
   };
-  let isComputed = await settleLastEntry(runtime, state, tellComputed);
+  let isComputed = await settleLastEntry(runtime, state, reportComputed);
   await untilRenewed(state);
   // People may have started to sort or paste a long list meanwhile, and the file must not have half of that.
   while (isAtLongWork()) {
     await afterLongWork();
-    isComputed = await settleLastEntry(runtime, state, tellComputed);
+    isComputed = await settleLastEntry(runtime, state, reportComputed);
   }
   const payload = buildSavePayload(runtime, state, { withResults: true, isComputed });
   const { formulaValues: _, activeSheetId: __, ...rest } = payload;
@@ -189,8 +189,8 @@ async function captureAndSend(
   const sent = forHost(state, { ...payload, chartEdits: withRenewedPoints(state, payload) });
   const names = sheetNames(state);
   // Sending the edits takes about half of the time of a long save.
-  const tellSent = (sent: number) => tell(sent / 2);
-  const edits = await transferSaveEdits(bridge, state, journal, (edit) => checkCellLength(edit, names), tellSent);
+  const reportSent = (sent: number) => report(sent / 2);
+  const edits = await transferSaveEdits(bridge, state, journal, (edit) => checkCellLength(edit, names), reportSent);
   const request: WorkbookSaveHandoffRequest = {
     source,
     capture,

@@ -149,7 +149,7 @@ export function saveWorkbook(
 }
 
 /** Reports all unsaved changes to the host, which decides by them whether a workbook can be closed. */
-export async function tellChanges(
+export async function reportChanges(
   view: ViewContext,
   bridge: Pick<WorkbookBridge, "notifyPendingEdits" | "reportChangesTold">,
 ): Promise<void> {

@@ -8,7 +8,7 @@ import type {
   WorkbookRowRecord,
 } from "../../../shared/workbook/index.ts";
 import { createLeaseRecord, type LeaseRecord } from "../grid/index.ts";
-import { type CellKey, createEditJournal, type EditJournal, type SheetId } from "../journal/index.ts";
+import { type CellKey, createEditJournal, type EarlierArea, type EditJournal, type SheetId } from "../journal/index.ts";
 import type { FormulaIndex } from "./formula-index.ts";
 
 /** A result that the host has computed after an edit. */
@@ -23,16 +23,8 @@ interface FilterOrigin {
   readonly range: CellArea;
 }
 
-/** A cell that an agent's plan has changed, where it was at that time. */
-export interface PlanCell {
-  readonly sheetId: SheetId;
-  readonly area: CellArea;
-  /** How often the sheet's rows and columns had moved by then. */
-  readonly moves: number;
-}
-
 /** What grew with the cells that an agent wrote next to it: a table, or a total's cell. The agent is told of it. */
-export type GrownWithPlan = { readonly table: string } | PlanCell;
+export type GrownWithPlan = { readonly table: string } | EarlierArea;
 
 export interface PageBreaks {
   readonly rowBreaks: readonly number[];
@@ -69,7 +61,7 @@ export interface LazyWorkbook {
   /** What grew with the latest plan. */
   readonly grownWithPlan: GrownWithPlan[];
   /** Where the latest plan has added records: its new cells, and those over the totals of tables. */
-  readonly addedWithPlan: PlanCell[];
+  readonly addedWithPlan: EarlierArea[];
   readonly editJournal: EditJournal;
   readonly lease: LeaseRecord;
   /** The loaded area of each sheet, in current coordinates. */

@@ -63,7 +63,7 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
   }
 
   let closeLast: (() => void) | undefined;
-  function tell(reason: string): void {
+  function explain(reason: string): void {
     closeLast?.();
     closeLast = toast(reason, { tone: "warning", duration: READING_MS, footnote: t.formulaWaysOut() });
   }
@@ -89,7 +89,7 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     const reason = objection();
     if (reason === undefined) return closeLast?.();
     if (wasPicking) editor.enableForceKeepVisible();
-    tell(reason);
+    explain(reason);
     refuseEntry(reason);
     refuseCommand(commands, command, "what is typed is no formula");
   });
@@ -102,7 +102,7 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     if (reason === undefined) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    tell(reason);
+    explain(reason);
   };
   host.addEventListener("pointerdown", press, { capture: true });
   return inReverse([

@@ -1,7 +1,7 @@
 /** Opens a file: it is chosen and bound, its first window is shown, and the rest is loaded afterwards. */
 import { errorMessage } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
-import { ToldError, wordsFor } from "../../ui-kit/index.ts";
+import { UserError, wordsFor } from "../../ui-kit/index.ts";
 import { installFileNames, installFileNotes } from "../features/index.ts";
 import { loadWorkbookFonts } from "../fonts/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
@@ -39,7 +39,7 @@ export async function openWorkbook(reloadAfterSaveId?: string, onChosen?: () => 
   useWindow.setState({ opening: true });
   let chosen: WorkbookFile | null = null;
   try {
-    if (!("workbookHost" in window)) throw new ToldError(t.appBridgeUnavailable());
+    if (!("workbookHost" in window)) throw new UserError(t.appBridgeUnavailable());
     const shown = captureWorkbookCurrency(view);
     const { message } = useWindow.getState();
     const first = firstWorkbook.current;
@@ -51,7 +51,7 @@ export async function openWorkbook(reloadAfterSaveId?: string, onChosen?: () => 
     chosen = await choice.catch((error: unknown) => {
       const reason = errorMessage(error);
       // Messages of the host for people are in Chinese. Others are codes or errors of the system.
-      throw /^[^ -~]/.test(reason) ? new ToldError(reason) : error;
+      throw /^[^ -~]/.test(reason) ? new UserError(reason) : error;
     });
     if (!chosen) {
       // If the previous workbook couldn't be saved, its message must not be replaced.
@@ -149,19 +149,22 @@ function fontsOf({ styles, normalFontName }: WorkbookFile): string[] {
 /** The delay before the progress of loading is shown. Most workbooks are loaded by then. */
 const ANNOUNCE_AFTER_MS = 1000;
 
-async function tellLoading(lazy: LazyWorkbook, load: (tell: (done: number) => void) => Promise<void>): Promise<void> {
+async function withLoadingShown(
+  lazy: LazyWorkbook,
+  load: (report: (done: number) => void) => Promise<void>,
+): Promise<void> {
   const cancel = () => void stopLoading(lazy);
   let loading: Underway = { done: 0, cancel };
   let isAnnounced = false;
-  const tell = () => {
+  const show = () => {
     isAnnounced = true;
     useWindow.setState({ loading });
   };
-  const timer = setTimeout(tell, ANNOUNCE_AFTER_MS);
+  const timer = setTimeout(show, ANNOUNCE_AFTER_MS);
   try {
     await load((done) => {
       loading = { done, cancel };
-      if (isAnnounced) tell();
+      if (isAnnounced) show();
     });
   } finally {
     clearTimeout(timer);
@@ -191,7 +194,9 @@ function scheduleOpenedWorkbookLoad(
       await new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const goesOn = () => !cancelled && task.isCurrent() && token === newestOpen && isWanted();
       if (goesOn())
-        await tellLoading(lazy, (tell) => loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn }, tell));
+        await withLoadingShown(lazy, (report) =>
+          loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn }, report),
+        );
       scheduleFormulaSync(runtime, view.lazyWorkbookRef);
     },
     "load",

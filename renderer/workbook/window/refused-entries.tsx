@@ -44,7 +44,7 @@ export function takeBackRefusedEntries({ univer, api }: GridRuntime): Disposer {
     return { title: rule.errorTitle || t.refusedEntry(), message };
   }
 
-  async function tell({ title, message }: Refusal, { unitId, sheetId, row, column }: Entry): Promise<void> {
+  async function explain({ title, message }: Refusal, { unitId, sheetId, row, column }: Entry): Promise<void> {
     while (editor.isVisible().visible) {
       await firstValueFrom(editor.visible$.pipe(filter(({ visible }) => !visible)));
       // The grid moves the selection in a later task.
@@ -80,7 +80,7 @@ export function takeBackRefusedEntries({ univer, api }: GridRuntime): Disposer {
       const refusal = await refusalOf(entry);
       if (refusal === undefined) return;
       if (step && history instanceof GridHistory) history.takeBack(step);
-      told = told.then(() => tell(refusal, entry));
+      told = told.then(() => explain(refusal, entry));
     };
     void judge().catch((error: unknown) => console.warn("[xlsx] an entry could not be checked", error));
     return Promise.resolve(true);

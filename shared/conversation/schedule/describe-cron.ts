@@ -151,8 +151,8 @@ function timesOfDay(hours: CronFieldSpec, minutes: CronFieldSpec, second: CronFi
   const times = valuesOf(hours).flatMap((hour) =>
     valuesOf(minutes).map((minute) => `${twoDigits(hour)}:${twoDigits(minute)}${seconds}`),
   );
-  const canBeTold = second.kind === "single" && times.length > 0 && times.length <= LISTED_TIMES;
-  return canBeTold ? times.sort().join("、") : undefined;
+  const canBeListed = second.kind === "single" && times.length > 0 && times.length <= LISTED_TIMES;
+  return canBeListed ? times.sort().join("、") : undefined;
 }
 
 function describeTime({ second, minute, hour }: CronRecord, isDateRestricted: boolean): string | undefined {

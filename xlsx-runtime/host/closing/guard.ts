@@ -46,10 +46,10 @@ async function hasChanges(view: SheetsView): Promise<boolean> {
   const subscriptions = (["destroyed", "renderer-gone", "navigated"] as const).map((event) =>
     page.on(event, () => answer.resolve(true)),
   );
-  const hasTold = await withDeadline(answer.promise, ANSWER_MS, () => false);
+  const hasReported = await withDeadline(answer.promise, ANSWER_MS, () => false);
   for (const unsubscribe of subscriptions) unsubscribe();
   if (pendingAnswers.get(page.id) === answer) pendingAnswers.delete(page.id);
-  return isShown() && (!hasTold || view.pendingEdits !== 0);
+  return isShown() && (!hasReported || view.pendingEdits !== 0);
 }
 
 /**

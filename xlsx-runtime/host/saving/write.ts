@@ -122,13 +122,13 @@ async function written(
   view.sessions.set(candidate.id, candidate);
   if (view.page.isDestroyed) closeSession(view, candidate);
   await removeCopy(session.copyKey);
-  await tellOfSave(view, candidate);
+  await reportSave(view, candidate);
   const { sheetIdMap, touchedEntries } = built;
   return { kind: "written", candidate, target, sheetIdMap, touchedEntries };
 }
 
 /** This runs after the file was written, so an error here doesn't make the save fail. */
-async function tellOfSave({ workbookSessionId }: SheetsView, { id, file, path }: FileSession): Promise<void> {
+async function reportSave({ workbookSessionId }: SheetsView, { id, file, path }: FileSession): Promise<void> {
   if (workbookSessionId === undefined || path === undefined) return;
   const event = { workbookSessionId, path, snapshotSha: file.sha256, sidecarSessionId: id };
   try {

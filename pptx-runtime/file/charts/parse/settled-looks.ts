@@ -23,24 +23,24 @@ export function settleLooks(chart: ChartModel): ChartModel {
     axis &&
     unlessEmpty({
       ...axis,
-      ...lookFields(AXIS_TEXTS.labels, telling(lookIn(AXIS_TEXTS.labels, axis), usual)),
-      ...lookFields(AXIS_TEXTS.title, telling(lookIn(AXIS_TEXTS.title, axis), usualTitle)),
+      ...lookFields(AXIS_TEXTS.labels, differingLook(lookIn(AXIS_TEXTS.labels, axis), usual)),
+      ...lookFields(AXIS_TEXTS.title, differingLook(lookIn(AXIS_TEXTS.title, axis), usualTitle)),
     });
 
-  const labelLooks = chart.series.map(({ labelLook }) => labelLook && telling(labelLook, usual));
+  const labelLooks = chart.series.map(({ labelLook }) => labelLook && differingLook(labelLook, usual));
   const shared = sharedLook(labelLooks.flatMap((look, index) => (chart.series[index]?.dataLabels && look) || []));
   const { x, y } = chart.scatterAxes ?? {};
   return compact<ChartModel>({
     ...chart,
-    ...defaultLookFields(telling(usual, {})),
-    ...lookFields(CHART_TEXTS.title, telling(lookIn(CHART_TEXTS.title, chart), usualTitle)),
-    ...lookFields(CHART_TEXTS.legend, telling(lookIn(CHART_TEXTS.legend, chart), usual)),
+    ...defaultLookFields(differingLook(usual, {})),
+    ...lookFields(CHART_TEXTS.title, differingLook(lookIn(CHART_TEXTS.title, chart), usualTitle)),
+    ...lookFields(CHART_TEXTS.legend, differingLook(lookIn(CHART_TEXTS.legend, chart), usual)),
     ...lookFields(CHART_TEXTS.dataLabels, shared),
     series: chart.series.map((series, index) => {
       const look = labelLooks[index];
       return compact({ ...series, labelLook: look && without(shared, look) });
     }),
-    dataLabelPoints: chart.dataLabelPoints?.map((point) => telling(point, usual)),
+    dataLabelPoints: chart.dataLabelPoints?.map((point) => differingLook(point, usual)),
     catAxis: settleAxis(chart.catAxis),
     valAxis: settleAxis(chart.valAxis),
     valAxis2: settleAxis(chart.valAxis2),
@@ -49,7 +49,7 @@ export function settleLooks(chart: ChartModel): ChartModel {
 }
 
 /** The part of a look that differs from the text's default. */
-function telling<Look extends ChartTextLook>(look: Look, usual: ChartTextLook): Look {
+function differingLook<Look extends ChartTextLook>(look: Look, usual: ChartTextLook): Look {
   const [fonts, usualFonts] = [fontNames({ ...usual, ...look }), fontNames(usual)];
   const isInUsualFonts = fonts.latin === usualFonts.latin && fonts.eastAsian === usualFonts.eastAsian;
   return compact({

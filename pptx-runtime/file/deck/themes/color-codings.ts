@@ -1,5 +1,5 @@
 /** Colours that say something, and would say nothing in a palette that has no red and no green. */
-import { collectExplicitColors, type Hsl, hexToRgb, rgbToHsl } from "../../../../ooxml/drawing/portable.ts";
+import { collectExplicitColors, type Hsl, hslOf } from "../../../../ooxml/drawing/portable.ts";
 import { groupBy } from "../../../../shared/index.ts";
 
 /** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
@@ -38,10 +38,11 @@ export function codedColors(xml: string): Map<string, number> {
 function pairsAmong(shapes: readonly string[]): string {
   const filled = shapes.map(lookOf).filter((look) => SIZE.test(look) && collectExplicitColors([look]).size > 0);
   const pairs = [...groupBy(filled, (look) => SIZE.exec(look)?.[0]).values()].filter(({ length }) => length === 2);
-  const isTold = (pair: string) => [BAD, GOOD].every((hues) => colorsIn(pair).some((color) => hasHueIn(color, hues)));
+  const hasBothHues = (pair: string) =>
+    [BAD, GOOD].every((hues) => colorsIn(pair).some((color) => hasHueIn(color, hues)));
   return pairs
     .map((pair) => pair.join(""))
-    .filter(isTold)
+    .filter(hasBothHues)
     .join("");
 }
 
@@ -63,10 +64,6 @@ function isCoding(xml: string): boolean {
     ([, saturation, lightness]) => saturation >= STRONG.saturation && lightness <= STRONG.lightness,
   );
   return [BAD, GOOD].every((hues) => strong.some((color) => hasHueIn(color, hues)));
-}
-
-function hslOf(digits: string): Hsl {
-  return rgbToHsl(...hexToRgb(digits));
 }
 
 function hasHueIn([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {

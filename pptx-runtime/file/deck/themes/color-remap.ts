@@ -3,6 +3,7 @@ import {
   type ColorMap,
   collectExplicitColors,
   colorDistance,
+  hslOf,
   luminance,
   parseClrMap,
   resolveColorElement,
@@ -26,7 +27,7 @@ import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../
 import { relatedParts } from "../part-relations.ts";
 import { textDefaults } from "../text-defaults.ts";
 import { codedColors } from "./color-codings.ts";
-import { hslOf, movedPalette, type Shade } from "./palette.ts";
+import { movedPalette, type Shade } from "./palette.ts";
 import { withStatedColors } from "./stated-colors.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 

@@ -8,13 +8,11 @@ import {
   chromaOf,
   colorDistance,
   contrastRatio,
-  type Hsl,
-  hexToRgb,
+  hslOf,
   hslToRgb,
   hueDist,
   luminance,
   rgbToHex,
-  rgbToHsl,
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, groupBy, maxOf, minOf } from "../../../../shared/index.ts";
@@ -198,8 +196,4 @@ function atLight(slot: SchemeColorName, hue: number, saturation: number, light: 
     else high = middle;
   }
   return { slot, saturation, lightness: high, color: shade(high) };
-}
-
-export function hslOf(color: string): Hsl {
-  return rgbToHsl(...hexToRgb(color));
 }

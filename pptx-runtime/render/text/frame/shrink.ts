@@ -62,10 +62,10 @@ export function shrinkToFit(
     result = attempt({ fontScale, lnSpcReduction: Math.max(lnSpcReduction, stored.lnSpcReduction) });
     if (fits(result)) break;
   }
-  const apart = withLinesApart(result.shrinkage, stored.lnSpcReduction, closestWideLines(result.stack));
-  if (!apart) return result;
-  const parted = attempt(apart);
-  return fits(parted) ? enlarged(parted, tooLarge, attempt, fits) : parted;
+  const wider = withWiderLines(result.shrinkage, stored.lnSpcReduction, closestWideLines(result.stack));
+  if (!wider) return result;
+  const spaced = attempt(wider);
+  return fits(spaced) ? enlarged(spaced, tooLarge, attempt, fits) : spaced;
 }
 
 /**
@@ -90,7 +90,7 @@ function enlarged(
 }
 
 /** Separates lines again by using smaller letters, which save as much room as closer lines. */
-function withLinesApart(
+function withWiderLines(
   { fontScale, lnSpcReduction }: Shrinkage,
   minReduction: number,
   closeness: number,

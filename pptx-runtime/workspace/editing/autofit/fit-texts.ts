@@ -34,177 +34,165 @@ interface Fitted {
   readonly records: readonly AppliedRecord[];
 }
 
+/** A slide that the edit has changed. */
+interface ChangedSlide {
+  readonly slide: SlideModel;
+  readonly index: number;
+  readonly texts: readonly FittingText[];
+  /** All slides before the edit. */
+  readonly earlier: readonly SlideModel[];
+  /** Draws the slide, or another version of it. */
+  readonly draw: (version?: SlideModel) => RenderSlide;
+  /** Draws the slide as it was before the edit. Undefined if it is new. */
+  readonly drawBefore: (() => RenderSlide) | undefined;
+}
+
+/** Gives the ops that fit some texts of a slide. */
+type Step = (changed: ChangedSlide) => OpRecord[];
+
 /**
  * Returns `edited` with its texts fitted, and the records of the ops that did it. Only slides with a changed text of
  * that kind are rendered.
  */
 export function fitTexts(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
+  const earlier = base.opened.deck.slides;
   let fitted: Fitted = { draft: edited, records: [] };
-  const take = (step: (draft: DocumentState) => Fitted): boolean => {
-    const { draft, records: taken } = step(fitted.draft);
-    fitted = { draft, records: [...fitted.records, ...taken] };
-    return taken.length > 0;
-  };
-  // A person who types sees where lines end and whether a list has bullets. An agent doesn't, so its texts are fitted
-  // further. A new theme may lay out all texts anew, but writes none.
-  if (!isByHand && !sharedContentDiffers(edited, base)) {
-    const clear = (draft: DocumentState) => keepClear(draft, base, render);
-    take((draft) => fitAgentTexts(draft, base, render));
-    // In its new frame, the text may be too long again.
-    if (take(clear)) take(clear);
-    if (take((draft) => partFromPictures(draft, base, render))) take(clear);
-    take((draft) => joinPeers(draft, base, render));
+  /** Returns whether the step has changed anything. */
+  function take(step: Step): boolean {
+    const { opened } = fitted.draft;
+    const ops = opened.deck.slides.flatMap((slide, index) => {
+      if (slide === earlier[index]) return [];
+      const previous = earlier.find(({ path }) => path === slide.path);
+      return step({
+        ...{ slide, index, earlier },
+        texts: collectFittingTexts(slide, previous),
+        draw: (version = slide) => render(opened, version, index + 1),
+        drawBefore: previous && (() => render(base.opened, previous, index + 1)),
+      });
+    });
+    if (ops.length === 0) return false;
+    const { draft, transaction } = draftOf(fitted.draft, { ops });
+    if (!draft)
+      throw new Error("Text frame autofit failed; the edit was not committed", { cause: transaction.failures });
+    const { records = [] } = transaction;
+    fitted = { draft, records: [...fitted.records, ...records] };
+    return records.length > 0;
   }
-  if (!sharedContentDiffers(edited, base)) take((draft) => fitColumns(draft, base, render, isByHand));
-  take((draft) => fitFrames(draft, base, render, isByHand));
-  if (!isByHand && !sharedContentDiffers(edited, base)) take((draft) => fitTitles(draft, base, render));
-  if (!isByHand && !sharedContentDiffers(edited, base)) take((draft) => keepPanels(draft, base, render));
+
+  // A new theme may lay out all texts anew, but writes none.
+  const isRestyled = sharedContentDiffers(edited, base);
+  // A person who types sees where lines end and whether a list has bullets. An agent doesn't, so its texts are fitted
+  // further.
+  const isByAgent = !isByHand && !isRestyled;
+  if (isByAgent) {
+    take(fitAgentTexts);
+    // In its new frame, the text may be too long again.
+    if (take(keepClear)) take(keepClear);
+    if (take(partFromPictures)) take(keepClear);
+    take(joinPeers);
+  }
+  if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
+  take((changed) => fitFrames(changed, isRestyled, isByHand));
+  if (isByAgent) {
+    take(fitTitles);
+    take(keepPanels);
+  }
   return fitted;
 }
 
-function keepPanels(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  return withReworded(edited, base, render, (reworded, { slide, index, before }) => {
-    const upright = reworded.filter(isUpright);
-    if (upright.length === 0 || !mayHavePanels(slide)) return [];
-    return panelOps(upright, slide, index, render(edited.opened, slide, index + 1), before());
-  });
-}
+type RewordedSlide = ChangedSlide & { readonly drawBefore: () => RenderSlide };
 
-function joinPeers(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  return withReworded(edited, base, render, (reworded, { slide, index }) => {
-    const shrinking = reworded.filter(({ element }) => willShrink(element));
-    if (shrinking.length === 0 || shrinking.length === reworded.length) return [];
-    return joinPeersOps(reworded, render(edited.opened, withoutShrinkage(slide, shrinking), index + 1), index);
-  });
-}
+/** A step for the texts whose words have changed. */
+const forReworded =
+  (opsOf: (reworded: readonly FittingText[], changed: RewordedSlide) => OpRecord[]): Step =>
+  ({ drawBefore, ...changed }) => {
+    const reworded = changed.texts.filter((text) => text.textChanged && isLevel(text));
+    return drawBefore && reworded.length > 0 ? opsOf(reworded, { ...changed, drawBefore }) : [];
+  };
 
-function partFromPictures(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  return withReworded(edited, base, render, (reworded, { slide, index, before }) => {
-    const upright = reworded.filter((text) => isUpright(text) && wraps(text));
-    const isAlone = !slide.decorations?.length && slide.elements.every(({ type }) => type !== "picture");
-    if (upright.length === 0 || isAlone) return [];
-    const drawn = render(edited.opened, withoutShrinkage(slide, upright), index + 1);
-    return besidePicturesOps(upright, drawn, index, before);
-  });
-}
+const keepPanels = forReworded((reworded, { slide, index, draw, drawBefore }) => {
+  const upright = reworded.filter(isUpright);
+  return upright.length > 0 && mayHavePanels(slide) ? panelOps(upright, slide, index, draw(), drawBefore()) : [];
+});
 
-function keepClear(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  return withReworded(edited, base, render, (reworded, { slide, index, before }) => {
-    const wrapped = reworded.filter(wraps);
-    if (wrapped.length === 0) return [];
-    return rewordedOps(wrapped, slide, index, (drawn) => render(edited.opened, drawn, index + 1), before);
-  });
-}
+const joinPeers = forReworded((reworded, { slide, index, draw }) => {
+  const shrinking = reworded.filter(({ element }) => willShrink(element));
+  if (shrinking.length === 0 || shrinking.length === reworded.length) return [];
+  return joinPeersOps(reworded, draw(withoutShrinkage(slide, shrinking)), index);
+});
 
-/** Fits vertical texts. After a person's edit, only those that shrink to fit already: others may overflow their frame. */
-function fitColumns(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
-  const earlier = base.opened.deck.slides;
-  return withOps(edited, earlier, (slide, index, texts) => {
-    const columns = texts.filter(({ element: { text }, groups, textChanged, isResized }) => {
-      const mayShrink = text?.autofit === "shrink" || (text?.autofit === "none" && !isByHand);
-      return text?.vert && mayShrink && (textChanged || isResized) && groups.length <= 1;
-    });
-    if (columns.length === 0) return [];
-    const previous = earlier.find(({ path }) => path === slide.path);
-    const before = previous && render(base.opened, previous, index + 1);
-    return columnOps(columns, slide, index, (drawn) => render(edited.opened, drawn, index + 1), before);
-  });
-}
+const partFromPictures = forReworded((reworded, { slide, index, draw, drawBefore }) => {
+  const upright = reworded.filter((text) => isUpright(text) && wraps(text));
+  const isAlone = !slide.decorations?.length && slide.elements.every(({ type }) => type !== "picture");
+  if (upright.length === 0 || isAlone) return [];
+  return besidePicturesOps(upright, draw(withoutShrinkage(slide, upright)), index, drawBefore);
+});
 
-interface RewordedSlide {
-  readonly slide: SlideModel;
-  readonly index: number;
-  readonly before: () => RenderSlide;
-}
+const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => {
+  const wrapped = reworded.filter(wraps);
+  return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
+});
 
 function wraps({ element }: FittingText): boolean {
   return element.text?.wrap === true;
 }
 
-/** Fits the texts whose words have changed. */
-function withReworded(
-  edited: DocumentState,
-  base: DocumentState,
-  render: SlideRenderer,
-  opsOf: (texts: readonly FittingText[], page: RewordedSlide) => OpRecord[],
-): Fitted {
-  const earlier = base.opened.deck.slides;
-  return withOps(edited, earlier, (slide, index, texts) => {
-    const reworded = texts.filter((text) => text.textChanged && isLevel(text));
-    const previous = earlier.find(({ path }) => path === slide.path);
-    if (!previous || reworded.length === 0) return [];
-    return opsOf(reworded, { slide, index, before: () => render(base.opened, previous, index + 1) });
+/** Fits vertical texts. After a person's edit, only those that shrink to fit already: others may overflow their frame. */
+function fitColumns({ slide, index, texts, draw, drawBefore }: ChangedSlide, isByHand: boolean): OpRecord[] {
+  const columns = texts.filter(({ element: { text }, groups, textChanged, isResized }) => {
+    const mayShrink = text?.autofit === "shrink" || (text?.autofit === "none" && !isByHand);
+    return text?.vert && mayShrink && (textChanged || isResized) && groups.length <= 1;
   });
+  return columns.length > 0 ? columnOps(columns, slide, index, draw, drawBefore?.()) : [];
 }
 
-function fitAgentTexts(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  const earlier = base.opened.deck.slides;
-  return withOps(edited, earlier, (slide, index, texts) => {
-    const written = texts.filter(
-      ({ element, textChanged, isNew }) => textChanged || (isNew && !isCopied(element, earlier)),
+/** Whether the text is new, or its words are. */
+const isWritten = ({ element, textChanged, isNew }: FittingText, earlier: readonly SlideModel[]) =>
+  textChanged || (isNew && !isCopied(element, earlier));
+
+function fitAgentTexts({ index, texts, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
+  const written = texts.filter((text) => isWritten(text, earlier));
+  const unwrapped = written.filter((text) => isUpright(text) && text.element.text?.wrap === false);
+  const inPlaces = written
+    .filter(isLevel)
+    .filter(
+      ({ element: { text, placeholder }, isNew }) =>
+        isNew && placeholder && text?.wrap && text.autofit === "none" && !text.shrinksOnceEdited,
     );
-    const unwrapped = written.filter((text) => isUpright(text) && text.element.text?.wrap === false);
-    const inPlaces = written
-      .filter(isLevel)
-      .filter(
-        ({ element: { text, placeholder }, isNew }) =>
-          isNew && placeholder && text?.wrap && text.autofit === "none" && !text.shrinksOnceEdited,
-      );
-    const bullets = written.flatMap((text) => typedBulletOps(text, index));
-    if (unwrapped.length + inPlaces.length === 0) return bullets;
-    const drawn = render(edited.opened, slide, index + 1);
-    const previous = earlier.find(({ path }) => path === slide.path);
-    const before = () => previous && render(base.opened, previous, index + 1);
-    return [...bullets, ...lineOps(unwrapped, drawn, index, before), ...beginShrinkingOps(inPlaces, drawn, index)];
-  });
+  const bullets = written.flatMap((text) => typedBulletOps(text, index));
+  if (unwrapped.length + inPlaces.length === 0) return bullets;
+  const drawn = draw();
+  return [
+    ...bullets,
+    ...lineOps(unwrapped, drawn, index, () => drawBefore?.()),
+    ...beginShrinkingOps(inPlaces, drawn, index),
+  ];
 }
 
-function fitTitles(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
-  const earlier = base.opened.deck.slides;
-  return withOps(edited, earlier, (slide, index, texts) => {
-    const titles = texts.filter(
-      (text) => isWrappedTitle(text) && (text.textChanged || (text.isNew && !isCopied(text.element, earlier))),
-    );
-    return titles.length > 0 ? titleOps(titles, slide, index, (drawn) => render(edited.opened, drawn, index + 1)) : [];
-  });
+function fitTitles({ slide, index, texts, earlier, draw }: ChangedSlide): OpRecord[] {
+  const titles = texts.filter((text) => isWrappedTitle(text) && isWritten(text, earlier));
+  return titles.length > 0 ? titleOps(titles, slide, index, draw) : [];
 }
 
-function fitFrames(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
-  const earlier = base.opened.deck.slides;
-  const isRestyled = sharedContentDiffers(edited, base);
-  return withOps(edited, earlier, (slide, index, texts) => {
-    // Ops can't reach elements in nested groups.
-    const growing = texts.filter(({ element, groups }) => element.text?.autofit === "resize" && groups.length <= 1);
-    const shrinking = texts.filter((text) => isLeftUnfit(text, earlier));
-    if (growing.length + shrinking.length === 0) return [];
-    const drawn = render(edited.opened, withoutShrinkage(slide, shrinking), index + 1);
-    const growth = growthOps(growing, drawn, index);
-    const previous = earlier.find(({ path }) => path === slide.path);
-    if (!isRestyled || growth.length === 0 || !previous)
-      return [...growth, ...shrinkOps(shrinking, drawn, index, isByHand)];
-    // The neighbours of a text that overflowed in its old font are judged from the end of its frame.
-    const before = render(base.opened, previous, index + 1);
-    const fitted = growing.filter(
-      (text) => !text.before || growthOps([{ ...text, element: text.before }], before, index).length === 0,
-    );
-    return [...growthOps(fitted, drawn, index), ...shrinkOps(shrinking, drawn, index, isByHand)];
-  });
-}
-
-type OpsOfSlide = (slide: SlideModel, index: number, texts: readonly FittingText[]) => OpRecord[];
-
-/** Applies the ops that the changed slides need. */
-function withOps(edited: DocumentState, earlier: readonly SlideModel[], opsOf: OpsOfSlide): Fitted {
-  const ops = edited.opened.deck.slides.flatMap((slide, index) => {
-    if (slide === earlier[index]) return [];
-    const previous = earlier.find(({ path }) => path === slide.path);
-    return opsOf(slide, index, collectFittingTexts(slide, previous));
-  });
-  if (ops.length === 0) return { draft: edited, records: [] };
-
-  const { draft, transaction } = draftOf(edited, { ops });
-  if (!draft) throw new Error("Text frame autofit failed; the edit was not committed", { cause: transaction.failures });
-  return { draft, records: transaction.records ?? [] };
+function fitFrames(
+  { slide, index, texts, earlier, draw, drawBefore }: ChangedSlide,
+  isRestyled: boolean,
+  isByHand: boolean,
+): OpRecord[] {
+  // Ops can't reach elements in nested groups.
+  const growing = texts.filter(({ element, groups }) => element.text?.autofit === "resize" && groups.length <= 1);
+  const shrinking = texts.filter((text) => isLeftUnfit(text, earlier));
+  if (growing.length + shrinking.length === 0) return [];
+  const drawn = draw(withoutShrinkage(slide, shrinking));
+  const growth = growthOps(growing, drawn, index);
+  const shrinkage = shrinkOps(shrinking, drawn, index, isByHand);
+  if (!isRestyled || growth.length === 0 || !drawBefore) return [...growth, ...shrinkage];
+  // The neighbours of a text that overflowed in its old font are judged from the end of its frame.
+  const before = drawBefore();
+  const fitted = growing.filter(
+    (text) => !text.before || growthOps([{ ...text, element: text.before }], before, index).length === 0,
+  );
+  return [...growthOps(fitted, drawn, index), ...shrinkage];
 }
 
 /** Tells whether a text needn't be fitted: it was copied with its scale, or only moved. */

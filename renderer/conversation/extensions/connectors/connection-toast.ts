@@ -5,7 +5,7 @@ import { showLogin } from "./login-dialog.tsx";
 import { t } from "./texts.ts";
 
 /** Tells the person whether a connector works after it was saved or connected. `failure` is the title if it doesn't. */
-export function tellConnection(connector: McpConnector, failure: string): void {
+export function announceConnection(connector: McpConnector, failure: string): void {
   const { name, status, statusMessage, toolCount, credentialState } = connector;
   if (status === "connected")
     toast(t.foundTools({ count: toolCount }), { tone: "success", title: t.nowConnected({ name }), duration: 3000 });

@@ -6,7 +6,7 @@ import { navigateTo, PATHS } from "../../base/index.ts";
 import { NEW_THREAD, setPendingChatInsert } from "../../chat/index.ts";
 import { reportErrorToast } from "../../notices/index.ts";
 import { serviceCatalogue } from "./catalogue/catalogue-store.ts";
-import { tellConnection } from "./connection-toast.ts";
+import { announceConnection } from "./connection-toast.ts";
 import { loadConnectors, mark, showChanged, useConnectors } from "./connector-store.ts";
 import { askAiToDiagnoseConnector } from "./diagnosis.ts";
 import { showLogin } from "./login-dialog.tsx";
@@ -67,7 +67,7 @@ export async function connect(id: string): Promise<void> {
   try {
     const connector = await callBackend("reconnectConnector", { params: { id } });
     showChanged(connector);
-    tellConnection(connector, t.connectFailed());
+    announceConnection(connector, t.connectFailed());
   } catch (error) {
     reportErrorToast(error, { fallbackTitle: t.connectFailed() });
     await loadConnectors();

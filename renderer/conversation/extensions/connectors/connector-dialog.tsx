@@ -14,7 +14,7 @@ import { callBackend } from "../../backend-access/index.ts";
 import { useModels } from "../../models/index.ts";
 import { AlertBar, reportErrorToast } from "../../notices/index.ts";
 import { ConfigRows } from "./config-rows.tsx";
-import { tellConnection } from "./connection-toast.ts";
+import { announceConnection } from "./connection-toast.ts";
 import { showChanged } from "./connector-store.ts";
 import styles from "./connectors.module.css";
 import {
@@ -201,7 +201,7 @@ export function ConnectorDialog({ existing, onClose }: ConnectorDialogProps) {
           })
         : callBackend("createConnector", { body: { ...buildConnectorInput(values), ...file } }));
       showChanged(saved);
-      tellConnection(saved, t.savedNotConnected({ name: saved.name }));
+      announceConnection(saved, t.savedNotConnected({ name: saved.name }));
       onClose();
     } catch (error) {
       reportErrorToast(error, { fallbackTitle: existing ? t.saveFailed() : t.createFailed() });

@@ -49,7 +49,7 @@ function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
     setOpened(true);
   }
   function cancel() {
-    if (isOpened) tellLoginCancelled(name);
+    if (isOpened) announceCancelledLogin(name);
     onClose();
   }
   return (
@@ -73,7 +73,7 @@ function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
 }
 
 /** Tells the person that a login was cancelled, because its dialog was closed too early. */
-export function tellLoginCancelled(name: string): void {
+export function announceCancelledLogin(name: string): void {
   toast(t.connectAgain({ name }), { title: t.loginCancelled({ name }), duration: 4000 });
 }
 

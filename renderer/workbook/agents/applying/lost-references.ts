@@ -2,7 +2,6 @@
 import { type CellArea, cellAddress, isSameArea, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import {
   BROKEN_REFERENCE,
-  type CountedLine,
   countedLines,
   countsLines,
   readFormulaReferences,
@@ -13,9 +12,9 @@ import {
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, formulaSpeller, tablesOf } from "../../formulas/index.ts";
-import { mapAreaToCurrent, toCurrentIndex } from "../../journal/index.ts";
+import { followMoves, mapAreaToCurrent, toCurrentIndex } from "../../journal/index.ts";
 import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
-import { labelOf, told } from "./warnings.ts";
+import { formulaLabels, warningsOf } from "./warnings.ts";
 
 interface Formula extends CellPlace, FormulaCell {}
 
@@ -28,6 +27,10 @@ function formulasIn({ runtime, workbook }: PlanTarget, isMeant: (formula: string
     sheetId: ids.get(cell.sheetName) ?? "",
   }));
 }
+
+/** Finds the places of cells after the plan. */
+type Follow = (places: readonly CellPlace[]) => (CellPlace | undefined)[];
+type MovesOn = ReturnType<typeof followMoves>;
 
 const isBroken = (formula: string | undefined): formula is string => formula?.includes(BROKEN_REFERENCE) === true;
 
@@ -58,66 +61,67 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
   return broken;
 }
 
+/** Reads formulas before the plan and again after it. The returned function finds those to which the condition applies. */
+function watchFormulas<Read extends Formula>(follow: Follow, read: () => readonly Read[]) {
+  const before = read();
+  const places = follow(before);
+  return (isMeant: (before: Read, now: Read) => boolean): Read[] => {
+    const after = new Map(before.length > 0 ? read().map((formula) => [keyOf(formula), formula]) : []);
+    return before.flatMap((formula, at) => {
+      const place = places[at];
+      const now = place && after.get(keyOf(place));
+      return now && isMeant(formula, now) ? now : [];
+    });
+  };
+}
+
 /** Finds formulas that refer to a row or column by its number within a range, which may have changed. */
-function watchCountedLines(target: PlanTarget, follow: (places: readonly Formula[]) => (CellPlace | undefined)[]) {
+function watchCountedLines(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
   const { workbook, state } = target;
   const idOf = (name: string) =>
     workbook
       .getSheets()
       .find((sheet) => sheetNameMatches(name, sheet.getSheetName()))
       ?.getSheetId() ?? "";
-  const read = () => {
+  const found = watchFormulas(follow, () => {
     const spellOut = formulaSpeller(workbook, state);
-    return formulasIn(target, countsLines).map((cell) => ({ cell, lines: countedLines(spellOut(cell.formula, cell)) }));
-  };
-  const { structuralOps } = state.editJournal;
-  const moves = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
-  const before = read().map(({ cell, lines }) => ({
-    cell,
-    lines: lines.map((line) => ({ ...line, sheetId: line.qualifier ? idOf(line.qualifier) : cell.sheetId })),
-  }));
-  const places = follow(before.map(({ cell }) => cell));
-  const isElsewhere = ({ axis, index, sheetId }: CountedLine & { sheetId: string }, now: CountedLine | undefined) => {
-    const later = (structuralOps.get(sheetId) ?? []).slice(moves.get(sheetId) ?? 0);
-    return now !== undefined && toCurrentIndex(later, axis, index) !== now.index;
-  };
-  return () => {
-    const after = new Map(before.length > 0 ? read().map((one) => [keyOf(one.cell), one]) : []);
-    return before.flatMap(({ lines }, at) => {
-      const place = places[at];
-      const now = place && after.get(keyOf(place));
-      return now && lines.some((line, which) => isElsewhere(line, now.lines[which])) ? labelOf(now.cell) : [];
-    });
-  };
+    return formulasIn(target, countsLines).map((cell) => ({
+      ...cell,
+      lines: countedLines(spellOut(cell.formula, cell)).map(({ qualifier, ...line }) => ({
+        ...line,
+        sheetId: qualifier ? idOf(qualifier) : cell.sheetId,
+      })),
+    }));
+  });
+  return () =>
+    found(({ lines }, now) =>
+      lines.some(({ axis, index, sheetId }, at) => {
+        const line = now.lines[at];
+        return line !== undefined && toCurrentIndex(movesOn(sheetId), axis, index) !== line.index;
+      }),
+    );
 }
 
 /**
  * Finds formulas that read the same cells of several sheets, some of which have moved. Such a reference follows once all
  * of its sheets have had the same change.
  */
-function watchSpans(target: PlanTarget, follow: (places: readonly Formula[]) => (CellPlace | undefined)[]) {
-  const { workbook, state } = target;
-  const { structuralOps } = state.editJournal;
-  const moves = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
-  const before = formulasIn(target, readsSpan);
-  const places = follow(before);
+function watchSpans(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
+  const found = watchFormulas(follow, () => formulasIn(target, readsSpan));
   return () => {
-    const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
+    const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
     const isMoved = (id: string, area: CellArea) => {
-      const now = mapAreaToCurrent((structuralOps.get(id) ?? []).slice(moves.get(id) ?? 0), area);
+      const now = mapAreaToCurrent(movesOn(id), area);
       return !now || !isSameArea(now, area);
     };
-    const readsMoved = (formula: string) =>
-      readFormulaReferences(formula).some(
-        ({ qualifier = "", area }) =>
-          qualifier.includes(":") && sheetsNamed(qualifier, sheets).some(({ id }) => isMoved(id, area)),
-      );
-    const after = new Map(before.length > 0 ? formulasIn(target, readsSpan).map((cell) => [keyOf(cell), cell]) : []);
-    return before.flatMap(({ formula }, at) => {
-      const place = places[at];
-      const now = place && after.get(keyOf(place));
-      return now?.formula === formula && readsMoved(formula) ? labelOf(now) : [];
-    });
+    return found(
+      ({ formula }, now) =>
+        now.formula === formula &&
+        readFormulaReferences(formula).some(
+          ({ qualifier = "", area }) =>
+            qualifier.includes(":") && sheetsNamed(qualifier, sheets).some(({ id }) => isMoved(id, area)),
+        ),
+    );
   };
 }
 
@@ -128,25 +132,26 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
   const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
   const surroundings = { sheets, tables: tablesOf(target.state) };
   const follow = (places: readonly CellPlace[]) => placesAfter(operations, places, surroundings);
-  const countedElsewhere = watchCountedLines(target, follow);
-  const partlyMoved = watchSpans(target, follow);
+  const movesOn = followMoves(target.state.editJournal);
+  const countedElsewhere = watchCountedLines(target, follow, movesOn);
+  const partlyMoved = watchSpans(target, follow, movesOn);
   const known = new Set(follow(formulasIn(target, isBroken)).flatMap((place) => (place ? keyOf(place) : [])));
   const knownBeside = brokenBesideCells(target);
   return () => {
     const lost = formulasIn(target, isBroken).filter((place) => !known.has(keyOf(place)));
     const lostBeside = [...brokenBesideCells(target)].flatMap(([key, label]) => (knownBeside.has(key) ? [] : label));
     return [
-      ...told(
-        lost.map(labelOf),
+      ...warningsOf(
+        formulaLabels(lost),
         "These formulas used cells that are gone now, and show #REF!, as does what is computed from them. Mend them",
       ),
-      ...told(lostBeside, "These referred to cells that are gone now. Mend them"),
-      ...told(
-        countedElsewhere(),
+      ...warningsOf(lostBeside, "These referred to cells that are gone now. Mend them"),
+      ...warningsOf(
+        formulaLabels(countedElsewhere()),
         "These name a row or column by its number in a range, which is another one now. Mend them",
       ),
-      ...told(
-        partlyMoved(),
+      ...warningsOf(
+        formulaLabels(partlyMoved()),
         "These read the same cells of several sheets, which have moved on some of them only. Change the others alike, then check these, and mend them if they still read other cells",
       ),
     ];

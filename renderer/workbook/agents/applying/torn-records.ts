@@ -1,9 +1,9 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, type CellArea } from "../../../../shared/workbook/index.ts";
 import { hasContent } from "../../grid/index.ts";
-import { mapAreaToCurrent } from "../../journal/index.ts";
+import { areaNow } from "../../journal/index.ts";
 import type { PlanTarget } from "../../plans/index.ts";
-import { told } from "./warnings.ts";
+import { warningsOf } from "./warnings.ts";
 
 /**
  * Whether a column belongs to the records. Formulas follow them by themselves, merged cells name a group of them, and
@@ -37,12 +37,12 @@ function columnsLeft(sheet: FWorksheet, sorted: CellArea): string[] {
 
 /** Finds what was left behind when a plan sorted only some columns of a list. The agent is warned about it. */
 export function tornRecords({ workbook, state, sorted }: PlanTarget): string[] {
-  const left = sorted.flatMap(({ sheetId, area, moves }) => {
-    const sheet = workbook.getSheetBySheetId(sheetId);
-    const now = mapAreaToCurrent((state.editJournal.structuralOps.get(sheetId) ?? []).slice(moves), area);
+  const left = sorted.flatMap((cells) => {
+    const sheet = workbook.getSheetBySheetId(cells.sheetId);
+    const now = areaNow(state.editJournal, cells);
     return sheet && now ? columnsLeft(sheet, now) : [];
   });
-  return told(
+  return warningsOf(
     [...new Set(left)],
     "These stand beside the cells that you sorted, kept their order, and are next to other records now. If they belong to the records, write them in the new order, too",
   );

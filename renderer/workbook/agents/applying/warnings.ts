@@ -1,13 +1,45 @@
-import { cellAddress } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  areaAround,
+  type CellArea,
+  cellArea,
+  cellCountOf,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+} from "../../../../shared/workbook/index.ts";
+import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaCell } from "../../formulas/index.ts";
 
 const LISTED = 10;
 
-export const labelOf = ({ sheetName, row, column, formula }: FormulaCell) =>
-  `${sheetName}!${cellAddress(row, column)}: ${formula}`;
+interface Copies {
+  /** The formula of the first cell. */
+  readonly formula: string;
+  readonly sheetName: string;
+  area: CellArea;
+  count: number;
+}
 
-/** Combines all cases of a problem to a single warning, which names the first one. */
-export function told(found: readonly string[], problem: string): string[] {
+/** Names formulas with their cells. A formula and its copies are a single entry, as in "Sales!C2:C9: =B2*2". */
+export function formulaLabels(cells: readonly FormulaCell[]): string[] {
+  const groups = new Map<string, Copies>();
+  for (const { sheetName, row, column, formula } of cells) {
+    // All copies read the same once they are in the same cell. In the middle, their references stay on the grid.
+    const [rows, columns] = [(FORMULA_MAX_ROW >> 1) - row, (FORMULA_MAX_COLUMN >> 1) - column];
+    const key = `${sheetName}!${offsetFormula(formula, rows, columns)}`;
+    const area = cellArea(row, column);
+    const group = groups.get(key);
+    if (group) Object.assign(group, { area: areaAround(group.area, area), count: group.count + 1 });
+    else groups.set(key, { formula, sheetName, area, count: 1 });
+  }
+  return [...groups.values()].map(({ formula, sheetName, area, count }) => {
+    const some = count < cellCountOf(area) ? ` (${count} cells)` : "";
+    return `${sheetName}!${areaAddress(area)}${some}: ${formula}`;
+  });
+}
+
+/** Combines all cases of a problem to a single warning, which names the first ones. */
+export function warningsOf(found: readonly string[], problem: string): string[] {
   if (found.length === 0) return [];
   const more = found.length > LISTED ? [`…${found.length - LISTED} more`] : [];
   return [`${problem}: ${[...found.slice(0, LISTED), ...more].join("; ")}`];

@@ -31,7 +31,7 @@ const moved =
       ? { axis, index: from.startRow, count: from.endRow - from.startRow + 1, before: to.startRow }
       : { axis, index: from.startColumn, count: from.endColumn - from.startColumn + 1, before: to.startColumn };
 
-const LINE_MOVES: ReadonlyMap<string, LinesMoved> = new Map<string, LinesMoved>([
+const SHIFTS: ReadonlyMap<string, LinesMoved> = new Map<string, LinesMoved>([
   [InsertRowMutation.id, (rows) => rowsShift(rows, "insert")],
   [RemoveRowMutation.id, (rows) => rowsShift(rows, "remove")],
   [MoveRowsMutation.id, moved("row")],
@@ -42,10 +42,10 @@ const LINE_MOVES: ReadonlyMap<string, LinesMoved> = new Map<string, LinesMoved>(
 
 /** The shift of whole rows or columns that a mutation of the grid makes, if it makes one. */
 export function lineShiftOf(id: string, params: unknown): Shift | undefined {
-  return LINE_MOVES.get(id)?.(params as never);
+  return SHIFTS.get(id)?.(params as never);
 }
 
-const MOVES: ReadonlySet<string> = new Set([...LINE_MOVES.keys(), MoveRangeMutation.id, ReorderRangeMutation.id]);
+const MOVES: ReadonlySet<string> = new Set([...SHIFTS.keys(), MoveRangeMutation.id, ReorderRangeMutation.id]);
 
 /** Calls back when cells change their addresses, whether the person or an agent has moved them. */
 export function onCellsMoved({ univer }: GridRuntime, callback: () => void): IDisposable {

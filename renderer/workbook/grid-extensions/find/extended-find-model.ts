@@ -28,7 +28,7 @@ import {
   isCellMatch,
   type PlacedCell,
 } from "./matching.ts";
-import { replacedCell, tellKept } from "./replaced-cell.ts";
+import { explainKeptFormulas, replacedCell } from "./replaced-cell.ts";
 import { fileCells, stateOfFile } from "./scan.ts";
 import { cellsWrittenOut } from "./shared-formulas.ts";
 
@@ -304,7 +304,7 @@ export class ExtendedFindModel extends FindModel {
     } finally {
       batch.dispose();
     }
-    tellKept(kept);
+    explainKeptFormulas(kept);
     return written;
   }
 

@@ -65,7 +65,7 @@ export function replacedCell(
 }
 
 /** Says why formulas have stayed as they were. */
-export function tellKept(kept: readonly string[]): void {
+export function explainKeptFormulas(kept: readonly string[]): void {
   const reason = kept[0] && formulaFaultText(kept[0]);
   if (reason) toast(reason, { tone: "warning" });
 }
@@ -109,13 +109,13 @@ export function enterReplacedTexts(
   wrapMethod(model, "replace", (replace) => async (replacement) => {
     kept = [];
     const done = await replace(replacement);
-    tellKept(kept);
+    explainKeptFormulas(kept);
     return done && kept.length === 0;
   });
   wrapMethod(model, "replaceAll", (replaceAll) => async (replacement) => {
     kept = [];
     const { success, failure } = await replaceAll(replacement);
-    tellKept(kept);
+    explainKeptFormulas(kept);
     // The grid counts skipped cells as replaced, unless the whole change was refused.
     const uncounted = Math.min(success, kept.length);
     return { success: success - uncounted, failure: failure + uncounted };

@@ -40,7 +40,7 @@ const COMMANDS = new Map([
 export function installFrozenLines(runtime: GridRuntime): Disposer {
   Reflect.set(HeaderFreezeRenderController.prototype, "_interceptorCommands", () => {});
   Reflect.set(HeaderFreezeRenderController.prototype, "_eventBinding", leaveLinesToBorders);
-  return whenSheetsStart(runtime, () => inReverse([followLines(runtime), tellSheetOfRemoved(runtime)]));
+  return whenSheetsStart(runtime, () => inReverse([followLines(runtime), nameSheetOfRemoved(runtime)]));
 }
 
 interface FreezeLines {
@@ -104,7 +104,7 @@ function followLines({ univer }: GridRuntime): Disposer {
  * Adds the sheet to commands that remove rows and columns. The grid leaves it out, and other code would take the shown
  * sheet.
  */
-function tellSheetOfRemoved({ univer }: GridRuntime): Disposer {
+function nameSheetOfRemoved({ univer }: GridRuntime): Disposer {
   let sheet: object | undefined;
   const remembering = (command: typeof RemoveRowByRangeCommand | typeof RemoveColByRangeCommand) =>
     wrapMethod(command, "handler", (own) => (accessor, params) => {

@@ -3,12 +3,12 @@
  */
 import type { ICellData, ObjectMatrix } from "@univerjs/core";
 import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
-import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import type { FWorkbook } from "@univerjs/sheets/facade";
 import { areaAddress, areaContains, cellAddress, cellArea, isSameArea } from "../../../../shared/workbook/index.ts";
 import { areLikeRecords, cellsInRow, kindAt, namesTotals, tablesOf } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, hasContent, historyOf, targetOf } from "../../grid/index.ts";
-import { mapAreaToCurrent } from "../../journal/index.ts";
-import type { LazyWorkbook, PlanCell, Ref } from "../../view/index.ts";
+import { type Disposer, type GridRuntime, historyOf, targetOf } from "../../grid/index.ts";
+import { areaNow, type EarlierArea, keepArea } from "../../journal/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { contentAt, followAllWriting, type WritingStep, writeAlong, writtenLines } from "./writing-steps.ts";
 
 export function noteGrownTable({ flags, grownWithPlan }: LazyWorkbook, table: string): void {
@@ -16,10 +16,10 @@ export function noteGrownTable({ flags, grownWithPlan }: LazyWorkbook, table: st
 }
 
 /** The current positions of the cells that the plan has written. */
-const currentCells = ({ editJournal }: LazyWorkbook, cells: readonly PlanCell[]) =>
-  cells.flatMap(({ sheetId, area: before, moves }) => {
-    const area = mapAreaToCurrent((editJournal.structuralOps.get(sheetId) ?? []).slice(moves), before);
-    return area ? { sheetId, area } : [];
+const currentCells = ({ editJournal }: LazyWorkbook, cells: readonly EarlierArea[]) =>
+  cells.flatMap((earlier) => {
+    const area = areaNow(editJournal, earlier);
+    return area ? { sheetId: earlier.sheetId, area } : [];
   });
 
 const grownTotals = (state: LazyWorkbook) =>
@@ -27,8 +27,6 @@ const grownTotals = (state: LazyWorkbook) =>
     state,
     state.grownWithPlan.flatMap((grown) => ("table" in grown ? [] : grown)),
   );
-
-const movesOn = ({ editJournal }: LazyWorkbook, sheetId: string) => editJournal.structuralOps.get(sheetId)?.length ?? 0;
 
 /**
  * Records where plans add records to lists, since references that end right above these don't include them. Writing
@@ -38,7 +36,6 @@ export function noteAddedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
   return followAllWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
     if (!state?.flags.appliesPlan) return;
     const sheetId = sheet.getSheetId();
-    const moves = movesOn(state, sheetId);
     const written = writtenLines(step.redoMutations, sheetId);
     const before = writtenLines(step.undoMutations, sheetId);
     const tables = tablesOf(state).filter(({ sheetName }) => sheetName === sheet.getSheetName());
@@ -51,54 +48,41 @@ export function noteAddedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
         if (isAdded(row, column) && !isAdded(row - 1, column)) {
           let endRow = row;
           while (isAdded(endRow + 1, column)) endRow++;
-          state.addedWithPlan.push({ sheetId, area: { ...cellArea(row, column), endRow }, moves });
+          state.addedWithPlan.push(keepArea(state.editJournal, sheetId, { ...cellArea(row, column), endRow }));
         }
   });
 }
 
-/** The records that the plan has added to lists, by the cells of their first row. */
-export function recordsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook) {
-  return currentCells(state, state.addedWithPlan).flatMap(
-    ({ sheetId, area: { startRow: row, startColumn: column } }) => {
-      const sheet = workbook.getSheetBySheetId(sheetId);
-      const isRecord =
-        sheet && areLikeRecords(sheet, cellArea(row, column)) && !namesTotals(Object.values(cellsInRow(sheet, row)));
-      return isRecord ? { sheetName: sheet.getSheetName(), row, column } : [];
-    },
-  );
+/** A cell that a plan has added to a list: a record below or above the others, or an amount to the right of others. */
+export interface AddedCell {
+  readonly sheetName: string;
+  readonly row: number;
+  readonly column: number;
+  readonly side: "below" | "above" | "right";
 }
 
-/** The amounts that the plan has added right beside others, as those of a further month, by their cells. */
-export function amountsAddedBeside(workbook: FWorkbook, state: LazyWorkbook) {
-  const known = new Set<string>();
-  return currentCells(state, state.addedWithPlan).flatMap(({ sheetId, area: { startRow, startColumn: column } }) => {
-    const sheet = workbook.getSheetBySheetId(sheetId);
-    const found: { sheet: FWorksheet; row: number; column: number }[] = [];
-    if (!sheet || column === 0) return found;
-    for (let row = startRow; hasContent(sheet.getSheet().getCellRaw(row, column)); row++) {
-      const place = `${sheetId}!${row},${column}`;
-      if (known.has(place)) break;
-      known.add(place);
-      const kind = kindAt(sheet, row, column);
-      if (kind !== "text" && kind === kindAt(sheet, row, column - 1)) found.push({ sheet, row, column });
-    }
-    return found;
-  });
-}
-
-/**
- * The amounts that the plan has added right above earlier ones, by their cells. A year above amounts that are new, too,
- * is the heading of these.
- */
-export function amountsAddedAbove(workbook: FWorkbook, state: LazyWorkbook) {
+/** The cells that the plan has added next to others. Of several records, only the one that is next to them. */
+export function cellsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook): AddedCell[] {
   const added = currentCells(state, state.addedWithPlan);
   const keyOf = (sheetId: string, row: number, column: number) => `${sheetId}!${cellAddress(row, column)}`;
   const firsts = new Set(added.map(({ sheetId, area }) => keyOf(sheetId, area.startRow, area.startColumn)));
-  return added.flatMap(({ sheetId, area: { endRow: row, startColumn: column } }) => {
+  return added.flatMap(({ sheetId, area: { startRow, endRow, startColumn: column } }) => {
     const sheet = workbook.getSheetBySheetId(sheetId);
-    const isAmount = (at: number) => typeof sheet?.getSheet().getCellRaw(at, column)?.v === "number";
-    const isAbove = !firsts.has(keyOf(sheetId, row + 1, column)) && isAmount(row) && isAmount(row + 1);
-    return sheet && isAbove ? { sheetName: sheet.getSheetName(), row, column } : [];
+    if (!sheet) return [];
+    const found: AddedCell[] = [];
+    const add = (row: number, side: AddedCell["side"]) =>
+      found.push({ sheetName: sheet.getSheetName(), row, column, side });
+    if (areLikeRecords(sheet, cellArea(startRow, column)) && !namesTotals(Object.values(cellsInRow(sheet, startRow))))
+      add(startRow, "below");
+    // A year above amounts that are new, too, is the heading of these.
+    const isAmount = (row: number) => typeof sheet.getSheet().getCellRaw(row, column)?.v === "number";
+    if (!firsts.has(keyOf(sheetId, endRow + 1, column)) && isAmount(endRow) && isAmount(endRow + 1))
+      add(endRow, "above");
+    for (let row = startRow; row <= endRow; row++) {
+      const kind = kindAt(sheet, row, column);
+      if (kind !== "text" && kind === kindAt(sheet, row, column - 1)) add(row, "right");
+    }
+    return found;
   });
 }
 
@@ -123,10 +107,8 @@ export function writeTotals(runtime: GridRuntime, writing: WritingStep, totals: 
   const { sheet, state } = writing;
   writeAlong(runtime, writing, totals);
   if (!state?.flags.appliesPlan) return;
-  const sheetId = sheet.getSheetId();
-  const moves = movesOn(state, sheetId);
   totals.forValue((row, column) => {
-    state.grownWithPlan.push({ sheetId, area: cellArea(row, column), moves });
+    state.grownWithPlan.push(keepArea(state.editJournal, sheet.getSheetId(), cellArea(row, column)));
   });
 }
 

@@ -2,26 +2,13 @@ import type { IUndoRedoItem } from "@univerjs/core";
 import {
   AddWorksheetMergeMutation,
   type IAddWorksheetMergeMutationParams,
-  InsertColMutation,
-  InsertRowMutation,
-  MoveColsMutation,
-  MoveRowsMutation,
-  RemoveColMutation,
-  RemoveRowMutation,
   RemoveWorksheetMergeMutation,
 } from "@univerjs/sheets";
 import { areasTouch } from "../../../../shared/workbook/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, historyOf, isWritingFile } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, historyOf, isWritingFile, LINE_MOVES } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { joinStep } from "./writing-steps.ts";
-
-/** Mutations after which merged cells only follow their rows and columns. */
-const MOVING_LINES: ReadonlySet<string> = new Set(
-  [InsertRowMutation, InsertColMutation, RemoveRowMutation, RemoveColMutation, MoveRowsMutation, MoveColsMutation].map(
-    ({ id }) => id,
-  ),
-);
 
 /**
  * Splits merged cells that come into a table when they are pasted or moved there. A table can't have any in a file, and
@@ -31,7 +18,8 @@ export function splitMergesInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<L
   const { joining } = historyOf(runtime);
   function split(step: IUndoRedoItem): void {
     const state = lazyWorkbookRef.current;
-    if (!state || isWritingFile() || step.redoMutations.some(({ id }) => MOVING_LINES.has(id))) return;
+    // Merged cells also follow their rows and columns. Then they were in the table before.
+    if (!state || isWritingFile() || step.redoMutations.some(({ id }) => LINE_MOVES.includes(id))) return;
     for (const { id, params } of [...step.redoMutations]) {
       if (id !== AddWorksheetMergeMutation.id) continue;
       const { ranges, ...sheet } = params as IAddWorksheetMergeMutationParams;

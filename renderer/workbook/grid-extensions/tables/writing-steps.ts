@@ -8,14 +8,8 @@ import type {
   ObjectMatrix,
 } from "@univerjs/core";
 import {
-  InsertColMutation,
-  InsertRowMutation,
   type ISetRangeValuesMutationParams,
-  MoveColsMutation,
   MoveRangeMutation,
-  MoveRowsMutation,
-  RemoveColMutation,
-  RemoveRowMutation,
   ReorderRangeMutation,
   SetRangeValuesMutation,
   SheetInterceptorService,
@@ -28,6 +22,7 @@ import {
   hasContent,
   historyOf,
   isWritingFile,
+  LINE_MOVES,
   runMutation,
   targetOf,
 } from "../../grid/index.ts";
@@ -84,12 +79,7 @@ export function contentAt(lines: WrittenLines, row: number, column: number): ICe
 }
 
 /** Mutations that move cells. */
-const MOVING: ReadonlySet<string> = new Set(
-  [
-    ...[MoveRangeMutation, MoveRowsMutation, MoveColsMutation],
-    ...[InsertRowMutation, InsertColMutation, RemoveRowMutation, RemoveColMutation, ReorderRangeMutation],
-  ].map(({ id }) => id),
-);
+const MOVING: ReadonlySet<string> = new Set([...LINE_MOVES, MoveRangeMutation.id, ReorderRangeMutation.id]);
 
 export interface WritingStep {
   readonly step: IUndoRedoItem;

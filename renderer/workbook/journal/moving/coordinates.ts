@@ -16,7 +16,7 @@ import {
   shiftTable,
   type TableShape,
 } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { StructuralOp } from "../edit-journal.ts";
+import type { EditJournal, SheetId, StructuralOp } from "../edit-journal.ts";
 
 interface Shifts {
   readonly toCurrent: readonly Shift[];
@@ -52,6 +52,33 @@ export function toFileIndex(ops: readonly StructuralOp[], axis: Axis, index: num
 /** The present place of an area of the file. Areas of whole rows and columns remain so. */
 export function mapAreaToCurrent(ops: readonly StructuralOp[], area: CellArea): CellArea | undefined {
   return shiftsOf(ops).reduce<CellArea | undefined>((current, shift) => current && shiftArea(current, shift), area);
+}
+
+/** An area of a sheet as it lay at an earlier time, when rows and columns had moved there this often. */
+export interface EarlierArea {
+  readonly sheetId: SheetId;
+  readonly area: CellArea;
+  readonly moves: number;
+}
+
+type Moves = Pick<EditJournal, "structuralOps">;
+
+/** Keeps the place of an area, to find it with `areaNow` after later moves. */
+export const keepArea = ({ structuralOps }: Moves, sheetId: SheetId, area: CellArea): EarlierArea => ({
+  sheetId,
+  area,
+  moves: structuralOps.get(sheetId)?.length ?? 0,
+});
+
+/** The present place of an earlier area. Undefined if it was removed. */
+export function areaNow({ structuralOps }: Moves, { sheetId, area, moves }: EarlierArea): CellArea | undefined {
+  return mapAreaToCurrent((structuralOps.get(sheetId) ?? []).slice(moves), area);
+}
+
+/** Returns a function for the rows and columns of a sheet that have moved since this call. */
+export function followMoves({ structuralOps }: Moves): (sheetId: SheetId) => readonly StructuralOp[] {
+  const before = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
+  return (sheetId) => (structuralOps.get(sheetId) ?? []).slice(before.get(sheetId) ?? 0);
 }
 
 /** A table after rows and columns have moved. Undefined if nothing is left of it. */

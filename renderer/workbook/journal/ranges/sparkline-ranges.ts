@@ -10,7 +10,7 @@ import {
   type SparklineGroup,
 } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import type { SheetId } from "../edit-journal.ts";
 import { t } from "../texts.ts";
 
@@ -47,8 +47,8 @@ export function resolveSparklineRange(
   const isElsewhere = reference?.qualifier !== undefined && !sheetNameMatches(reference.qualifier, current?.name ?? "");
   const area = parseArea(text.trim().replace(/^.*!/s, ""));
   if (!current || !area || isElsewhere || others.length > 0 || (text.includes("!") && !reference?.qualifier))
-    throw new ToldError(t.dlgRangeRefInvalid());
-  if (cellCountOf(area) > MAX_CELLS) throw new ToldError(t.appCannotReadDataRange());
+    throw new UserError(t.dlgRangeRefInvalid());
+  if (cellCountOf(area) > MAX_CELLS) throw new UserError(t.appCannotReadDataRange());
   return { sheet: current, area, ref: areaAddress(area) };
 }
 
@@ -71,9 +71,9 @@ export function pairSparklineCells(
   const followsRows = !isSingle && columns === 1 && rows === dataRows;
   const followsColumns = !isSingle && !followsRows && rows === 1 && columns === dataColumns;
   if (count > MAX_SPARKLINES || !(isSingle || followsRows || followsColumns))
-    throw new ToldError(t.dlgSparklineSizeMismatch());
+    throw new UserError(t.dlgSparklineSizeMismatch());
   if (data.sheet.id === location.sheet.id && areasTouch(data.area, location.area))
-    throw new ToldError(t.appPivotOverlapSource());
+    throw new UserError(t.appPivotOverlapSource());
   const prefix = `'${data.sheet.name.replaceAll("'", "''")}'!`;
   const sliceAt = (at: number): CellArea => {
     if (isSingle) return data.area;

@@ -1,5 +1,5 @@
 import { columnLabel } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { t } from "./texts.ts";
 
 export const CONSOLIDATE_FUNCTIONS = ["sum", "count", "average", "max", "min"] as const;
@@ -34,10 +34,10 @@ export function buildConsolidateByLabels(
   areas: readonly LabelledArea[],
   destination: Place,
 ): string[][] {
-  if (name === "max" || name === "min") throw new ToldError(t.appConsolidateMaxMinLabels());
-  if (areas.some(({ width }) => width < 2)) throw new ToldError(t.appConsolidateLabelNeedsCols());
+  if (name === "max" || name === "min") throw new UserError(t.appConsolidateMaxMinLabels());
+  if (areas.some(({ width }) => width < 2)) throw new UserError(t.appConsolidateLabelNeedsCols());
   const labels = [...new Set(areas.flatMap((area) => area.labels).filter((label) => label !== ""))];
-  if (labels.length === 0) throw new ToldError(t.appConsolidateNoLabels());
+  if (labels.length === 0) throw new UserError(t.appConsolidateNoLabels());
   const valueColumns = Math.max(...areas.map(({ width }) => width)) - 1;
   return labels.map((label, at) => {
     const criterion = criterionFor(label, `$${columnLabel(destination.column)}${destination.row + at + 1}`);

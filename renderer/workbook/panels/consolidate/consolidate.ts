@@ -10,7 +10,7 @@ import {
   parseArea,
 } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
 import { formatAt, gridValue } from "../../grid/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
@@ -75,7 +75,7 @@ function sourceOf(workbook: FWorkbook, home: FWorksheet, text: string) {
   const found = resolveReference(text, []);
   const area = parseArea(found?.address);
   const sheet = found?.sheet === undefined ? home : workbook.getSheetByName(found.sheet);
-  if (!area || !sheet) throw new ToldError(t.invalidRange({ range: text }));
+  if (!area || !sheet) throw new UserError(t.invalidRange({ range: text }));
   return { sheet, area: boundedArea(area, sheet.getMaxRows(), sheet.getMaxColumns()) };
 }
 
@@ -98,7 +98,7 @@ export async function consolidate(
   for (const [at, { sheet: home, area }] of sources.entries()) {
     const read = async (part: CellArea) => {
       if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, home, part, context.setMessage)))
-        throw new ToldError(t.unread({ range: request.ranges[at] ?? "" }));
+        throw new UserError(t.unread({ range: request.ranges[at] ?? "" }));
       return home.getRange(areaAddress(part));
     };
     if (request.byLabels) {
@@ -149,7 +149,7 @@ export async function consolidate(
     endColumn: destination.column + width - 1,
   };
   if (sources.some((source) => source.sheet.getSheetId() === sheet.getSheetId() && areasTouch(source.area, target)))
-    throw new ToldError(t.overlaps());
+    throw new UserError(t.overlaps());
   if (!(await mayFill(sheet, target))) return;
   sheet
     .getRange(destination.row, destination.column, height, width)

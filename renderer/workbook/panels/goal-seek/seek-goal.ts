@@ -1,5 +1,5 @@
 import { cellAddress, parseArea } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
 import { numberFinder } from "../../formulas/index.ts";
 import type { FileChangeContext } from "../../plans/index.ts";
@@ -22,7 +22,7 @@ function cellOf({ workbook, sheet: home }: GridTarget, text: string) {
   const sheet = found?.sheet === undefined ? home : workbook.getSheetByName(found.sheet);
   const isCell = area && area.startRow === area.endRow && area.startColumn === area.endColumn;
   if (!sheet || !isCell || area.startRow >= sheet.getMaxRows() || area.startColumn >= sheet.getMaxColumns())
-    throw new ToldError(t.notOneCell({ ref: text }));
+    throw new UserError(t.notOneCell({ ref: text }));
   return { sheet, row: area.startRow, column: area.startColumn };
 }
 
@@ -35,20 +35,20 @@ export async function seekGoal(context: FileChangeContext, grid: GridTarget, req
   const target = cellOf(grid, request.formulaCell);
   const changing = cellOf(grid, request.changingCell);
   const [result, input] = [target, changing].map(({ sheet, row, column }) => sheet.getRange(row, column));
-  if (!result?.getFormula()) throw new ToldError(t.needsFormula({ cell: request.formulaCell }));
+  if (!result?.getFormula()) throw new UserError(t.needsFormula({ cell: request.formulaCell }));
   const start = numberOf(input?.getRawValue());
   if (!input || input.getFormula() || Number.isNaN(start))
-    throw new ToldError(t.needsNumber({ cell: request.changingCell }));
+    throw new UserError(t.needsNumber({ cell: request.changingCell }));
 
   const found = await runWorkbookTask(context, async ({ runtime, state, isCurrent }) => {
-    if (!state?.formulaMode) throw new ToldError(t.tooLarge());
+    if (!state?.formulaMode) throw new UserError(t.tooLarge());
     await settleLastEntry(runtime, state);
-    if (!isCurrent()) throw new ToldError(t.otherWorkbook());
+    if (!isCurrent()) throw new UserError(t.otherWorkbook());
     // The tries aren't written into the cell, since each would recalculate the whole workbook.
     const resultFor = numberFinder(runtime, state, placeOf(target), placeOf(changing));
     return solveFor(request.goal, start, async (x) => numberOf(resultFor(x)));
   });
-  if (found === undefined) throw new ToldError(t.notFound({ goal: request.goal }));
+  if (found === undefined) throw new UserError(t.notFound({ goal: request.goal }));
   input.setValue(found.x);
   const [value, comesTo] = [found.x, found.value].map((number) => Number(number.toPrecision(12)));
   const solution = { cell: cellAddress(changing.row, changing.column), value: value ?? 0 };

@@ -2,7 +2,7 @@
 import type { ICellData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, cellAddress, cellArea, columnLabel } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { tablesOf, totalsAmong, withRecordsBelow } from "../../formulas/index.ts";
 import { deleteRowsAt, formatAt, type GridRuntime, historyOf, insertRowsAt } from "../../grid/index.ts";
 import { widenColumns } from "../../numbers/index.ts";
@@ -80,11 +80,11 @@ export async function readSubtotalList(
   const records = await recordsAt(target, context);
   if (!records) return undefined;
   const area = withTotalsOfGroups(target.sheet, records);
-  if (area.endRow === area.startRow) throw new ToldError(t.needsData());
+  if (area.endRow === area.startRow) throw new UserError(t.needsData());
   const state = context.lazyWorkbookRef.current;
   const sheetName = target.sheet.getSheetName();
   if (state && tablesOf(state).some((table) => table.sheetName === sheetName && areasTouch(table.area, area)))
-    throw new ToldError(t.inTable());
+    throw new UserError(t.inTable());
   const headers = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
     const column = area.startColumn + at;
     const label = target.sheet.getRange(area.startRow, column).getDisplayValue();
@@ -160,8 +160,8 @@ export async function insertSubtotals(
   const records = rows.filter((row) => !isFormer.has(row));
   const labels = records.map((row) => sheet.getRange(row, request.groupBy).getDisplayValue());
   const groups = groupsOf(labels, first);
-  if (groups.length === 0) throw new ToldError(t.needsData());
-  if (groups.length > MAX_GROUPS) throw new ToldError(t.tooManyGroups({ count: groups.length, most: MAX_GROUPS }));
+  if (groups.length === 0) throw new UserError(t.needsData());
+  if (groups.length > MAX_GROUPS) throw new UserError(t.tooManyGroups({ count: groups.length, most: MAX_GROUPS }));
 
   const columns = request.columns.filter((column) => column !== request.groupBy);
   const formats = new Map(
@@ -210,7 +210,7 @@ export async function removeSubtotals(
   const { sheet } = grid;
   const rows = totalRows(grid, area);
   // Groups that the person made by hand stay.
-  if (rows.length === 0) throw new ToldError(t.needsTotals());
+  if (rows.length === 0) throw new UserError(t.needsTotals());
   await changeFile(context, async (target) => {
     withoutOutline(target.runtime, sheet, area.startRow + 1, area.endRow);
     deleteRowsAt(target.runtime, sheet, rows);
@@ -228,7 +228,7 @@ export async function showSubtotalDetails(
   if (!list) return;
   const { area } = list;
   const totals = new Set(totalRows(target, area));
-  if (totals.size === 0) throw new ToldError(t.needsTotals());
+  if (totals.size === 0) throw new UserError(t.needsTotals());
   const groups: { start: number; end: number }[] = [];
   for (let row = area.startRow + 1, start = row; row <= area.endRow; row++) {
     if (!totals.has(row)) continue;

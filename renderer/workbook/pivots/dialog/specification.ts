@@ -4,7 +4,7 @@ import type {
   WorkbookPivotAdd,
   WorkbookPivotDefinition,
 } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { isOwnFormat } from "../compute.ts";
 import type { Grouping } from "../groupings.ts";
 import { VALUES_FIELD } from "../recompute/members.ts";
@@ -152,7 +152,7 @@ function filterChoice(filter: WorkbookPivotDefinition["filters"][number]): Field
 /** The layout of a file's definition. Throws if the dialog can't show one of its settings, which would be lost. */
 export function layoutOfDefinition(definition: WorkbookPivotDefinition): PivotLayout {
   const { fields, filters, unsupported, dataFields } = definition;
-  if (unsupported.length > 0 || dataFields.some(({ shareOf }) => shareOf)) throw new ToldError(t.cannotEdit());
+  if (unsupported.length > 0 || dataFields.some(({ shareOf }) => shareOf)) throw new UserError(t.cannotEdit());
   const dimension = (field: number): Dimension => {
     const { name = "", grouping } = fields[field] ?? {};
     const filter = filters.find((one) => one.field === field);
@@ -165,7 +165,7 @@ export function layoutOfDefinition(definition: WorkbookPivotDefinition): PivotLa
     pages: definition.pageFields.map(({ field }) => ({ field: fields[field]?.name ?? "" })),
     values: dataFields.map(({ field, subtotal, showDataAs, formula, numFmt }) => {
       const agg = AGGREGATIONS.find((name) => name === subtotal);
-      if (!agg) throw new ToldError(t.cannotEdit());
+      if (!agg) throw new UserError(t.cannotEdit());
       return {
         field: fields[field]?.name ?? "",
         agg,

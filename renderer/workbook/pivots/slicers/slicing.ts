@@ -1,6 +1,6 @@
 /** Filters a file's pivot table by slicers and timelines. */
 import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { changeFile, type FileChangeContext } from "../../plans/index.ts";
 import { type FilePivot, filePivotAt, filePivots, type LazyWorkbook, sessionPivotAt } from "../../view/index.ts";
 import { openPivot } from "../open-pivot.ts";
@@ -44,20 +44,20 @@ export async function openFilterPicker(context: FileChangeContext, kind: FilterK
   const workbook = context.lazyWorkbookRef.current;
   const sheet = context.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
   const area = sheet?.getActiveRange()?.getRange();
-  if (!workbook || !sheet) throw new ToldError(t.appSlicerNeedsFile());
+  if (!workbook || !sheet) throw new UserError(t.appSlicerNeedsFile());
   const pivot = area && filePivotAt(workbook, sheet.getSheetId(), area);
   if (pivot?.relayout || (!pivot && area && sessionPivotAt(workbook, sheet.getSheetId(), area)))
-    throw new ToldError(t.saveFirst());
-  if (!pivot) throw new ToldError(t.appCursorNotInPivot());
+    throw new UserError(t.saveFirst());
+  if (!pivot) throw new UserError(t.appCursorNotInPivot());
   const definition = await definitionOf(context, pivot);
   const dimensions = dimensionFields(definition);
-  if (dimensions.length === 0) throw new ToldError(t.appPivotNoSlicerFields());
+  if (dimensions.length === 0) throw new UserError(t.appPivotNoSlicerFields());
   const { slicers, timelines } = filtersOf(workbook);
   const taken = [...slicers, ...timelines].flatMap((one) => (one.pivotPath === pivot.path ? one.field : []));
   const free = dimensions.filter((field) => !taken.includes(field));
-  if (free.length === 0) throw new ToldError(t.appFieldFilterTaken());
+  if (free.length === 0) throw new UserError(t.appFieldFilterTaken());
   const suited = kind === "slicer" ? free : free.filter((field) => datesOf(definition, field));
-  if (suited.length === 0) throw new ToldError(t.appTimelineNoDateFields());
+  if (suited.length === 0) throw new UserError(t.appTimelineNoDateFields());
   return { workbook, pivot, fields: suited.map((field) => ({ field, name: nameOf(definition, field) })) };
 }
 
@@ -65,7 +65,7 @@ export async function openFilterPicker(context: FileChangeContext, kind: FilterK
 export async function toggleSlicer(context: FileChangeContext, pivotPath: string, field: number): Promise<void> {
   const workbook = context.lazyWorkbookRef.current;
   const pivot = workbook && filePivots(workbook).find(({ path }) => path === pivotPath);
-  if (!pivot) throw new ToldError(t.appSlicerPivotStale());
+  if (!pivot) throw new UserError(t.appSlicerPivotStale());
   const { slicers, timelines } = filtersOf(workbook);
   const shown = [...slicers, ...timelines].find((one) => one.pivotPath === pivotPath && one.field === field);
   if (shown) removeFilter(shown.id);
@@ -87,7 +87,7 @@ export async function createFilter(
   field: number,
   kind: FilterKind,
 ): Promise<void> {
-  if (context.lazyWorkbookRef.current !== workbook) throw new ToldError(t.appSlicerPivotStale());
+  if (context.lazyWorkbookRef.current !== workbook) throw new UserError(t.appSlicerPivotStale());
   const definition = await definitionOf(context, pivot);
   const { slicers, timelines } = filtersOf(workbook);
   const count = kind === "slicer" ? slicers.length : timelines.length;
@@ -96,12 +96,12 @@ export async function createFilter(
   const common = { id, sheetId: pivot.sheetId, pivotPath: pivot.path, field, fieldName };
   if (kind === "slicer") {
     const { members, selected } = slicerMembers(definition, field);
-    if (members.length === 0) throw new ToldError(t.appFieldNoMembers());
+    if (members.length === 0) throw new UserError(t.appFieldNoMembers());
     putSlicer(workbook, { ...common, members, selected });
     context.setMessage(t.appSlicerCreated({ name: fieldName }));
   } else {
     const dates = datesOf(definition, field);
-    if (!dates) throw new ToldError(t.appTimelineNoDateFields());
+    if (!dates) throw new UserError(t.appTimelineNoDateFields());
     putTimeline(workbook, { ...common, ...dates, range: rangeShown(definition, field, dates) });
     context.setMessage(t.appTimelineCreated({ name: fieldName }));
   }
@@ -119,7 +119,7 @@ async function filterPivot(
 ): Promise<void> {
   await changeFile(context, async (target) => {
     const pivot = filePivots(target.state).find(({ path }) => path === pivotPath);
-    if (!pivot || pivot.relayout) throw new ToldError(t.appSlicerPivotStale());
+    if (!pivot || pivot.relayout) throw new UserError(t.appSlicerPivotStale());
     const opened = await openPivot(target, pivot);
     const { definition } = recomputePivot(opened.definition, opened.source);
     const next = applySlicerSelection(definition, opened.source, field, choose(definition));
@@ -144,7 +144,7 @@ export async function selectMembers(
   let isCleared = false;
   await filterPivot(context, slicer, (definition) => {
     const chosen = choose(slicerMembers(definition, slicer.field).selected);
-    if (chosen?.length === 0) throw new ToldError(t.appSlicerKeepOne());
+    if (chosen?.length === 0) throw new UserError(t.appSlicerKeepOne());
     isCleared = chosen === null;
     return chosen;
   });
@@ -173,7 +173,7 @@ export async function setTimelineRange(
       const within = members.flatMap(({ member, monthKey }) =>
         monthKey >= range.from && monthKey <= range.to ? member : [],
       );
-      if (within.length === 0) throw new ToldError(t.appTimelineEmptyRange());
+      if (within.length === 0) throw new UserError(t.appTimelineEmptyRange());
       return within;
     },
     setRange,

@@ -11,6 +11,7 @@ import {
 import { DAYS_FROM_1900, readsThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formatFromInputs, formulasOfCopies } from "../../formulas/index.ts";
 import { formatAt, hasContent, makeRoom } from "../../grid/index.ts";
+import { keepArea } from "../../journal/index.ts";
 import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../../reading/index.ts";
 import { formulasAsValues, repeatBlock, replaceRichText, replaceText } from "../cell-changes.ts";
 import { assertExpected } from "../cell-text.ts";
@@ -224,8 +225,7 @@ export const CELL_EXECUTORS: Executors<
         placed.push({ row, column, data: { ...content, ...look } });
       }
     });
-    const moves = target.state.editJournal.structuralOps.get(op.sheetId)?.length ?? 0;
-    if (placed.length > 0) target.sorted.push({ sheetId: op.sheetId, area, moves });
+    if (placed.length > 0) target.sorted.push(keepArea(target.state.editJournal, op.sheetId, area));
     writeGridCells(target, sheet, placed);
   },
 

@@ -1,14 +1,14 @@
 import type { IMutationInfo } from "@univerjs/core";
 import { SetSelectionsOperation, SheetsSelectionsService } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { readFileCells } from "../../reading/index.ts";
 import { runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
 import { makeRoomForFilled } from "./grid-cells.ts";
-import { type PlanTarget, sheetOf } from "./target.ts";
+import { noRecords, type PlanTarget, sheetOf } from "./target.ts";
 
 export type FileChangeContext = Pick<
   ViewCommandContext,
@@ -37,10 +37,7 @@ export function changeFile<Result>(
       runtime,
       workbook,
       state,
-      created: [],
-      filled: [],
-      sorted: [],
-      findings: [],
+      ...noRecords(),
       readCells: (sheetId, area) => readFileCells(runtime, { workbook, state }, sheetId, area),
       async load(sheetId, area) {
         const sheet = sheetOf(target, sheetId);
@@ -66,7 +63,7 @@ export function changeFile<Result>(
     try {
       const result = await change(target);
       const { refusal } = state.flags;
-      if (refusal) throw new ToldError(refusal.forPeople);
+      if (refusal) throw new UserError(refusal.forPeople);
       makeRoomForFilled(target);
       return result;
     } finally {

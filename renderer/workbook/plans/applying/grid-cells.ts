@@ -3,7 +3,7 @@ import type { ICellData, IObjectMatrixPrimitiveType, IStyleData } from "@univerj
 import { SetRangeValuesCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { gridValue, makeRoom } from "../../grid/index.ts";
-import { mapAreaToCurrent } from "../../journal/index.ts";
+import { areaNow, keepArea } from "../../journal/index.ts";
 import { makeRoomForNumbers } from "../../numbers/index.ts";
 import type { CellRecord } from "../../reading/index.ts";
 import { ownFormats } from "../../recording/index.ts";
@@ -42,17 +42,14 @@ export function writeGridCells(target: PlanTarget, sheet: FWorksheet, cells: rea
   }
   makeRoom(sheet, area);
   runCommand(target, SetRangeValuesCommand.id, { ...idsOf(target, sheet), range: area, value });
-  const sheetId = sheet.getSheetId();
-  const moves = target.state.editJournal.structuralOps.get(sheetId)?.length ?? 0;
-  target.filled.push({ sheetId, area, moves });
+  target.filled.push(keepArea(target.state.editJournal, sheet.getSheetId(), area));
 }
 
 /** Widens columns for numbers that a plan has written. Otherwise, they would appear as #### or 1.5E+07. */
 export function makeRoomForFilled({ workbook, state, filled }: PlanTarget): void {
-  for (const { sheetId, area, moves } of filled) {
-    const sheet = workbook.getSheetBySheetId(sheetId);
-    const later = (state.editJournal.structuralOps.get(sheetId) ?? []).slice(moves);
-    const range = mapAreaToCurrent(later, area);
+  for (const cells of filled) {
+    const sheet = workbook.getSheetBySheetId(cells.sheetId);
+    const range = areaNow(state.editJournal, cells);
     if (sheet && range) makeRoomForNumbers({ sheet, ranges: [range] });
   }
 }

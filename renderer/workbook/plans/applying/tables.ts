@@ -7,7 +7,7 @@ import {
   type SheetTable,
   type WorkbookTableAdd,
 } from "../../../../shared/workbook/index.ts";
-import { defineMessages, ToldError } from "../../../ui-kit/index.ts";
+import { defineMessages, UserError } from "../../../ui-kit/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { runMutation, whileWritingFile } from "../../grid/index.ts";
 import { showTableFilter } from "../../grid-extensions/index.ts";
@@ -184,14 +184,14 @@ export function assertNoTable(target: PlanTarget, sheetId: string, area: CellAre
   const other = taken.find((one) => areaAddress(one) !== own && areasTouch(one, area));
   if (!other) return;
   const at = areaAddress(other);
-  throw new ToldError(() => t.areaTaken({ area: at }), `${areaAddress(area)} overlaps the table at ${at}.`);
+  throw new UserError(() => t.areaTaken({ area: at }), `${areaAddress(area)} overlaps the table at ${at}.`);
 }
 
 function assertFree(target: PlanTarget, sheetId: string, area: CellArea): void {
   assertNoTable(target, sheetId, area);
   const merges = sheetOf(target, sheetId).getMergedRanges();
   if (merges.some((merge) => areasTouch(merge.getRange(), area)))
-    throw new ToldError(
+    throw new UserError(
       t.hasMerges,
       `${areaAddress(area)} has merged cells, which a table can't have — unmerge them first.`,
     );

@@ -6,7 +6,13 @@ import type {
   WorkbookOperationOf,
 } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, keepCellOpen } from "../../grid/index.ts";
-import { type JournalChange, mapAreaToCurrent, pushUndoHook } from "../../journal/index.ts";
+import {
+  type EarlierArea,
+  followMoves,
+  type JournalChange,
+  mapAreaToCurrent,
+  pushUndoHook,
+} from "../../journal/index.ts";
 import type { AreaCells } from "../../reading/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
@@ -17,15 +23,21 @@ export interface CreatedObject {
   readonly name?: string;
 }
 
-interface FilledCells {
-  readonly sheetId: string;
-  readonly area: CellArea;
-  /** How often the sheet's rows and columns had moved when the cells were written. */
-  readonly moves: number;
+/** What operations have changed and found out, for the steps after them and for the agent. */
+interface PlanRecords {
+  readonly created: CreatedObject[];
+  /** The cells that were given contents or formats. */
+  readonly filled: EarlierArea[];
+  /** The cells that were put into another order. */
+  readonly sorted: EarlierArea[];
+  /** What operations found out in the file that their requests don't say, for the agent. */
+  readonly findings: string[];
 }
 
+export const noRecords = (): PlanRecords => ({ created: [], filled: [], sorted: [], findings: [] });
+
 /** The opened file that a plan changes. */
-export interface PlanTarget {
+export interface PlanTarget extends PlanRecords {
   readonly runtime: GridRuntime;
   readonly workbook: FWorkbook;
   readonly state: LazyWorkbook;
@@ -41,13 +53,6 @@ export interface PlanTarget {
   publishEdits(): void;
   /** Redraws charts, shapes and pictures. */
   refreshVisuals(): void;
-  readonly created: CreatedObject[];
-  /** The cells that were given contents or formats. */
-  readonly filled: FilledCells[];
-  /** The cells that were put into another order. */
-  readonly sorted: FilledCells[];
-  /** What operations found out in the file that their requests don't say, for the agent. */
-  readonly findings: string[];
 }
 
 export type OperationsByName = { readonly [Name in WorkbookOperationName]: WorkbookOperationOf<Name> };
@@ -72,10 +77,8 @@ export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
 export function inPlace({ runtime, workbook, state }: PlanTarget, change: () => unknown): void {
   const sheet = workbook.getActiveSheet();
   const selected = workbook.getActiveRange()?.getRange();
-  const { structuralOps } = state.editJournal;
-  const before = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
-  const placeAfter = (id: string, area: CellArea) =>
-    mapAreaToCurrent((structuralOps.get(id) ?? []).slice(before.get(id) ?? 0), area);
+  const movesOn = followMoves(state.editJournal);
+  const placeAfter = (id: string, area: CellArea) => mapAreaToCurrent(movesOn(id), area);
   const changeAndReturn = () => {
     change();
     if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);

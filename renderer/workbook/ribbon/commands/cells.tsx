@@ -14,7 +14,7 @@ import {
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { IRepeatLastActionService } from "@univerjs/sheets-ui";
 import { useState } from "react";
-import { Dialog, defineMessages, RadioGroup, type RibbonGroup, ToldError } from "../../../ui-kit/index.ts";
+import { Dialog, defineMessages, RadioGroup, type RibbonGroup, UserError } from "../../../ui-kit/index.ts";
 import { filterColumnsOfTable, tablesWithHeadings } from "../../features/index.ts";
 import { recordsOf } from "../../formulas/index.ts";
 import { historyOf, keepTyping } from "../../grid/index.ts";
@@ -138,7 +138,7 @@ function refuseWholeSheet(sheet: FWorksheet, { startRow, endRow, startColumn, en
     towards === "below"
       ? [endRow - startRow + 1, sheet.getMaxRows()]
       : [endColumn - startColumn + 1, sheet.getMaxColumns()];
-  if (count >= all) throw new ToldError(t.noPlace());
+  if (count >= all) throw new UserError(t.noPlace());
 }
 
 const HIDING = {
@@ -197,7 +197,7 @@ const shiftCells = (id: string, towards: Towards, by: 1 | -1): CommandHandler =>
     const { runtime, workbook, sheet, range } = target;
     await keepTyping(workbook);
     const reason = staysReason(target, context, towards);
-    if (reason) throw new ToldError(reason);
+    if (reason) throw new UserError(reason);
     const state = context.lazyWorkbookRef.current;
     const cells = shiftedCells(target, context, towards);
     if (by > 0) refuseWholeSheet(sheet, cells, towards);
@@ -212,9 +212,9 @@ const shiftCells = (id: string, towards: Towards, by: 1 | -1): CommandHandler =>
     if (!state || (!table && below.length === 0)) return shift();
     const records = table && recordsOf(table);
     if (by < 0 && cells.startRow === records?.startRow && cells.endRow === records.endRow)
-      throw new ToldError(t.allRecords());
+      throw new UserError(t.allRecords());
     if (!(await shiftTables(runtime, state, sheet, { ...cells, by, table, below }, shift)))
-      throw new ToldError(t.unsavedRows());
+      throw new UserError(t.unsavedRows());
   });
 
 export const insertRows = defineCommand("insert-rows", {

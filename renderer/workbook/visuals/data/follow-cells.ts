@@ -8,19 +8,13 @@ import {
 import {
   type IInsertSheetMutationParams,
   type IMoveRangeMutationParams,
-  InsertColMutation,
-  InsertRowMutation,
   InsertSheetMutation,
   type IRemoveNumfmtMutationParams,
   type IReorderRangeMutationParams,
   type ISetNumfmtMutationParams,
   type ISetRangeValuesMutationParams,
-  MoveColsMutation,
   MoveRangeMutation,
-  MoveRowsMutation,
-  RemoveColMutation,
   RemoveNumfmtMutation,
-  RemoveRowMutation,
   ReorderRangeMutation,
   SetColDataMutation,
   SetColHiddenMutation,
@@ -33,7 +27,7 @@ import {
 } from "@univerjs/sheets";
 import { FILTER_MUTATIONS } from "@univerjs/sheets-filter";
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
-import { type GridRuntime, isWritingFile } from "../../grid/index.ts";
+import { type GridRuntime, isWritingFile, LINE_MOVES } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
 import { scheduleChartSync } from "./chart-sync.ts";
@@ -62,8 +56,7 @@ function matrixArea(matrix: Matrix): CellArea | undefined {
 /** Mutations after which a chart may have more or fewer cells, or other visible ones: hidden cells aren't drawn. */
 const SHAPING: ReadonlySet<string> = new Set([
   ...FILTER_MUTATIONS,
-  ...[InsertColMutation, MoveColsMutation, RemoveColMutation].map(({ id }) => id),
-  ...[InsertRowMutation, MoveRowsMutation, RemoveRowMutation].map(({ id }) => id),
+  ...LINE_MOVES,
   ...[SetColDataMutation, SetColHiddenMutation, SetColVisibleMutation].map(({ id }) => id),
   ...[SetRowDataMutation, SetRowHiddenMutation, SetRowVisibleMutation].map(({ id }) => id),
 ]);

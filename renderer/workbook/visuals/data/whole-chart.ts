@@ -8,7 +8,7 @@ import {
   parseArea,
   type VisualObject,
 } from "../../../../shared/workbook/index.ts";
-import { ToldError } from "../../../ui-kit/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import {
   absoluteReference,
   type ChartLayout,
@@ -132,8 +132,8 @@ function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string
     end && source?.sheetId === sheet.getSheetId() ? boundedArea(source.area, end.row + 1, end.column + 1) : [],
   );
   const marked = markedLines(areas);
-  if (!sheet || areas.length < sources.length) throw new ToldError(t.rangeUnreadable({ range }));
-  if (areas.length > 1 && !marked) throw new ToldError(t.rangesApart());
+  if (!sheet || areas.length < sources.length) throw new UserError(t.rangeUnreadable({ range }));
+  if (areas.length > 1 && !marked) throw new UserError(t.rangesApart());
   return { sheet, areas, marked };
 }
 
@@ -178,7 +178,7 @@ export async function seriesInRange<Series extends SeriesCells>(
       date1904: lazy?.file.date1904,
       ...(whole && old && { known: layoutAfter(whole, old, block.area) }),
     });
-  if (!data) throw new ToldError(t.appChartNeedsNumericColumn());
+  if (!data) throw new UserError(t.appChartNeedsNumericColumn());
   const name = sheet.getSheetName();
   const located = before.map((series) => ({ series, source: locateSources(view, series.valuesRef)[0] }));
   return data.series.map((one) => {

@@ -8,7 +8,7 @@ import {
   Field,
   IconButton,
   TextInput,
-  ToldError,
+  UserError,
   wordsFor,
 } from "../../../ui-kit/index.ts";
 import { useRangePicker } from "../../dialogs/index.ts";
@@ -62,7 +62,7 @@ async function readCells(reference: string, { chart }: VisualObject) {
   const lazy = view.lazyWorkbookRef.current;
   const sources = locateSources(view, reference);
   const [source] = sources;
-  if (!lazy || !source) throw new ToldError(common.rangeUnreadable({ range: reference }));
+  if (!lazy || !source) throw new UserError(common.rangeUnreadable({ range: reference }));
   const points = await readPoints(view, lazy, sources, chart);
   return { source, sources, values: points.map((value) => value ?? null) };
 }

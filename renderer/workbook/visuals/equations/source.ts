@@ -1,4 +1,4 @@
-import { defineMessages, ToldError } from "../../../ui-kit/index.ts";
+import { defineMessages, UserError } from "../../../ui-kit/index.ts";
 
 /** The messages about errors in an equation. */
 export const refusals = defineMessages({
@@ -21,7 +21,7 @@ export interface EquationSource {
 }
 
 /** An error in an equation's text. Its message is shown in the dialog. */
-export class EquationError extends ToldError {
+export class EquationError extends UserError {
   override readonly name = "EquationError";
 }
 

@@ -1,11 +1,4 @@
-import {
-  ACCENTS,
-  hexToRgb,
-  hslToRgb,
-  rgbToHex,
-  rgbToHsl,
-  type ThemeModel,
-} from "../../../../ooxml/drawing/portable.ts";
+import { ACCENTS, hslOf, hslToRgb, rgbToHex, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { atLeast, finite, itemsOf } from "../attributes.ts";
@@ -50,7 +43,7 @@ function rgbOf(color: XmlElement | undefined): string | undefined {
 /** Lightens a colour by a positive tint, and darkens it by a negative one. */
 export function tinted(color: string, tint: number): string {
   if (tint === 0) return color;
-  const [hue, saturation, light] = rgbToHsl(...hexToRgb(color));
+  const [hue, saturation, light] = hslOf(color);
   return rgbToHex(...hslToRgb(hue, saturation, tint < 0 ? light * (1 + tint) : light + (1 - light) * tint));
 }
 

@@ -6,7 +6,7 @@ import { BackendError, callBackend } from "../../../backend-access/index.ts";
 import { AlertBar } from "../../../notices/index.ts";
 import { buildShareQrSvg } from "../../../online-shares/index.ts";
 import { loadConnectors, useConnectors } from "../connector-store.ts";
-import { tellLoginCancelled } from "../login-dialog.tsx";
+import { announceCancelledLogin } from "../login-dialog.tsx";
 import { t as connectors } from "../texts.ts";
 import styles from "./catalogue.module.css";
 import { t } from "./texts.ts";
@@ -81,7 +81,7 @@ function CodeDialog({ service, close }: { readonly service: CatalogueEntry; read
     close();
   }, [isConnected]);
   function cancel() {
-    if (run.status === "waiting") tellLoginCancelled(name);
+    if (run.status === "waiting") announceCancelledLogin(name);
     close();
   }
   return (

@@ -1,7 +1,7 @@
 import type { CatalogueEntry } from "../../../../../shared/conversation/index.ts";
 import { callBackend } from "../../../backend-access/index.ts";
 import { reportErrorToast } from "../../../notices/index.ts";
-import { tellConnection } from "../connection-toast.ts";
+import { announceConnection } from "../connection-toast.ts";
 import { showChanged } from "../connector-store.ts";
 import { showLogin } from "../login-dialog.tsx";
 import { t as connectors } from "../texts.ts";
@@ -20,7 +20,7 @@ export async function install(
     showChanged(connector);
     void serviceCatalogue.load();
     if (connector.credentialState === "authorization_required") showLogin(connector);
-    else tellConnection(connector, connectors.savedNotConnected({ name: connector.name }));
+    else announceConnection(connector, connectors.savedNotConnected({ name: connector.name }));
     return true;
   } catch (error) {
     reportErrorToast(error, { fallbackTitle: connectors.createFailed() });

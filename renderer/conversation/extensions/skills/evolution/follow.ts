@@ -20,9 +20,14 @@ const openSkillSuggestions = () =>
 const openSkillChangelog = (skillName: string) =>
   runUnobserved(async () => (await import("./changelog-dialog.tsx")).openSkillChangelog(skillName));
 
-type Told = Pick<SocketEvent<"evolution:generated">, "skillName" | "agentId">;
+type EvolvedSkill = Pick<SocketEvent<"evolution:generated">, "skillName" | "agentId">;
 
-function tell({ skillName, agentId }: Told, body: string, notice: Pick<Notice, "action">, open: () => void): void {
+function announce(
+  { skillName, agentId }: EvolvedSkill,
+  body: string,
+  notice: Pick<Notice, "action">,
+  open: () => void,
+): void {
   const title = t.done({ agent: (agentId && findAgent(agentId)?.displayName) || agentId || t.agent() });
   requestDesktopNotice({ title, body, type: "success", skillName, ...notice });
   toast(body, { title, tone: "success", duration: SHOWN_MS, action: { label: t.view(), run: open } });
@@ -33,13 +38,13 @@ export function followSkillEvolution(): () => void {
     onSocketEvent("evolution:generated", (event) => {
       const { skillName } = event;
       if (!skillName) return;
-      tell(event, t.generated({ name: skillName }), { action: "evolution-suggestions" }, openSkillSuggestions);
+      announce(event, t.generated({ name: skillName }), { action: "evolution-suggestions" }, openSkillSuggestions);
       void suggestionCatalogue.load();
     }),
     onSocketEvent("evolution:published", (event) => {
       const { skillName } = event;
       const open = () => openSkillChangelog(skillName);
-      if (skillName) tell(event, t.published({ name: skillName }), { action: "evolution-changelog" }, open);
+      if (skillName) announce(event, t.published({ name: skillName }), { action: "evolution-changelog" }, open);
     }),
     subscribeDesktopMessages("evolution-suggestions", openSkillSuggestions),
     subscribeDesktopMessages("evolution-changelog", ({ skillName }) => openSkillChangelog(skillName)),

@@ -8,8 +8,8 @@ const t = defineMessages({
 });
 
 /** An error whose message is for people. The messages of all other errors are for the log or for agents. */
-export class ToldError extends Error {
-  override readonly name: string = "ToldError";
+export class UserError extends Error {
+  override readonly name: string = "UserError";
   constructor(
     readonly words: Text,
     message: string = textOf(words),
@@ -20,7 +20,7 @@ export class ToldError extends Error {
 
 /** The message for people. An error without one is logged, and `otherwise` is returned. */
 export function wordsFor(error: unknown, otherwise: string = t.notDone()): string {
-  if (error instanceof ToldError) return textOf(error.words);
+  if (error instanceof UserError) return textOf(error.words);
   console.warn("Something that was asked for has failed:", error);
   return otherwise;
 }
