@@ -37,5 +37,5 @@ test("an answer that stays silent after a sleep has ended, and one that goes on 
   expect(await alive.say("三")).toBe("三");
   // Readers that have got the last message don't wait for the end of the stream.
   await alive.leave();
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
+  await expect.poll(() => vi.getTimerCount()).toBe(0);
 });

@@ -125,6 +125,7 @@ test("a task runs past a queue that is paused, and leaves it so until the person
   model.script({ text: "周报", hold: true });
   await client.call("runSchedule", { params: first });
   await client.call("runSchedule", { params: second });
+  await until(() => expect(model.requests).toHaveLength(2));
   await client.call("stopTurn", { params });
   await until(async () => expect(await runs(second.id)).toEqual(["completed"]));
   expect(await client.call("getQueue", { params })).toMatchObject({ paused: true, queue: [{ content: "二" }] });

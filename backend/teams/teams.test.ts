@@ -15,12 +15,16 @@ test("members work side by side, a task waits for those it names, and the leader
     { id: "b", title: "查对手", assignee: "通用智能体", instructions: "查清竞争对手", dependsOn: [] },
     { id: "c", title: "核对", assignee: "办公智能体", instructions: "核对两份结果", dependsOn: ["a", "b"] },
   ];
-  model.fallback = ({ userTexts, toolOutputs }) => {
+  const { seen } = await client.watch(id);
+  const stateOf = (at: number) => seen().at(-1)?.extra?.teamRun?.panorama?.tasks[at]?.status;
+  model.fallback = async ({ userTexts, toolOutputs }) => {
     const asked = userTexts.at(-1) ?? "";
     if (asked.includes("核对两份结果"))
       return { text: asked.includes("三百亿") && asked.includes("两家") ? "一致" : "缺少材料" };
     if (asked.includes("查清市场规模")) return { thinking: "翻资料", text: "三百亿" };
     if (asked.includes("查清竞争对手")) {
+      // A message that came sooner would be an addition to the first task.
+      await until(() => expect(stateOf(0)).toBe("completed"));
       return toolOutputs.length > 0
         ? { text: "两家" }
         : { toolCalls: [{ name: "message_team", input: { to: "办公智能体", content: "对手有两家" } }] };
@@ -29,7 +33,6 @@ test("members work side by side, a task waits for those it names, and the leader
       ? { text: `汇总：${toolOutputs.at(-1)}` }
       : { toolCalls: [{ name: "assign_tasks", input: { tasks } }] };
   };
-  const { seen } = await client.watch(id);
   await client.send(id, "做一份市场调研", { targetAgentId: teamId });
   const reply = await answered(client, id);
 

@@ -95,10 +95,12 @@ test("stop closes the model's connection, a 401 is an error, and the next send w
 
 test("while a busy provider is asked again, the reply says so", async () => {
   const { client, model, id } = await threadWithModel();
-  model.script({ status: 503, error: "Overloaded" }, { text: "好了。" });
+  const told = deferred();
+  model.script({ status: 503, error: "Overloaded" }, () => told.promise.then(() => ({ text: "好了。" })));
   const { seen } = await client.watch(id);
   await client.send(id, "你好");
   await until(() => expect(seen().at(-1)).toMatchObject({ content: "", metadata: { wasBusy: true } }));
+  told.resolve();
   expect((await answered(client, id))?.content).toBe("好了。");
 });
 

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { type Chat, noticed, openSettings, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend } from "./behind-the-page.ts";
+import { askBackend, interceptRequests } from "./behind-the-page.ts";
 
 const write = (path: string) => ({ toolCalls: [{ name: "write_file", input: { path, content: "新的" } }] });
 const ask = (...questions: JsonObject[]) => ({ toolCalls: [{ name: "ask_user_question", input: { questions } }] });
@@ -30,6 +30,7 @@ test("a refusal leaves the disk alone, a card outlives a reload, and leave for t
   await chat.goHome();
   await threadListOf(chat.page).getByText("待授权").waitFor();
   await chat.open("改一下文档");
+  await interceptRequests(chat);
   await chat.window.route("**/api/authorization/respond", (route) => route.fulfill({ status: 503 }), { times: 1 });
   await press("拒绝");
   await card().getByRole("alert").getByText("提交失败（503）").waitFor();

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { compose, noticed, pickFromMenu, pickFromThreadMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, storeModel } from "./behind-the-page.ts";
+import { askBackend, interceptRequests, storeModel } from "./behind-the-page.ts";
 
 async function start() {
   const chat = await startChat(testHome());
@@ -112,6 +112,7 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
   await chat.reload();
   await holds("第三条");
 
+  await interceptRequests(chat);
   await window.route("**/messages", (route) =>
     route.request().method() === "POST" ? route.abort() : route.fallback(),
   );

@@ -9,11 +9,12 @@ import {
   gridHasKeys,
   panelTab,
   restart,
-  shownWorkbook,
   startLauncher,
   startScriptedModel,
+  workbookInPanel,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { chooseSlide } from "../slides/slide-list.ts";
 
 const call = (name: string, input: JsonObject) => ({ name, input });
 const plan = (...operations: JsonObject[]) => call("propose_operations", { summary: "填预算", operations });
@@ -56,7 +57,7 @@ test("an agent doesn't write over what the person has corrected, also when the p
   );
   const { keyboard } = chat.window;
   await panelTab(chat.page, "预算.xlsx").click();
-  const workbook = await shownWorkbook(chat);
+  const workbook = await workbookInPanel(chat, "预算.xlsx");
   await workbook.getByRole("textbox", { name: "名称框" }).fill("B1");
   await keyboard.press("Enter");
   await gridHasKeys(workbook);
@@ -68,8 +69,7 @@ test("an agent doesn't write over what the person has corrected, also when the p
 
   await panelTab(chat.page, "汇报.pptx").click();
   const editor = await editorInPanel(chat.launcher, "汇报.pptx");
-  await editor.page.getByRole("treeitem").nth(1).click();
-  await editor.page.getByText("第 2 张，").waitFor();
+  await chooseSlide(editor, 2);
   await editor.click([100, 125], { clickCount: 2 });
   await editor.press("ControlOrMeta+a");
   await editor.type("长三角市场");

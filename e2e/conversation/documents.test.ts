@@ -16,12 +16,20 @@ import {
   sidebarOf,
   startChat,
   startChatWithoutModel,
-  until,
   workbookWithKeys,
 } from "../driver/index.ts";
-import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
+import {
+  deckSaying,
+  editorHasKeys,
+  homeWithoutAutosave,
+  setText,
+  shown,
+  textInFile,
+} from "../slides-host/behind-the-page.ts";
 import { askBackend } from "./behind-the-page.ts";
 import { threadWithFiles } from "./preview-samples.ts";
+
+const MIDDLE = [480, 270] as const;
 
 test("a newcomer makes a sheet and a slide without a model, and what they write waits until there is one", async () => {
   const home = homeWithoutAutosave();
@@ -40,6 +48,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await window.keyboard.press("ControlOrMeta+s");
   await pickPath(window, sheet);
   await panelTab(page, "报销.xlsx").waitFor();
+  await gridHasKeys(await shownWorkbook(chat));
   // Clicks between the sidebar's buttons and on the open tab leave the focus in the workbook.
   const { width, height } = (await sidebarOf(page).boundingBox()) ?? { width: 0, height: 0 };
   await sidebarOf(page).click({ position: { x: width / 2, y: height * 0.7 } });
@@ -58,6 +67,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await button("新建演示文稿").click();
   const editor = await editorInPanel(launcher, "未命名演示文稿");
   await setText(editor, "先讲结论");
+  await editorHasKeys(editor);
   await editor.press("ControlOrMeta+s");
   await pickPath(window, deck);
   await expect.poll(() => existsSync(deck) && textInFile(deck)).toContain("先讲结论");
@@ -94,7 +104,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   const { page, window, model } = chat;
   await page.getByRole("button", { name: "新建演示文稿", exact: true }).click();
   const editor = await editorInPanel(chat.launcher, "未命名演示文稿");
-  await editor.stage.click();
+  await editor.click(MIDDLE);
   await editor.press("Escape", "ControlOrMeta+a");
   // People begin to type before the panel is there. Their text belongs into its field, and not into the selected
   // element.
@@ -107,7 +117,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   const question = page.getByRole("dialog", { name: "添加模型" });
   await question.press("Escape");
   await question.waitFor({ state: "detached" });
-  await until("the keys in the editor again", () => editor.page.evaluate<boolean>("document.hasFocus()"));
+  await editorHasKeys(editor);
   await editor.type("吧");
   expect(await request.inputValue()).toBe("写个标题吧");
   expect(await shown(editor)).not.toMatch(/写|标题吧/);
@@ -118,7 +128,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   await page.getByRole("button", { name: "我已同意" }).click();
   await editor.page.getByRole("log").getByText("标题写好了。").waitFor();
 
-  await editor.stage.click();
+  await editor.click(MIDDLE);
   await window.keyboard.press("ControlOrMeta+w");
   await panelTab(page, "未命名演示文稿").waitFor({ state: "detached" });
 
@@ -197,7 +207,7 @@ test("beside a thread the editor's assistant is that of the thread, and is told 
   const { open } = await threadWithFiles(chat, { "汇报.pptx": deckSaying("Original") });
   await open("汇报.pptx");
   const editor = await editorInPanel(chat.launcher, "汇报.pptx");
-  await editor.stage.click();
+  await editor.click(MIDDLE);
   await editor.press("ControlOrMeta+a");
   await editor.button("AI 助手").click();
   await chat.window.keyboard.type("shorter");

@@ -24,6 +24,7 @@ import {
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { deckSaying } from "../slides-host/behind-the-page.ts";
+import { interceptRequests } from "./behind-the-page.ts";
 
 const write = (path: string, content: string): ScriptedCall => ({ name: "write_file", input: { path, content } });
 const deliver = (...paths: string[]): ScriptedCall => ({ name: "send_file_to_user", input: { paths } });
@@ -104,6 +105,7 @@ test("a dropped file is read, its report opens by itself once, and the tabs are 
 test("nothing is sent without its attachments: not while they upload, not by a retry, not when edited", async () => {
   const chat = await startChat(testHome());
   const held = deferred<void>();
+  await interceptRequests(chat);
   await chat.window.route("**/api/uploads", (route) => held.promise.then(() => route.abort()), { times: 1 });
   await pickAttachments(chat, { "纪要.txt": "周五交付" });
   await draftAttachments(chat).getByRole("progressbar").waitFor();

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type Chat, noticed, pickFromMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { interceptRequests } from "./behind-the-page.ts";
 
 const SEND = "**/follow-ups";
 const RECEIPT = "**/follow-ups/*";
@@ -50,6 +51,7 @@ test("no follow-up is lost or doubled when it is refused, its answer is lost, or
   await chat.send("写一份通知");
   await expect.poll(() => chat.answers()).toEqual(["正在写。"]);
 
+  await interceptRequests(chat);
   const refusal = { code: "TURN_ENDED", error: "任务已结束，请使用普通发送。" };
   await window.route(SEND, (route) => route.fulfill({ status: 409, json: refusal }), { times: 1 });
   await add(chat, "被拒绝的");

@@ -1,6 +1,6 @@
 /** The desktop pet shows what happens in the program while the main window is hidden. */
 import { expect, test } from "vitest";
-import { openSettings, petOf, startChat, WITH_PET } from "../driver/index.ts";
+import { openSettings, petOf, pointAt, startChat, WITH_PET } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const question = { header: "读者", question: "写给谁看？", options: [{ label: "管理层" }, { label: "销售团队" }] };
@@ -30,11 +30,15 @@ test("a question is answered beside the pet, whose results lead back to the thre
   expect(await pet.getByRole("radio").count()).toBe(0);
 
   await launcher.invoke({ channel: "window.minimize" });
+  // The pet's window grows with what it has to tell.
+  await pointAt(pet.getByRole("radio", { name: "销售团队" }));
   await pet.getByRole("radio", { name: "销售团队" }).check();
   await pet.getByRole("button", { name: "提交" }).click();
   await pet.getByRole("button", { name: "打开会话：写一份季度报告" }).waitFor();
   await pet.getByText(/^Markdown\s*\|\s*\d+B$/).waitFor();
-  await pet.getByRole("button", { name: /打开文件：\s*季度报告\.md/ }).click();
+  const file = pet.getByRole("button", { name: /打开文件：\s*季度报告\.md/ });
+  await pointAt(file);
+  await file.click();
   expect(model.requests.at(1)?.toolOutputs.at(-1)).toContain("销售团队");
 
   await expect.poll(isMinimized).toBe(false);

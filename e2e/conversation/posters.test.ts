@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { draftAttachments, startChat, until, uploadsEnded } from "../driver/index.ts";
+import { draftAttachments, startChat, uploadsEnded } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { interceptRequests } from "./behind-the-page.ts";
 
 test("a poster is asked for by its style, its shape and a template, whose pictures go with it", async () => {
   const chat = await startChat(testHome());
@@ -26,10 +27,7 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
   await window.route(/api\/inspiration\/templates\?category=/, (route) =>
     route.fulfill({ json: { data: { templates: [template], total: 1 } } }),
   );
-  // The route above takes effect a moment later. Until then the backend answers, with templates of its own.
-  await until("the template", () =>
-    page.evaluate(async () => (await (await fetch("/api/inspiration/templates?category=x")).text()).includes("campus")),
-  );
+  await interceptRequests(chat);
   await button("创意海报").click();
   await button("风格").click();
   await button("像素风").click();

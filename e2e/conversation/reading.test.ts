@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend } from "./behind-the-page.ts";
+import { askBackend, interceptRequests } from "./behind-the-page.ts";
 import { storeLongThread } from "./long-thread.ts";
 
 test("a long thread opens at its end, pages back in place, and follows a stream until the reader leaves", async () => {
@@ -18,6 +18,7 @@ test("a long thread opens at its end, pages back in place, and follows a stream 
   await expect.poll(fromEnd).toBeLessThan(2);
   expect(await list.getByRole("article").count()).toBeLessThan(25);
 
+  await interceptRequests(chat);
   let letOlderPass = () => {};
   const passing = new Promise<void>((resolve) => (letOlderPass = resolve));
   await chat.window.route(/messages\?before=/, (route) => passing.then(() => route.continue()));

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { deferred } from "../../shared/index.ts";
 import { type Chat, sidebarOf, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
@@ -53,12 +54,16 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await button(chat, "去编辑").click();
   await expect.poll(() => chat.editor.textContent()).toContain("请修改定时任务“项目周报”");
 
-  model.script({ text: "按时完成。" });
+  const seen = deferred();
+  model.script({ text: "按时完成。", hold: seen.promise });
   model.fallback = { text: "又一次。\n\n".repeat(20) };
   await chat.open("项目周报");
   await askBackend(page, "changeSchedule", { params: { id }, body: { trigger: { type: "interval", ms: 1000 } } });
   await chat.replies.filter({ hasText: "按时完成。" }).waitFor();
+  seen.resolve();
   await expect.poll(() => model.requests.length).toBeGreaterThan(8);
+  // The task's page lists only the latest runs, of which the first one must still be one.
+  await askBackend(page, "changeSchedule", { params: { id }, body: { trigger: { type: "interval", ms: 3_600_000 } } });
 
   await openSchedules(chat);
   await card.getByRole("switch").click();

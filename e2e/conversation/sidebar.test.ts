@@ -12,7 +12,7 @@ import {
   threadListOf,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, startThread, storeModel } from "./behind-the-page.ts";
+import { askBackend, interceptRequests, startThread, storeModel } from "./behind-the-page.ts";
 
 test("threads are found, marked, put away and brought back", async () => {
   const model = await ScriptedModel.start();
@@ -55,6 +55,7 @@ test("threads are found, marked, put away and brought back", async () => {
 
   // A change is visible at once, and is taken back when the backend refuses it.
   const refuse = deferred();
+  await interceptRequests({ window, page });
   await window.route(
     `**/api/threads/${trip}`,
     (route) => refuse.promise.then(() => route.fulfill({ status: 500, json: { code: "INTERNAL", error: "磁盘已满" } })),

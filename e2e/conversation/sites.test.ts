@@ -6,7 +6,7 @@ import { fileURLToPath } from "node:url";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { deferred } from "../../shared/index.ts";
-import { type Chat, noticed, openMorePage, panelOf, panelTab, sidebarOf, startChat } from "../driver/index.ts";
+import { type Chat, noticed, openMorePage, panelOf, panelTab, pointAt, sidebarOf, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -60,6 +60,7 @@ async function makePage(chat: Chat, html = PAGE): Promise<void> {
 async function add(preview: Locator, item: string): Promise<void> {
   const page = preview.frameLocator("iframe");
   await page.getByRole("textbox", { name: "物品" }).fill(item);
+  await pointAt(page.getByRole("button", { name: "添加" }));
   await page.getByRole("button", { name: "添加" }).click();
   await page.getByRole("listitem").filter({ hasText: item }).waitFor();
 }

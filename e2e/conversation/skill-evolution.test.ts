@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { offerFeatures, startChat } from "../driver/index.ts";
+import { noticed, offerFeatures, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { SocketTap } from "./socket-tap.ts";
 
@@ -31,8 +31,8 @@ test("what an edition's cloud proposes for skills is announced, and accepted or 
   await button("查看").click();
   await page.getByRole("checkbox", { name: "选择“合同审阅”" }).click();
   await button("采纳所选").click();
-  await page.getByText("已采纳 1 条建议").waitFor();
-  await page.getByText("部分建议未能处理").waitFor();
+  await noticed(page, "已采纳 1 条建议");
+  await noticed(page, "部分建议未能处理");
   expect(asked).toEqual(["accept 周报", "accept 旧技能"]);
   await expect.poll(() => page.getByText("周报先给结论").count()).toBe(0);
   await window.keyboard.press("Escape");

@@ -18,9 +18,11 @@ import {
   panelTab,
   pickAttachments,
   pickPath,
+  pointAt,
   resizeWindow,
   restart,
   type SlidesEditor,
+  shownInPassing,
   shownPath,
   sidebarOf,
   startChat,
@@ -33,9 +35,11 @@ import {
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { answered, send } from "../slides/ai-panel.ts";
+import { chooseSlide } from "../slides/slide-list.ts";
 import {
   checkpointed,
   deckSaying,
+  editorHasKeys,
   homeWithoutAutosave,
   setText,
   shown,
@@ -102,8 +106,7 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   expect(textsIn(editor.path)).toEqual(["Market", "Plan", "Product"]);
   expect(await surfacesOf(chat.launcher)).toHaveLength(1);
 
-  await editor.page.getByRole("treeitem").nth(1).click();
-  await editor.page.getByText("第 2 张，").waitFor();
+  await chooseSlide(editor, 2);
   await editor.tab("审阅");
   chat.model.script({ status: 401, error: "Not now" });
   await editor.button("翻译").click();
@@ -164,8 +167,7 @@ test("the person edits by hand while the agent goes on, and both are in the file
   await chat.send("做两页幻灯片");
   const editor = await editorInPanel(chat.launcher, "新品");
   await hasSlides(editor, 2);
-  await editor.page.getByRole("treeitem").nth(1).click();
-  await editor.page.getByText("第 2 张，").waitFor();
+  await chooseSlide(editor, 2);
 
   await editor.click([90, 115], { clickCount: 2 });
   const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
@@ -181,8 +183,8 @@ test("the person edits by hand while the agent goes on, and both are in the file
   await editor.click([90, 115], { clickCount: 2 });
   await field.waitFor();
   await editor.press("End");
-  pause.resolve();
   await editor.type("s");
+  pause.resolve();
   await chat.list.getByText("都做好了。").waitFor();
   await chat.idle();
   expect(textsIn((await editorInPanel(chat.launcher, "新品.pptx")).path)).toEqual(["Market shares", "Plan"]);
@@ -198,7 +200,7 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   await chat.ask("做一页幻灯片", { toolCalls: [newDeck("新品"), page("Market")] }, { text: "做好了。" });
   const editor = await editorInPanel(chat.launcher, "新品.pptx");
   const path = home.path("季度发布.pptx");
-  await editor.page.getByRole("treeitem").nth(1).click();
+  await chooseSlide(editor, 2);
   await editor.press("ControlOrMeta+Shift+s");
   expect(await chat.window.getByRole("dialog").getByLabel("位置").inputValue()).toBe(home.folder);
   await pickPath(chat.window, path);
@@ -207,7 +209,7 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   await chat.ask("再加一页", { toolCalls: [page("Plan")] }, { text: "加好了。" });
   await hasSlides(moved, 3);
   expect(await fileCards(chat).count()).toBe(1);
-  await moved.page.getByRole("treeitem").nth(1).click();
+  await chooseSlide(moved, 2);
   await moved.save();
   expect(textsIn(path)).toEqual(["Market", "Plan"]);
 
@@ -217,13 +219,11 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   await chat.ask("汇报最后再加一页", { toolCalls: [page("End")] }, { text: "也加好了。" });
   await panelTab(chat.page, "季度发布.pptx").click();
   await hasSlides(moved, 4);
-  await moved.page.getByRole("treeitem").nth(1).click();
-  await moved.save();
-  const notice = moved.page.getByText("演示文稿已保存");
-  await notice.waitFor();
+  await chooseSlide(moved, 2);
+  await shownInPassing(moved.page, "[role$=dialog]", "演示文稿已保存", () => moved.save());
   await panelTab(chat.page, "预算.xlsx").click();
   // The notice disappears on time, even though a hidden editor doesn't draw.
-  await notice.waitFor({ state: "hidden" });
+  await moved.page.getByText("演示文稿已保存").waitFor({ state: "hidden" });
   await panelTab(chat.page, "季度发布.pptx").click();
 
   const again = await restart(chat.launcher);
@@ -248,7 +248,7 @@ test("what the person saves elsewhere while it is made has its card there, which
   await chat.send("做两页幻灯片");
   const editor = await editorInPanel(chat.launcher, "新品");
   await hasSlides(editor, 2);
-  await editor.page.getByRole("treeitem").nth(1).click();
+  await chooseSlide(editor, 2);
   await editor.press("ControlOrMeta+Shift+s");
   await pickPath(chat.window, home.path("发布终稿.pptx"));
   await panelTab(chat.page, "发布终稿.pptx").waitFor();
@@ -272,6 +272,7 @@ test("what the person saves elsewhere while it is made has its card there, which
   await chat.send("做值班表");
   const workbook = await workbookInPanel(chat, "值班表.xlsx");
   await until("the first value", () => chat.model.requests.at(-1)?.toolOutputs.length === 5);
+  await pointAt(workbook.getByRole("button", { name: "文件", exact: true }));
   await workbook.getByRole("button", { name: "文件", exact: true }).click();
   await workbook.getByRole("menuitem", { name: "另存为…" }).click();
   await pickPath(chat.window, home.path("值班终稿.xlsx"));
@@ -293,6 +294,7 @@ test("the editor's panel works with the conversation's model until it has its ow
   await chat.page.getByRole("button", { name: "新建演示文稿", exact: true }).click();
   const editor = await editorInPanel(chat.launcher, "未命名演示文稿");
   await setText(editor, "Original");
+  await pointAt(editor.button("AI 助手"));
   await editor.button("AI 助手").click();
   await editor.page.getByText("使用会话的模型").waitFor();
   chat.model.script({ toolCalls: [{ name: "read_slide", input: { slideIndex: 0 } }] }, { text: "读过了" });
@@ -366,6 +368,7 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   await answerDialog(again.window, "恢复");
   const recovered = await editorInPanel(again, "年报.pptx");
   await expect.poll(() => shown(recovered)).toContain("Unsaved");
+  await editorHasKeys(recovered);
   await recovered.press("ControlOrMeta+s");
   await editorInPanel(again, copyOf("年报"));
   // The browser deletes folders of its own at any time, so its data isn't searched.

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PX } from "../../shared/index.ts";
-import { answerDialog, hurriedClock, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
+import { answerDialog, hurriedClock, openDeck, pickPath, type SlidesEditor, shownInPassing } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { discPng } from "../slides/format-deck.ts";
 import { checkpointed, deckSaying, setText, textInFile } from "./behind-the-page.ts";
@@ -149,8 +149,7 @@ test("the version before autosave can be saved from the File menu, and a Save As
   const renamed = home.path("this-year.pptx");
   await editor.button("文件").click();
   await editor.choose("另存为…");
-  await pickPath(editor.window, renamed);
-  await editor.page.getByText("已恢复成改动前的样子").first().waitFor();
+  await shownInPassing(editor.page, "[role$=dialog]", "已恢复成改动前的样子", () => pickPath(editor.window, renamed));
   expect([textInFile(renamed), readFileSync(editor.path).equals(lastYears)]).toEqual(["More of it", true]);
   expect(statSync(editor.path).mtimeMs).toBeCloseTo(mtimeMs, 0);
 });

@@ -1,7 +1,10 @@
 /** Helpers for tests of the host. They edit through the page's bridge, and read files and locks. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
-import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/persistence/index.ts";
+import {
+  readRecoveryDowngradeCheckpoint,
+  scanRecoveryDowngradeCandidates,
+} from "../../pptx-runtime/persistence/index.ts";
 import { buildDeck, shapeXml, unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { type Home, nextEditor, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
@@ -13,7 +16,11 @@ export function deckSaying(text: string): Uint8Array {
 
 /** The text of the first slide in the file. */
 export function textInFile(path: string): string {
-  const xml = Buffer.from(unzipParts(readFileSync(path)).get("ppt/slides/slide1.xml") ?? []).toString();
+  return textInDeck(readFileSync(path));
+}
+
+function textInDeck(bytes: Uint8Array): string {
+  const xml = Buffer.from(unzipParts(bytes).get("ppt/slides/slide1.xml") ?? []).toString();
   return [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join("");
 }
 
@@ -47,6 +54,11 @@ export async function openedDeck(deck = deckSaying("Original")) {
   return { home, path, program, editor: await nextEditor(program, path) };
 }
 
+/** Waits until the editor receives the keyboard input. It takes a moment after the editor was shown. */
+export function editorHasKeys({ page }: SlidesEditor): Promise<unknown> {
+  return until("the keys in the editor", () => page.evaluate<boolean>("document.hasFocus()"));
+}
+
 export async function setText(editor: SlidesEditor, text: string): Promise<void> {
   await editor.ask(({ slidesApi }, text: string) => {
     const paragraphs = [{ runs: [{ text }] }];
@@ -78,4 +90,18 @@ export async function checkpointed({ program }: SlidesEditor, revision: number):
       (candidate) => candidate.classification === "dirty-export-required" && candidate.revision === revision,
     ),
   );
+}
+
+/**
+ * Waits until the recovery store has the unsaved deck with this text. Typed text can arrive there in several revisions.
+ */
+export async function checkpointedText({ program }: SlidesEditor, text: string): Promise<void> {
+  const store = storeIn(program.home);
+  await until(`a checkpoint with "${text}"`, async () => {
+    const [candidate] = await scanRecoveryDowngradeCandidates(store);
+    if (candidate?.classification !== "dirty-export-required") return false;
+    // It may be replaced by a newer one while it is being read.
+    const deck = await readRecoveryDowngradeCheckpoint(store, candidate).catch(() => undefined);
+    return deck && textInDeck(deck) === text;
+  });
 }

@@ -13,7 +13,9 @@ import {
 } from "../driver/index.ts";
 import {
   checkpointed,
+  checkpointedText,
   deckSaying,
+  editorHasKeys,
   homeWithoutAutosave,
   locksIn,
   openedDeck,
@@ -34,7 +36,7 @@ test("work that a kill cut off, in the middle of a text, is offered at each star
   await editor.click([900, 500]);
   await editor.press("ControlOrMeta+a");
   await editor.type("Unsaved");
-  await hurry(() => checkpointed(editor, 1));
+  await hurry(() => checkpointedText(editor, "Unsaved"));
   await editor.program.kill();
 
   const second = await start(home, path);
@@ -86,6 +88,7 @@ test("unsaved work comes back beside the conversation too, where a save asks bef
   const mark = second.page.getByText("deck.pptx（已恢复）").first();
   await mark.waitFor();
   writeFileSync(path, deckSaying("Theirs, from another program"));
+  await editorHasKeys(editor);
   await editor.press("ControlOrMeta+s");
   await answerDialog(second.window, "覆盖文件");
   await expect.poll(() => textInFile(path)).toBe("Unsaved");

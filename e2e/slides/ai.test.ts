@@ -364,11 +364,13 @@ test("stop, a refusal, broken arguments and changed settings each end the run on
     await editor.button("撤销").click();
     await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
   }
-  const stored = await editor.ask(async ({ slidesProjects }) =>
-    slidesProjects.loadChat(await slidesProjects.resolveChat()),
-  );
-  const answers = stored.filter(({ role }) => role === "assistant").map(({ text }) => text);
-  expect(answers).toEqual(endings.map(([, text]) => expect.stringContaining(text)));
+  const answers = async () => {
+    const stored = await editor.ask(async ({ slidesProjects }) =>
+      slidesProjects.loadChat(await slidesProjects.resolveChat()),
+    );
+    return stored.filter(({ role }) => role === "assistant").map(({ text }) => text);
+  };
+  await expect.poll(answers).toEqual(endings.map(([, text]) => expect.stringContaining(text)));
   const logged = () =>
     readFileSync(join(home.userData, "pptx-ai-run-failures.jsonl"), "utf8").match(/(?<="kind":")\w+/g);
   await expect.poll(logged).toEqual(["stopped", "error", "error", "error"]);

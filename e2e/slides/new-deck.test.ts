@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
-import { compose, openDeck, pickPath } from "../driver/index.ts";
+import { compose, openDeck, pickPath, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { discPng } from "./format-deck.ts";
 
@@ -153,7 +153,12 @@ test("quick hands lose nothing: words come before their slide is there, and a mo
   await compose(editor.window, ["z", "zong", "zongjie"], "总结");
   await text.getByText("Q3 总结").waitFor();
   await expect.poll(() => editor.page.getByRole("combobox", { name: "字体" }).inputValue()).toBe("Microsoft YaHei");
-  await editor.press("Escape", "Escape", "ControlOrMeta+z", "ControlOrMeta+z");
+  await editor.press("Escape", "Escape");
+  // Each pause in the typing has made a step of its own. A save waits for the undo.
+  await until("the slide to be undone", async () => {
+    await editor.press("ControlOrMeta+z");
+    return (await editor.save())("ppt/slides/slide4.xml") === "";
+  });
   await editor.page.getByText("第 3 张，共 3 张").waitFor();
 
   await editor.press("Escape", "Escape", "ControlOrMeta+z", "ControlOrMeta+z");

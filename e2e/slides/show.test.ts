@@ -132,21 +132,22 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
   await editor.button("演示者视图").click();
   const audience = await nextSlidesPage(editor.program);
   const [ours, theirs] = [editor.page.locator("video"), audience.page.locator("video")];
-  const state = () => theirs.evaluate((media: HTMLVideoElement) => [media.paused, Math.floor(media.currentTime / 10)]);
+  /** Whether it is paused, and in which half of its minute. */
+  const state = () => theirs.evaluate((media: HTMLVideoElement) => [media.paused, Math.floor(media.currentTime / 30)]);
   await theirs.waitFor();
   await ours.evaluate((media: HTMLVideoElement) => Object.assign(media, { currentTime: 30 }));
-  await expect.poll(state).toEqual([true, 3]);
+  await expect.poll(state).toEqual([true, 1]);
   await ours.click({ position: { x: 50, y: 50 } });
-  await expect.poll(state).toEqual([false, 3]);
+  await expect.poll(state).toEqual([false, 1]);
   // A click on the audience's video stops it on both displays.
   await pointAt(theirs);
   await theirs.click();
-  await expect.poll(state).toEqual([true, 3]);
-  expect(await ours.evaluate((media: HTMLVideoElement) => media.paused)).toBe(true);
+  await expect.poll(state).toEqual([true, 1]);
+  await expect.poll(() => ours.evaluate((media: HTMLVideoElement) => media.paused)).toBe(true);
   // After a click on the player's timeline, the keys still belong to the show.
   const { width = 0, height = 0 } = (await ours.boundingBox()) ?? {};
   await ours.click({ position: { x: 0.8 * width, y: height - 15 } });
-  await expect.poll(async () => (await state())[1]).toBeGreaterThan(3);
+  await expect.poll(() => theirs.evaluate((media: HTMLVideoElement) => media.currentTime)).toBeGreaterThan(45);
   // In the deck, a click plays the video from its beginning.
   await editor.press("Space");
   await expect.poll(state).toEqual([false, 0]);

@@ -1,6 +1,6 @@
 /** Decks in which each slide has a single letter, by which it is recognised in the slide list and in the saved file. */
 import { buildDeck, type DeckDescription, shapeXml } from "../../pptx-runtime/testing/index.ts";
-import type { SlidesEditor } from "../driver/index.ts";
+import { pointAt, type SlidesEditor } from "../driver/index.ts";
 
 export function letteredDeck(letters: string, rest?: DeckDescription): Uint8Array {
   const slides = [...letters].map((letter) =>
@@ -16,6 +16,13 @@ export function letteredDeck(letters: string, rest?: DeckDescription): Uint8Arra
 
 export function thumbnail({ page }: SlidesEditor, number: number) {
   return page.getByRole("treeitem", { name: `幻灯片 ${number}`, exact: true });
+}
+
+/** Chooses a slide in an editor that may only just have come into view. */
+export async function chooseSlide(editor: SlidesEditor, number: number): Promise<void> {
+  await pointAt(thumbnail(editor, number));
+  await thumbnail(editor, number).click();
+  await editor.page.getByText(`第 ${number} 张，`).waitFor();
 }
 
 /** Saves the deck, and reads its slides in order. One without text has the letter "_". */

@@ -216,7 +216,8 @@ test("what was typed between two saves is a step of its own, also after the text
   await typeAt(editor, [90, 215]);
   await editor.press("End");
   for (const typed of [" one", " two"]) {
-    await editor.type(typed);
+    // A pause between single keys would make several steps of them.
+    await editor.window.keyboard.insertText(typed);
     expect((await editor.save())(SLIDE)).toContain(`${typed}</a:t>`);
   }
   await editor.press("Escape");

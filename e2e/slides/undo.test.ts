@@ -80,15 +80,20 @@ test("a text that was left is undone and redone line by line, as while it was ty
     (await editor.save())("ppt/slides/slide1.xml")
       .match(/(?<=<a:t>).+?(?=<)/g)
       ?.join("/") ?? "";
-  await editor.click([200, 200], { clickCount: 2 });
-  for (const word of ["一", "二"]) {
-    await editor.window.keyboard.insertText(word);
-    // In a pause, the text is sent to the document, which makes it a step of its own.
+  const { keyboard } = editor.window;
+  // In a pause, the text is sent to the document, which makes it a step of its own.
+  const pause = async (word: string) => {
     await expect.poll(() => shown(editor)).toContain(word);
     await editor.answered();
-    await editor.press("Enter");
-  }
-  await editor.window.keyboard.insertText("三");
+  };
+  // Both are sent at once, since a pause after the key would make two steps of them.
+  const typeLine = (word: string) => Promise.all([keyboard.press("Enter"), keyboard.insertText(word)]);
+  await editor.click([200, 200], { clickCount: 2 });
+  await keyboard.insertText("一");
+  await pause("一");
+  await typeLine("二");
+  await pause("二");
+  await typeLine("三");
   // A line is undone while its text is being edited. It must still be possible to redo this after the text was closed.
   await editor.press("ControlOrMeta+z", "Escape", "ControlOrMeta+z");
   expect(await lines()).toBe("一");

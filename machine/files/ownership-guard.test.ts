@@ -4,7 +4,7 @@ import { writeFileSync } from "node:fs";
 import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { scratchFolder, scratchProcess } from "../../pptx-runtime/testing/scratch.ts";
 import { OsDocumentOwnershipGuard, sha256 } from "../index.ts";
 
@@ -51,6 +51,9 @@ it.each([
   ["null", () => "null", "acquired"],
   ["nothing", () => "", "acquired"],
 ])("judges a lock with %s", async (_, content, outcome) => {
+  // On a busy machine, more than a second can pass until the lock is read.
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   const { guard, lockPath, read } = newGuard();
   await writeFile(lockPath, content());
   expect(

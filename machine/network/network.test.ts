@@ -14,9 +14,9 @@ const serve: RequestListener = ({ url = "", headers }, response) => {
   else if (route === "streamed") response.write("x".repeat(11));
   else if (route === "stalls") response.write("x");
   else if (route === "drips") {
-    const drip = setInterval(() => response.write("x"), 500);
+    let left = 6;
+    const drip = setInterval(() => (left-- > 0 ? response.write("x") : response.end()), 500);
     response.on("finish", () => clearInterval(drip));
-    setTimeout(() => response.end(), 3000);
   } else if (route === "missing") response.writeHead(404).end();
   else response.writeHead(200, { "content-type": "Image/PNG; name=a" }).end(headers.host?.slice(0, 10));
 };

@@ -215,7 +215,7 @@ test.each([
       desktop.path = undefined;
     };
     await ask({ ...step(plan(setCell)), hold: closed.promise }, step(NEW, plan(setCell)));
-    await until(() => expect(desktop.calls).toHaveLength(1));
+    await until(() => expect(model.requests).toHaveLength(2));
     close();
     closed.resolve();
     const reply = await lastReply();
@@ -230,7 +230,7 @@ test.each([
 
     const last = deferred<void>();
     await ask({ text: "好了。", hold: last.promise });
-    await until(() => expect(desktop.calls).toHaveLength(3));
+    await until(() => expect(model.requests).toHaveLength(6));
     desktop.isClosing = true;
     last.resolve();
     await sleep(500);

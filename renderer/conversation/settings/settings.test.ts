@@ -56,7 +56,7 @@ function slowSetting() {
   };
   /** The latest write, which must be that of `value`. */
   async function writeOf(value: number): Promise<Deferred<number>> {
-    await vi.waitFor(() => expect(writes.at(-1)?.value).toBe(value));
+    await expect.poll(() => writes.at(-1)?.value).toBe(value);
     return writes.at(-1)?.answer ?? deferred();
   }
   return { ...setting, reads, writes, shown, writeOf };

@@ -66,7 +66,7 @@ test("a workbook whose changes are saved while its user is asked about them clos
   view.tell("notifyPendingEdits", 2);
   engine.script.buttons.push("none");
   const closes = requestSheetsClose(view.page, view.window);
-  await vi.waitFor(() => expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]));
+  await expect.poll(() => engine.questions).toEqual(["此工作簿有未保存的更改。"]);
   view.tell("notifyPendingEdits", 0);
   expect(await closes).toBe(true);
   expect(engine.questions).toHaveLength(1);

@@ -157,7 +157,7 @@ test.each([
   view.tell("notifyPendingEdits", 1);
   engine.script.buttons.push(0);
   const closes = requestSheetsClose(view.page, view.window).then((mayClose) => mayClose && view.emit("destroyed"));
-  await vi.waitFor(() => expect(view.sent).toContainEqual(["closeSaveRequest", false]));
+  await expect.poll(() => view.sent).toContainEqual(["closeSaveRequest", false]);
 
   const shown = findSheetsPage(path);
   engine.script.paths.push(path);

@@ -62,10 +62,10 @@ test("functions of a range have a result for each that a list of texts or places
     Object.fromEntries(FORMULAS.map(([formula], row) => [formula, sheet.getRange(row, 6).getValue()]));
 
   sheet.getRange(0, 6, FORMULAS.length, 1).setValues(FORMULAS.map(([f]) => [{ f }]));
-  await expect.poll(shown, { timeout: 20_000 }).toEqual(Object.fromEntries(FORMULAS));
+  await expect.poll(shown).toEqual(Object.fromEntries(FORMULAS));
   workbook.getSheetByName("3月")?.getRange(0, 2).setValue(1000);
   const later = FORMULAS.map(([formula, result, changed = result]) => [formula, changed]);
-  await expect.poll(shown, { timeout: 20_000 }).toEqual(Object.fromEntries(later));
+  await expect.poll(shown).toEqual(Object.fromEntries(later));
   dispose();
   runtime.univer.dispose();
 });
