@@ -66,7 +66,7 @@ export {
 export { clashingPages, outgrowsFrames } from "./restyle/worse-looks.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
-export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";
+export { replaceFullText } from "./text/full-text.ts";
 export { buildTextReflowPlan } from "./text/reflow.ts";
 export { sourceText } from "./text/source-runs.ts";
 export { linesWithoutStress } from "./text/stress.ts";

@@ -19,6 +19,7 @@ export { GuidedError } from "./guided-error.ts";
 export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf } from "./op.ts";
 export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
 export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
+export { joinedLines, placesOf, sourceLines } from "./ops/soft-lines.ts";
 export { OP_DOCUMENT_MUTATION_SCOPES, opDocumentMutationScope, REGISTRY } from "./registry.ts";
 export { findElementByRef, slideIndexOf, targetedPart } from "./targets.ts";
 export { countedAsSent, failureReceiptOp } from "./transaction/failures.ts";

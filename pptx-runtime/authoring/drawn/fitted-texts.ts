@@ -1,10 +1,10 @@
 /** Gives texts that agents draw sizes that fit their frames. Texts that can be read stay as they were sent. */
-import { groupBy, isRecord, maxOf, minOf } from "../../../shared/index.ts";
+import { groupBy, isRecord, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import { bottomOf, rightOf, tally } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { breaksWords, heightOf, largestFit, type TextLine } from "../designed/type-fit.ts";
+import { breaksWords, heightOf, largestFit, type TextLine, widthOf } from "../designed/type-fit.ts";
 import { boxesOf, boxOf, runsOf, textOf } from "./sent-texts.ts";
 
 /** The defaults of a text box, in points. */
@@ -17,6 +17,9 @@ const NOTES = 0.8;
 const TALL = /[^\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}]/u;
 /** The line height of Latin letters, in shares of that of the tallest fonts in use. */
 const LATIN_HEIGHT = 0.88;
+/** Matches a number with its unit, such as "¥1,280 万元" or "4.2 million". */
+const FIGURE = /^[^\p{L}\p{N}]*\p{N}[\p{N}\p{P}\p{S}\s]*(?:[\p{Script=Han}\s]{1,6}|\p{Script=Latin}+)?[^\p{L}\p{N}]*$/u;
+
 interface TextSizes {
   /** The size of text that names none. */
   readonly usualPx: number;
@@ -27,6 +30,8 @@ interface TextSizes {
 }
 
 interface SentText {
+  readonly sent: OpRecord;
+  /** The op with figures that fit on a line. */
   readonly op: OpRecord;
   readonly width: number;
   readonly height: number;
@@ -36,11 +41,11 @@ interface SentText {
 export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: RenderSlide) {
   const texts = boxesOf(drawn).flatMap(([op, box]): SentText[] => {
     const isText = op.op === "addElement" && textOf(op.paragraphs).trim() !== "" && box.y < NOTES * page.heightPx;
-    return isText ? [{ op, width: box.w, height: heightFor(op, box, drawn, sizes.bottom) }] : [];
+    return isText ? [{ sent: op, op, width: box.w, height: heightFor(op, box, drawn, sizes.bottom) }] : [];
   });
   const peers = [
     ...groupBy(texts, ({ op, width }) => `${Math.round(width)} ${Math.round(boxOf(op)?.h ?? 0)}`).values(),
-  ];
+  ].map((group) => withWholeFigures(group, page));
   const holds = (group: readonly SentText[], by: number, usualPx: number) =>
     group.every(({ op, width, height }) => isHeld(scaled(op, by, usualPx), { width, height }, page));
   const open = peers.map((group) => ({
@@ -48,9 +53,9 @@ export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: 
     usualPx: largestFit([sizes.usualPx, ...SMALLER.map((share) => share * sizes.usualPx)], (px) => holds(group, 1, px)),
   }));
   const [[mainPx] = [sizes.usualPx]] = tally(
-    texts.flatMap(({ op }) =>
-      allRuns(op).map((run) => [Number(run.fontSize) || sizes.usualPx, lengthOf(run)] as const),
-    ),
+    peers
+      .flat()
+      .flatMap(({ op }) => allRuns(op).map((run) => [Number(run.fontSize) || sizes.usualPx, lengthOf(run)] as const)),
   );
   // All texts grow by the same factor, so that those sent larger than the rest stay larger.
   const wanted = Math.min(LARGER[0] ?? 1, sizes.minPx / mainPx);
@@ -60,19 +65,48 @@ export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: 
           open.every(({ group, usualPx }) => holds(group, by, usualPx) || !holds(group, 1, usualPx)),
         )
       : 1;
-  let hasShrunk = false;
+  let hasShrunk = peers.flat().some(({ sent, op }) => sent !== op);
   const sized = new Map<OpRecord, OpRecord>();
   for (const { group, usualPx } of open) {
     const by = largestFit([growth, ...SMALLER], (each) => holds(group, each, usualPx));
     const fits = by >= 1 || holds(group, by, usualPx);
     hasShrunk ||= by < 1 && fits && group.some(({ op }) => allRuns(op).some(({ fontSize }) => fontSize));
-    for (const { op, height } of group) sized.set(op, inTallerFrame(scaled(op, fits ? by : 1, usualPx), height, page));
+    for (const { sent, op, height } of group)
+      sized.set(sent, inTallerFrame(scaled(op, fits ? by : 1, usualPx), height, page));
   }
   const notices = [
     ...(growth > 1 ? ["Texts that were too small to read were enlarged."] : []),
     ...(hasShrunk ? ["Texts were made smaller, since their frames could not hold them."] : []),
   ];
   return { sized, notices };
+}
+
+/**
+ * Makes the large figures in frames of the same size smaller together, until each is on one line with its unit. The text
+ * beside them keeps its size.
+ */
+function withWholeFigures(group: readonly SentText[], page: RenderSlide): readonly SentText[] {
+  const isFigure = (paragraph: unknown) => FIGURE.test(textOf([paragraph]));
+  const shares = group.flatMap(({ op, width }) =>
+    paragraphsOf(op)
+      .filter(isFigure)
+      .map((paragraph) => {
+        const widths = runsOf(paragraph).map((run) =>
+          widthOf(String(run.text ?? ""), Number(run.fontSize) || 0, run.bold === true),
+        );
+        return (width - 2 * insetOf(op, page)) / Math.max(1, sumOf(widths));
+      }),
+  );
+  const by = minOf(shares, 1);
+  if (by >= 1 || by < (SMALLER.at(-1) ?? 0)) return group;
+  const smaller = (run: Record<string, unknown>) =>
+    run.fontSize ? { ...run, fontSize: Math.floor(by * Number(run.fontSize)) } : run;
+  return group.map((text) => {
+    const paragraphs = paragraphsOf(text.op).map((paragraph) =>
+      isFigure(paragraph) ? { ...paragraph, runs: runsOf(paragraph).map(smaller) } : paragraph,
+    );
+    return { ...text, op: { ...text.op, paragraphs } };
+  });
 }
 
 /**
@@ -89,7 +123,7 @@ function heightFor(op: OpRecord, box: PxRect, drawn: readonly OpRecord[], bottom
   return Math.max(box.h, minOf([...below, bottom], Number.POSITIVE_INFINITY) - box.y);
 }
 
-function isHeld(op: OpRecord, { width, height }: Omit<SentText, "op">, page: RenderSlide): boolean {
+function isHeld(op: OpRecord, { width, height }: Pick<SentText, "width" | "height">, page: RenderSlide): boolean {
   const inset = insetOf(op, page);
   const lines = linesOf(op);
   const room = Math.max(1, width - 2 * inset);
@@ -107,8 +141,7 @@ function scaled(op: OpRecord, by: number, usualPx: number): OpRecord {
     ...run,
     fontSize: by === 1 && run.fontSize ? run.fontSize : Math.round(by * (Number(run.fontSize) || usualPx)),
   });
-  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : [];
-  return { ...op, paragraphs: paragraphs.map((each) => ({ ...each, runs: runsOf(each).map(inSize) })) };
+  return { ...op, paragraphs: paragraphsOf(op).map((each) => ({ ...each, runs: runsOf(each).map(inSize) })) };
 }
 
 /** Makes a plain text box as high as its text. If it was lower, the text would seem to belong to the element below. */
@@ -117,6 +150,10 @@ function inTallerFrame(op: OpRecord, room: number, page: RenderSlide): OpRecord 
   const needed = Math.ceil(frameHeight(op, w, insetOf(op, page)));
   const isLow = op.kind === "textbox" && needed > h && needed <= room;
   return isLow ? { ...op, offset: { ...(isRecord(op.offset) && op.offset), cy: needed } } : op;
+}
+
+function paragraphsOf({ paragraphs }: OpRecord): Record<string, unknown>[] {
+  return Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : [];
 }
 
 function allRuns({ paragraphs }: OpRecord): Record<string, unknown>[] {
@@ -134,8 +171,8 @@ function heightIn(lines: readonly TextLine[], width: number): number {
   return heightOf(lines, width) * (lines.some(({ text }) => TALL.test(text)) ? 1 : LATIN_HEIGHT);
 }
 
-function linesOf({ paragraphs }: OpRecord): TextLine[] {
-  return (Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : []).map((paragraph) => {
+function linesOf(op: OpRecord): TextLine[] {
+  return paragraphsOf(op).map((paragraph) => {
     const runs = runsOf(paragraph);
     return {
       text: runs.map(({ text }) => String(text ?? "")).join(""),

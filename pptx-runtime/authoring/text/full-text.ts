@@ -1,44 +1,25 @@
-/**
- * Replaces an element's whole text, with one line for each paragraph. The part that a line has in common with its old
- * paragraph keeps its runs.
- */
+/** Replaces an element's whole text. The part that a line has in common with the one that it continues keeps its runs. */
 
-import { markedParts } from "../../../shared/index.ts";
+import { type MarkedPart, markedParts } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
-import {
-  continuedLines,
-  continuedRuns,
-  leadingLook,
-  outerBlanks,
-  plainest,
-  setInLike,
-  stretchesOf,
-} from "../../file/index.ts";
-import type { EditParagraph, EditRun } from "../../ops/index.ts";
-import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns, sourceText } from "./source-runs.ts";
+import { continuedLines, continuedRuns, outerBlanks, plainest, setInLike, stretchesOf } from "../../file/index.ts";
+import { type EditParagraph, type EditRun, joinedLines, placesOf, sourceLines } from "../../ops/index.ts";
+import { insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 import { stressedAs } from "./stress.ts";
 
 /** Matches a letter or digit of scripts that put spaces between words. */
 const WORD = /(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p{N}]/u;
 
-/** Replaces a text. Soft breaks stay soft if the replacement has exactly as many lines as the source. */
-export function replaceFullText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
-  const sent = withOuterBlanks(sourceText(paragraphs).split("\n"), replacement.split("\n"));
-  const lines = replacementParagraphLines(paragraphs, sent);
-  return lines
-    ? inDirection(paragraphs, replaceMarkedLines(paragraphs, lines))
-    : replaceParagraphText(paragraphs, replacement);
-}
-
-/** Replaces a text, with one line for each paragraph. Its alignment stays, whatever the language. */
-export function replaceParagraphText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
-  const lines = withOuterBlanks(paragraphs.map(paragraphText), replacement.split("\n"));
-  return inDirection(paragraphs, replaceMarkedLines(paragraphs, lines), true);
-}
-
-function withOuterBlanks(old: readonly string[], lines: readonly string[]): string[] {
-  const { before, after } = outerBlanks(old, lines);
-  return [...before, ...lines, ...after];
+/**
+ * Replaces a text. Soft breaks stay soft, also if lines were added or removed. With `keepsSide`, the alignment stays,
+ * whatever the language.
+ */
+export function replaceFullText(
+  paragraphs: readonly SourceParagraph[],
+  replacement: string,
+  { keepsSide = false } = {},
+): EditParagraph[] {
+  return inDirection(paragraphs, replaceLines(paragraphs, replacement.split("\n")), keepsSide);
 }
 
 /**
@@ -63,47 +44,53 @@ function inDirection(
 }
 
 /**
- * Replaces lines in which `**` marks highlighted words. Text with asterisks of its own keeps them, and a text that is
- * highlighted as a whole looks like the one that it replaces.
+ * Replaces a text's lines, in which `**` marks highlighted words. Text with asterisks of its own keeps them, and a text
+ * that is highlighted as a whole looks like the one that it replaces.
  */
-function replaceMarkedLines(paragraphs: readonly SourceParagraph[], sent: readonly string[]): EditParagraph[] {
-  if (paragraphs.some((paragraph) => paragraphText(paragraph).includes("**")))
-    return replaceParagraphLines(paragraphs, sent);
-  const lines = sent.map(markedParts);
-  const replaced = replaceParagraphLines(
-    paragraphs,
-    lines.map((parts) => parts.map(({ text }) => text).join("")),
-  );
+function replaceLines(paragraphs: readonly SourceParagraph[], sent: readonly string[]): EditParagraph[] {
+  const plainPart = (text: string): MarkedPart[] => [{ text, isStressed: false }];
+  const hasAsterisks = paragraphs.some((paragraph) => paragraphText(paragraph).includes("**"));
+  const parts = sent.map(hasAsterisks ? plainPart : markedParts);
+  const words = parts.map(textOf);
+  const sources = sourceLines(paragraphs, words);
+  const texts = sources.map(paragraphText);
+  const { before, after } = outerBlanks(texts, words);
+  const lines = [...before.map(plainPart), ...parts, ...after.map(plainPart)];
+  const continued = continuedLines(texts, lines.map(textOf), placesOf(paragraphs, sources));
+  const reworded = lines.map((line, index) => ({
+    runs: rewordedLine(sources[continued[index]?.source ?? 0] ?? { runs: [] }, textOf(line)),
+  }));
+  const replaced = joinedLines(sources, continued, reworded);
   if (lines.flat().every(({ text, isStressed }) => isStressed || !text.trim())) return replaced;
-  return replaced.map((paragraph, index) => {
-    const parts = lines[index] ?? [];
+  let next = 0;
+  return replaced.map((paragraph) => {
+    const own = lines.slice(next, next + paragraphText(paragraph).split("\n").length);
+    next += own.length;
+    const marked = own.flatMap((line, at) => (at > 0 ? [...plainPart("\n"), ...line] : line));
     const donor = paragraphs[paragraph.srcPara ?? 0];
-    return donor && parts.some(({ isStressed }) => isStressed) ? stressedAs(paragraph, donor, parts) : paragraph;
+    return donor && marked.some(({ isStressed }) => isStressed) ? stressedAs(paragraph, donor, marked) : paragraph;
   });
 }
 
-function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: readonly string[]): EditParagraph[] {
-  const sources = continuedLines(paragraphs.map(paragraphText), lines, {
-    levels: paragraphs.map(({ level }) => level),
-    looks: paragraphs.map(({ runs }) => leadingLook(runs)),
-  });
-  return lines.map((sent, index) => {
-    const srcPara = sources[index] ?? 0;
-    const donor = paragraphs[srcPara] ?? { runs: [] };
-    const old = paragraphText(donor);
-    const line = setInLike(old, sent);
-    // The comparison is by code points, since a run must not end within a surrogate pair.
-    const prefix = commonLength([...old], [...line]);
-    const suffix = commonLength([...old.slice(prefix)].reverse(), [...line.slice(prefix)].reverse());
-    const [from, to] = [prefix, old.length - suffix];
-    if (sliceRuns(donor, from, to).length > 1) return continuing(srcPara, reworded(donor, old, line, from, suffix));
-    const words = line.slice(from, line.length - suffix);
-    return continuing(srcPara, [
-      ...sliceRuns(donor, 0, from),
-      ...(from === to ? addedAt(donor, from, words) : insertedAt(donor, from, words)),
-      ...sliceRuns(donor, to, old.length),
-    ]);
-  });
+function textOf(parts: readonly MarkedPart[]): string {
+  return parts.map(({ text }) => text).join("");
+}
+
+/** The runs of a new line, which refer to those of the line that it continues. */
+function rewordedLine(donor: SourceParagraph, sent: string): EditRun[] {
+  const old = paragraphText(donor);
+  const line = setInLike(old, sent);
+  // The comparison is by code points, since a run must not end within a surrogate pair.
+  const prefix = commonLength([...old], [...line]);
+  const suffix = commonLength([...old.slice(prefix)].reverse(), [...line.slice(prefix)].reverse());
+  const [from, to] = [prefix, old.length - suffix];
+  if (sliceRuns(donor, from, to).length > 1) return reworded(donor, old, line, from, suffix);
+  const words = line.slice(from, line.length - suffix);
+  return [
+    ...sliceRuns(donor, 0, from),
+    ...(from === to ? addedAt(donor, from, words) : insertedAt(donor, from, words)),
+    ...sliceRuns(donor, to, old.length),
+  ];
 }
 
 /**
@@ -150,17 +137,4 @@ function isInWord(old: string, line: string, at: number): boolean {
 function commonLength(first: readonly string[], second: readonly string[]): number {
   const differsAt = first.findIndex((character, index) => character !== second[index]);
   return (differsAt < 0 ? first : first.slice(0, differsAt)).join("").length;
-}
-
-function replacementParagraphLines(
-  paragraphs: readonly SourceParagraph[],
-  parts: readonly string[],
-): string[] | undefined {
-  let taken = 0;
-  const lines = paragraphs.map((paragraph) => {
-    const from = taken;
-    taken += paragraphText(paragraph).split("\n").length;
-    return parts.slice(from, taken).join("\n");
-  });
-  return taken === parts.length ? lines : undefined;
 }

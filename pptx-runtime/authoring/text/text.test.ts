@@ -7,7 +7,6 @@ import {
   linesWithoutStress,
   replaceExactText,
   replaceFullText,
-  replaceParagraphText,
   TextMatchMismatchError,
 } from "../index.ts";
 import { applied, boxOf } from "../testing/applied.ts";
@@ -69,12 +68,68 @@ test.each([
   [" ¶A¶ ", "\nX", "0> 0:¶1> 0:X¶2> 0: "],
   ["A¶B¶C", "X\n\nZ", "0> 0:X¶1> 0:¶2> 0:Z"],
   ["A", "X\nY", "0> 0:X¶0> 0:Y"],
-  ["A|\n|B¶C", "X\nY\nZ", "0> 0:X\nY¶1> 0:Z"],
+  ["A|\n|B¶C", "X\nY\nZ", "0> 0:X|1:\n|2:Y¶1> 0:Z"],
   ["A|\n|B¶C", "X\nY", "0> 0:X¶1> 0:Y"],
   ["A", "**X**", "0> 0:X"],
   ["A** and B", "**X** Y", "0> 0:**X** Y"],
 ])("all of %j becomes %j", (written, replacement, edited) => {
   expect(shown(replaceFullText(source(written), replacement))).toBe(edited);
+});
+
+test.each([
+  [
+    "a line is added",
+    "Grants¶*To send:\n1. Form\n2. Photo",
+    "Grants\nTo send:\n1. Form\n2. Photo\n3. Passport",
+    "Grants¶*To send:\n1. Form\n2. Photo\n3. Passport",
+  ],
+  [
+    "a line is added in the middle",
+    "*To send:\n1. Form\n2. Photo",
+    "To send:\n1. Form\n2. Passport\n3. Photo",
+    "*To send:\n1. Form\n2. Passport\n3. Photo",
+  ],
+  [
+    "a line is dropped",
+    "Grants¶*To send:\n1. Form\n2. Photo¶Good luck",
+    "Grants\nTo send:\n1. Photo\nGood luck",
+    "Grants¶*To send:\n1. Photo¶Good luck",
+  ],
+  ["a paragraph is dropped", "Grants¶*To send:\n1. Form", "To send:\n1. Form", "*To send:\n1. Form"],
+  [
+    "a paragraph is added",
+    "One point\nin two lines¶Another point¶The last point",
+    "One point\nin two lines\nA new point\nAnother point\nThe last point",
+    "One point\nin two lines¶A new point¶Another point¶The last point",
+  ],
+  [
+    "a pair is added",
+    "*Speed\nTwo days¶*Price\nTen euros",
+    "Speed\nTwo days\nPrice\nTen euros\nQuality\nNo returns",
+    "*Speed\nTwo days¶*Price\nTen euros¶*Quality\nNo returns",
+  ],
+  [
+    "a pair of paragraphs is added",
+    "*Speed¶Two days¶*Price¶Ten euros",
+    "Speed\nTwo days\nQuality\nNo returns\nPrice\nTen euros",
+    "*Speed¶Two days¶*Quality¶No returns¶*Price¶Ten euros",
+  ],
+  ["the lines of a title are joined", "*Annual\nreport¶2024", "Annual report\n2025", "*Annual report¶2025"],
+  ["it is translated", "*费用\n下降一成¶利润", "Costs\ndown by a tenth\nProfit", "*Costs\ndown by a tenth¶Profit"],
+  [
+    "it is translated with a line more",
+    "*费用\n下降一成",
+    "Costs\ndown by a tenth\nor more",
+    "*Costs\ndown by a tenth\nor more",
+  ],
+])("soft breaks stay soft, and lines keep their looks, if %s", (_, written, replacement, edited) => {
+  const old = written.split("¶").map((paragraph) => ({
+    runs: paragraph.split(/(\n)/).map((text) => ({ text: text.replace("*", ""), bold: text.startsWith("*") })),
+  }));
+  const replaced = replaceFullText(old, replacement).map(({ srcPara, runs }) =>
+    runs.map(({ text, srcRun }) => (old[srcPara ?? 0]?.runs[srcRun ?? 0]?.bold ? `*${text}` : text)).join(""),
+  );
+  expect(replaced.join("¶")).toBe(edited);
 });
 
 test("words stressed as in Markdown look like those that were, or else are bold", () => {
@@ -141,7 +196,7 @@ test.each([
     text(5, [100, y + 300, 400, 30], "Far"),
   ];
   const words = "字".repeat(60);
-  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   expect(plan.reflowedFollowerIds).toEqual(["e_3"]);
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)).toEqual(boxes);
 });
@@ -149,7 +204,7 @@ test.each([
 test("a long title leaves the page to what it heads", async () => {
   const shapes = [text(2, [100, 40, 800, 90], "Old", { px: 60 }), text(3, [100, 180, 800, 60], "Follows")];
   const words = "字".repeat(60);
-  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   const [title] = (await applied([shapes], plan.commands)).infos[0]!.map(boxOf);
   expect(title).toEqual([100, 40, 800, 180]);
 });
@@ -157,7 +212,7 @@ test("a long title leaves the page to what it heads", async () => {
 test("a title grows no further than to what stands below", async () => {
   const shapes = [text(2, [100, 100, 800, 60], "Old", { px: 37.32 }), panel(3, [100, 190, 400, 200])];
   const words = "字".repeat(60);
-  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)[0]).toEqual([100, 100, 800, 90]);
 });
 
@@ -168,7 +223,7 @@ test("a title without room for a second line stays as high as it is", async () =
     panel(4, [100, 204, 800, 300]),
   ];
   const words = "字".repeat(25);
-  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   expect((await applied([shapes], plan.commands)).infos[0]!.map(({ y, h }) => [y, h]).slice(0, 2)).toEqual([
     [100, 48],
     [160, 30],
@@ -178,7 +233,7 @@ test("a title without room for a second line stays as high as it is", async () =
 test("a title that stays on its line moves nothing", async () => {
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), text(3, [100, 160, 400, 30], "Follows")]);
   const words = "What we learnt from a year of customer visits";
-  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("Our plan"), words));
+  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceFullText(source("Our plan"), words));
   expect(plan.reflowedFollowerIds).toEqual([]);
 });
 
@@ -221,7 +276,7 @@ test.each([
     "销售上升，成本下降，利润翻番",
     "0:销售上升，成本下降，|1:利润翻番",
   ],
-  [["*Heading\n", "Text, and more"], "标题\n正文，更多", "0:标题\n|1:正文，更多"],
+  [["*Heading\n", "Text, and more"], "标题\n正文，更多", "0:标题|0:\n|1:正文，更多"],
   [["Less ", "*CO", "2 in ", "*Asia"], "In Asia, there is less CO2", "0:In |3:Asia|0:, there is less |1:CO|0:2"],
   [["Up ", "*23%"], "Up 23%, a record", "0:Up |1:23%|0:, a record"],
   [["Revenue: ", "*$3M"], "Revenue: about $3M", "0:Revenue: |0:about |1:$3M"],
@@ -264,7 +319,7 @@ test("running text gives a longer title room at its empty end, and the footer st
     text(4, [100, 660, 400, 30], "Footer"),
   ];
   const words = "字".repeat(30);
-  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   const [title, body, footer] = (await applied([shapes], plan.commands)).infos[0]!;
   expect(plan.reflowedFollowerIds).toEqual(["e_3"]);
   expect(title!.h).toBeGreaterThan(100);
@@ -276,7 +331,7 @@ test("the texts of a diagram stay in their boxes", async () => {
   const below = [panel(4, [90, 150, 420, 60]), text(3, [100, 160, 400, 30], "In a box")];
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), ...below]);
   const words = "What we learnt from a year of customer visits ".repeat(4);
-  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("Our plan"), words));
+  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceFullText(source("Our plan"), words));
   expect(plan.reflowedFollowerIds).toEqual([]);
 });
 
@@ -289,7 +344,7 @@ test("a title takes the gap above a diagram, whose labels stay beside their icon
     0,
     "e_2",
     words,
-    replaceParagraphText(source("Our plan"), words),
+    replaceFullText(source("Our plan"), words),
   );
   expect(plan.reflowedFollowerIds).toEqual([]);
   expect((await applied([[title, ...row]], plan.commands)).infos[0]![0]!.h).toBeGreaterThan(120);
@@ -299,20 +354,14 @@ test("a placeholder stays where the deck's other pages have it", async () => {
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [952500, 381000, 7620000, 571500], text: "Old" });
   const page = await pageOf([title, text(3, [100, 110, 1000, 450], "Text")]);
   const words = "What we learnt from a year of customer visits ".repeat(4);
-  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceFullText(source("Old"), words));
   expect(plan.commands.map(({ op }) => op)).toEqual(["setText"]);
 });
 
 test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a list", async () => {
   const words = "What we learnt from a year of customer visits ".repeat(6);
   const grown = async (...shapes: string[]) => {
-    const plan = buildTextReflowPlan(
-      await pageOf(shapes),
-      0,
-      "e_2",
-      words,
-      replaceParagraphText(source("Our plan"), words),
-    );
+    const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Our plan"), words));
     return boxOf((await applied([shapes], plan.commands)).infos[0]!.find(({ id }) => id === "e_2")!)[3];
   };
   const title = text(2, [100, 40, 800, 60], "Our plan");

@@ -4,8 +4,7 @@ import { parseSlideFromArchive } from "../slides/index.ts";
 import { patchSlideXml } from "./slide-text.ts";
 
 /**
- * Replaces a slide by one that is read from its current XML. Its elements get new `id`s, but keep their durable ids,
- * and no edits are pending. If the parser fails, an error is thrown; the part has been written then, and the deck still
+ * Replaces a slide by one that is read from its current XML. Its elements keep their ids, and no edits are pending. If the parser fails, an error is thrown; the part has been written then, and the deck still
  * has the old slide.
  */
 export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideModel | null {
@@ -14,8 +13,23 @@ export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideM
   opened.archive.writeText(slide.path, patchSlideXml(slide));
   const fresh = parseSlideFromArchive(opened.archive, slide.path);
   if (!fresh) return null;
+  keepIds(slide.elements, fresh.elements);
   opened.deck.slides[slideIndex] = fresh;
   return fresh;
+}
+
+/**
+ * Gives elements that were read again the ids by which they were known. Where several elements share a durable id, later
+ * edits of the same transaction have no other.
+ */
+function keepIds(known: readonly SlideElement[], fresh: readonly SlideElement[]): void {
+  if (known.length !== fresh.length) return;
+  for (const [index, element] of fresh.entries()) {
+    const before = known[index];
+    if (before?.type !== element.type || isRaw(before)) continue;
+    element.id = before.id;
+    if (before.type === "group" && element.type === "group") keepIds(before.children, element.children);
+  }
 }
 
 /** A top-level element with its pending edits, as it would be read from the file. The slide isn't changed. */
@@ -55,10 +69,17 @@ export function appendRawElement(opened: OpenedPptx, slideIndex: number, xml: st
   return appended && elementId ? { slide: appended.slide, elementId } : null;
 }
 
+/** The temporary ids of elements that have only been added as XML. */
+const RAW_ID = "rawnew_";
+
+function isRaw({ id }: SlideElement): boolean {
+  return id.startsWith(RAW_ID);
+}
+
 /** A temporary element for XML, until the slide is read again. */
 function rawElement(xml: string, spIndex: number): PassthroughElement {
   return {
-    id: `rawnew_${spIndex}`,
+    id: RAW_ID + spIndex,
     type: "passthrough",
     kind: "unknown",
     anchor: { spIndex, originalXml: xml, range: [0, 0] },

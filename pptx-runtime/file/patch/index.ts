@@ -45,7 +45,13 @@ export { TABLE_STYLE_PRESETS } from "./tables/style-presets.ts";
 export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables/style-spec.ts";
 export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
-export { continuedLines, outerBlanks } from "./text/continued-lines.ts";
+export {
+  type ContinuedLine,
+  continuedLines,
+  isWritten,
+  likenessInOrder,
+  outerBlanks,
+} from "./text/continued-lines.ts";
 export { continuedRuns } from "./text/continued-runs.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";

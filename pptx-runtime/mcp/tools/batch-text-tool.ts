@@ -23,7 +23,7 @@ import { requirePage } from "../framework/tool-call.ts";
 import { lostStress } from "./lost-stress.ts";
 import { resolveElement } from "./resolve-element.ts";
 
-const DESCRIPTION = `Replace text in many elements of one page, all or nothing: every replacement is validated before anything is written. Paragraph styles, the styles of unchanged runs and hyperlinks stay, and so do soft line breaks when the new lines map one to one.
+const DESCRIPTION = `Replace text in many elements of one page, all or nothing: every replacement is validated before anything is written. Paragraph styles, the styles of unchanged runs and hyperlinks stay, and so do soft line breaks, also when lines are added or dropped.
 
 To translate or rewrite whole elements, use mode "full_text" with only elementId and replace; the tool reads the source itself. Words between ** and ** look like those that were set off in the old text, which read_slide names. Otherwise (mode "exact", the default) each item finds and replaces an exact phrase. One item per element. For a chart, copy a chartText target from read_slide, one item per chart field; the chart's XML, styles and numbers stay, and its embedded workbook's strings are updated. Table cells are not edited here; use the setTableCell op.
 

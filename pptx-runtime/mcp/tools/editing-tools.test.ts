@@ -2,7 +2,7 @@ import { chmod, symlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { pretendInternet } from "../../../machine/network/testing/pretend-internet.ts";
-import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
 import { SessionAssets } from "../files/session-assets.ts";
 import { moveTo, PNG_URL, px, reportDeck, textBox } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
@@ -69,6 +69,44 @@ test.each([
     ["Less for ", false, false],
     ["paper", true, true],
     ["Now", true, true],
+  ]);
+});
+
+test.each([
+  [
+    "batch_replace_text",
+    (replace: string) => ({ slideIndex: 0, mode: "full_text", replacements: [{ elementId: "e_2", replace }] }),
+  ],
+  ["replace_text_with_reflow", (replacement: string) => ({ slideIndex: 0, elementId: "e_2", replacement })],
+  ["execute_slide_script", (text: string) => ({ slideIndex: 0, code: `setText("e_2", ${JSON.stringify(text)})` })],
+])("%s adds a line to a text with soft breaks", async (tool, args) => {
+  const paragraphs = '<a:p><a:r><a:rPr b="1"/><a:t>To send</a:t></a:r><a:br/><a:r><a:t>A form</a:t></a:r></a:p>';
+  const { agent, workspace, human } = await agentOn(buildDeck({ slides: [shapeXml({ paragraphs })] }));
+  await agent.call(tool, args("To send\nA form\nA photo"));
+  const written = workspace.querySlideState(human, 0).elements[0]?.paragraphs ?? [];
+  const looks = written.map(({ runs }) => runs.map(({ text, bold }) => (bold ? `*${text}` : text)).join(""));
+  expect(looks).toEqual(["*To send\nA form\nA photo"]);
+});
+
+test("a row is inserted and filled at once, also in a table that shares its id with another element", async () => {
+  const shapes =
+    shapeXml({ id: 2, text: "Sales" }) + tableXml([["North", "42"]], { id: 2, box: px(100, 140, 500, 60) });
+  const { agent, workspace, human } = await agentOn(buildDeck({ slides: [shapes] }));
+  const { elements } = (await agent.call("read_slide", { slideIndex: 0, detail: "state" })).json;
+  const target = { slide: 0, el: elements[1].id };
+  const cell = (col: number, text: string) => ({
+    op: "setTableCell",
+    target,
+    row: 1,
+    col,
+    paragraphs: [{ runs: [{ text }] }],
+  });
+  const ops = [{ op: "tableStructure", target, kind: "insert-row", index: 0 }, cell(0, "South"), cell(1, "17")];
+  await agent.call("apply_ops", { ops });
+  const { table } = workspace.querySlideState(human, 0).elements[1]!;
+  expect(table?.rows.map((row) => row.map(({ text }) => text?.paragraphs[0]?.runs[0]?.text))).toEqual([
+    ["North", "42"],
+    ["South", "17"],
   ]);
 });
 

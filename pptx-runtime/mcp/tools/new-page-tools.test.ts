@@ -859,6 +859,27 @@ const named = (el: string, ...lines: string[]) => ({
   paragraphs: lines.map((text) => ({ runs: [{ text }] })),
 });
 
+test("large figures in a row of cards get one size at which each stays on a line with its unit", async () => {
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales")] }));
+  const figures = ["¥12,860 万元", "3,460 万", "1,280 万人次", "98%"];
+  const cards = figures.map((text, at) => ({
+    op: "addElement",
+    kind: "rect",
+    offset: { x: 60 + 293 * at, y: 200, cx: 275, cy: 220 },
+    paragraphs: [{ runs: [{ text, fontSize: 44, bold: true }] }, { runs: [{ text: "比去年多", fontSize: 20 }] }],
+  }));
+  await agent.call("append_slide", { ops: [named("@title", "Figures"), ...cards] });
+  const lines = snapshot()
+    .slides[1]!.nodes.slice(-cards.length)
+    .map((node) => ("text" in node ? (node.text?.lines ?? []) : []));
+  expect(lines.map(([line]) => line?.runs.map(({ text }) => text).join(""))).toEqual(figures);
+  const sizes = lines.flatMap((own) => own.map(({ runs }) => Math.round(runs[0]?.fontSizePx ?? 0)));
+  const [figurePx = 0] = sizes;
+  expect(figurePx).toBeGreaterThan(30);
+  expect(figurePx).toBeLessThan(44);
+  expect(sizes).toEqual(figures.flatMap(() => [figurePx, 20]));
+});
+
 test("a summary goes where the template has running text, also when all such texts made way for something", async () => {
   const place = (id: number, type: string, y: number, h: number, text = "") =>
     shapeXml({ id, placeholder: type, box: px(60, y, 1100, h), text });

@@ -7,7 +7,7 @@ import {
   buildTextReflowPlan,
   linesWithoutStress,
   replaceExactText,
-  replaceParagraphText,
+  replaceFullText,
   type SkippedTable,
 } from "../../authoring/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
@@ -68,7 +68,7 @@ export const replaceTextWithReflowTool = defineTool({
   args: {
     slideIndex: slideIndexSchema,
     elementId: elementIdSchema,
-    replacement: trimmedText(500).describe("The whole new text; each line becomes a paragraph."),
+    replacement: trimmedText(500).describe("The whole new text."),
     expectedRevision: revisionSchema.optional(),
   },
   async run({ slideIndex, elementId, replacement: sent, expectedRevision }, call) {
@@ -78,7 +78,7 @@ export const replaceTextWithReflowTool = defineTool({
     if (!element?.paragraphs)
       return fail('Read the target with detail:"state"; one text element with source paragraphs is required.');
     const marked = withRealLineBreaks(sent);
-    const paragraphs = replaceParagraphText(element.paragraphs, marked);
+    const paragraphs = replaceFullText(element.paragraphs, marked, { keepsSide: true });
     const replacement = withoutMarks(marked);
     const { commands, reflowedFollowerIds } = buildTextReflowPlan(
       slide,

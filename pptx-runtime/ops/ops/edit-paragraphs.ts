@@ -6,7 +6,6 @@ import {
   continuedRuns,
   DEEPEST_LEVEL,
   encodeRunLink,
-  leadingLook,
   moveToLevel,
   outerBlanks,
   type ParagraphFormatPatch,
@@ -21,6 +20,7 @@ import {
 } from "../../file/index.ts";
 import { nullAsAbsent } from "../fields.ts";
 import { PERCENT } from "../ranges.ts";
+import { joinedLines, placesOf, sourceLines } from "./soft-lines.ts";
 
 export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify", "distribute"]);
 export const BULLET_KIND = z.enum(["none", "number", "char"]);
@@ -127,13 +127,36 @@ export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagr
 
 /**
  * Finds the sources of edited paragraphs that name none. Such an edit replaces a whole text: each line looks like the
- * one that it rewords, and empty lines around the text are kept. Edits that name any sources stay unchanged.
+ * one that it rewords, soft breaks stay soft, and empty lines around the text are kept. Edits that name any sources keep
+ * them.
  */
 export function withSources(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
-  return continuing(old, edited).map((paragraph, index) => ({
+  const namesSource = ({ srcPara, runs }: EditParagraph) =>
+    srcPara !== undefined || runs.some((run) => run.srcPara !== undefined);
+  const isWhole = old.length > 0 && !edited.some(namesSource);
+  return (isWhole ? rewordedText(old, edited) : edited).map((paragraph, index) => ({
     ...paragraph,
     runs: withStress(sourceParagraph(old, paragraph, index).runs, paragraph.runs),
   }));
+}
+
+function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
+  const sent = edited.map(paragraphPlainText);
+  const sources = sourceLines(old, sent);
+  const texts = sources.map(paragraphPlainText);
+  const { before, after } = outerBlanks(texts, sent);
+  const blank = (): EditParagraph => ({ runs: [{ text: "" }] });
+  const whole = [...before.map(blank), ...edited, ...after.map(blank)];
+  const continued = continuedLines(texts, whole.map(paragraphPlainText), placesOf(old, sources));
+  const reworded = whole.map((line, index) => rewordedLine(sources[continued[index]?.source ?? 0]?.runs ?? [], line));
+  return joinedLines(sources, continued, reworded);
+}
+
+function rewordedLine(source: readonly RunModel[], line: EditParagraph): EditParagraph {
+  const [run, another] = line.runs;
+  if (!run || another || run.srcRun !== undefined || run.stressed !== undefined) return line;
+  const text = setInLike(paragraphPlainText({ runs: source }), run.text);
+  return { ...line, runs: continuedRuns(source, text).map((continued) => ({ ...run, ...continued })) };
 }
 
 function withStress(source: readonly RunModel[], runs: readonly EditRun[]): EditRun[] {
@@ -146,30 +169,6 @@ function withStress(source: readonly RunModel[], runs: readonly EditRun[]): Edit
     const like = run.stressed ? (highlighted[marked.indexOf(run)] ?? highlighted.at(-1)) : undefined;
     const isBold = run.stressed && !like;
     return { ...run, srcRun: run.srcRun ?? like?.srcRun ?? plain, ...(isBold && { bold: run.bold ?? true }) };
-  });
-}
-
-function continuing(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
-  const namesSource = ({ srcPara, runs }: EditParagraph) =>
-    srcPara !== undefined || runs.some((run) => run.srcPara !== undefined);
-  if (old.length === 0 || edited.some(namesSource)) return [...edited];
-  const texts = old.map(paragraphPlainText);
-  const { before, after } = outerBlanks(texts, edited.map(paragraphPlainText));
-  const blank = (): EditParagraph => ({ runs: [{ text: "" }] });
-  const whole = [...before.map(blank), ...edited, ...after.map(blank)];
-  const sources = continuedLines(texts, whole.map(paragraphPlainText), {
-    levels: old.map(({ level }) => level),
-    looks: old.map(({ runs }) => leadingLook(runs)),
-  });
-  return whole.map((paragraph, index) => {
-    const srcPara = sources[index];
-    const [run, another] = paragraph.runs;
-    const isDressed = run?.srcRun !== undefined || run?.stressed !== undefined;
-    if (!run || another || isDressed || srcPara === undefined) return { ...paragraph, srcPara };
-    const source = old[srcPara] ?? { runs: [] };
-    const text = setInLike(paragraphPlainText(source), run.text);
-    const runs = continuedRuns(source.runs, text).map((continued) => ({ ...run, ...continued }));
-    return { ...paragraph, srcPara, runs };
   });
 }
 

@@ -14,7 +14,7 @@ import {
 import type { OpContext } from "../op.ts";
 import type { ChildTarget, ElementTarget } from "../targets.ts";
 
-/** Reads the slide again, so that its model shows an edit made in the XML, and gives the element under its new id. */
+/** Reads the slide again, so that its model shows an edit made in the XML, and gives the new record of the element. */
 export function rereadElement(opened: OpenedPptx, { index, slide, el }: ElementTarget): SlideElement {
   const position = slide.elements.indexOf(el);
   return materializeSlide(opened, index)?.elements[position] ?? el;

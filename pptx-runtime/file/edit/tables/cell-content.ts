@@ -83,7 +83,7 @@ function withParagraphs(
   // An empty cell keeps a run, so that text which is typed later gets the old format.
   const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map(
     (paragraph, index) =>
-      continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[places[index] ?? 0]),
+      continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[places[index]?.source ?? 0]),
   );
   const kept = (ownChildXml(body, ["a:bodyPr"]) ?? "<a:bodyPr/>") + (ownChildXml(body, ["a:lstStyle"]) ?? "");
   return replaceInner(body, root, kept + written.join(""));

@@ -17,17 +17,28 @@ interface Places {
   readonly levels?: readonly (number | undefined)[];
   /** The formats of the old lines. Equal formats have the same value. */
   readonly looks?: readonly string[];
+  /** Whether the old lines begin after a soft break. */
+  readonly areSoft?: readonly boolean[];
+}
+
+export interface ContinuedLine {
+  /** The index of the old line whose format this one gets. */
+  readonly source: number;
+  /** Whether the line was added, and only looks like the old one. */
+  readonly isAdded: boolean;
 }
 
 /**
- * The index of the old line whose format each new line gets. Bullets, levels and sizes stay with their words if lines
- * were removed, added or moved. A translation has no words in common, so its nth line continues the old text's nth
- * line. Empty lines continue empty ones.
+ * The old line that each new line continues. Bullets, levels and sizes stay with their words if lines were removed,
+ * added or moved. A translation has no words in common, so its nth line continues the old text's nth line. Empty lines
+ * continue empty ones.
  */
-export function continuedLines(old: readonly string[], lines: readonly string[], places: Places = {}): number[] {
+export function continuedLines(old: readonly string[], lines: readonly string[], places: Places = {}): ContinuedLine[] {
   const written = [...old.keys()].filter((index) => isWritten(old[index]));
   const beyond = places.further ?? written.at(-1) ?? Math.max(0, old.length - 1);
-  const inPlace = lines.map((_, index) => (index < old.length ? index : beyond));
+  const inPlace = lines.map((_, index) =>
+    index < old.length ? { source: index, isAdded: false } : { source: beyond, isAdded: true },
+  );
   if (written.length === 0) return inPlace;
 
   const likeness = likenessOf(
@@ -49,15 +60,29 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   const looks = written.map((index) => places.looks?.[index]);
   const byUsualness = (place: number, other: number) =>
     levelOf(place) - levelOf(other) || countOf(looks, looks[place]) - countOf(looks, looks[other]);
-  const kept = withoutOrphans(besideOthers(found, byUsualness), levelOf);
+  const kinds = written.map((index, place) => ({
+    look: JSON.stringify([looks[place], levelOf(place)]),
+    isSoft: places.areSoft?.[index] ?? false,
+  }));
+  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness), levelOf);
   let next = 0;
   let latest = -1;
   return lines.map((line) => {
     const isSpacerNext = latest + 1 < old.length && !isWritten(old[latest + 1]);
-    if (isWritten(line)) latest = written[kept[next++] ?? written.length] ?? beyond;
-    else latest = Math.max(0, latest + Number(isSpacerNext));
-    return latest;
+    if (!isWritten(line)) {
+      latest = Math.max(0, latest + Number(isSpacerNext));
+      return { source: latest, isAdded: !isSpacerNext };
+    }
+    const isAdded = found[next] === undefined;
+    latest = written[kept[next++] ?? written.length] ?? beyond;
+    return { source: latest, isAdded };
   });
+}
+
+/** How many words new lines have in common with the old ones, in their order. */
+export function likenessInOrder(old: readonly string[], lines: readonly string[]): number {
+  const likeness = likenessOf(old, lines);
+  return sumOf(alignedLines(likeness, old.length).map((place, line) => likeness[line]?.[place ?? -1] ?? 0));
 }
 
 /** The empty lines around a text. They aren't visible, and therefore aren't sent with a new text. */
@@ -68,6 +93,37 @@ export function outerBlanks(old: readonly string[], lines: readonly string[]): R
     before: isKept && isWritten(lines[0]) ? old.slice(0, from) : [],
     after: isKept && isWritten(lines.at(-1)) ? old.slice(to + 1) : [],
   };
+}
+
+/**
+ * The formats for lines that were added to a text of repeated groups, such as headings that are each followed by a
+ * description. They are those of the group above or else below, if that one is repeated there.
+ */
+function inGroups(
+  places: readonly (number | undefined)[],
+  kinds: readonly { readonly look: string; readonly isSoft: boolean }[],
+): (number | undefined)[] {
+  const isAlike = (place: number, other: number) =>
+    kinds[place]?.look === kinds[other]?.look && (!place || !other || kinds[place]?.isSoft === kinds[other]?.isSoft);
+  const isGroup = (start: number, size: number) => {
+    const group = Array.from({ length: size }, (_, at) => start + at);
+    const isRepeatedAt = (other: number) =>
+      other >= 0 && other + size <= kinds.length && group.every((place) => isAlike(place, place - start + other));
+    return group.some((place) => !isAlike(place, start)) && (isRepeatedAt(start - size) || isRepeatedAt(start + size));
+  };
+  const grouped = [...places];
+  for (let line = 0; line < places.length; line++) {
+    if (places[line] !== undefined) continue;
+    const end = places.findIndex((place, at) => at > line && place !== undefined);
+    const count = (end < 0 ? places.length : end) - line;
+    const next = (places[line - 1] ?? -1) + 1;
+    const sizes = Array.from({ length: count - 1 }, (_, at) => at + 2).filter((size) => count % size === 0);
+    const groups = sizes.flatMap((size) => [next - size, next].map((start) => ({ start, size })));
+    const group = groups.find(({ start, size }) => start >= 0 && start + size <= kinds.length && isGroup(start, size));
+    for (let at = 0; group && at < count; at++) grouped[line + at] = group.start + (at % group.size);
+    line += count;
+  }
+  return grouped;
 }
 
 /**
@@ -163,6 +219,7 @@ function wordsOf(marked: string): ReadonlySet<string> {
   return new Set([...pairs.map(([, pair = ""]) => pair), ...words, ...figures]);
 }
 
-function isWritten(line = ""): boolean {
+/** Whether a line has any visible characters. */
+export function isWritten(line = ""): boolean {
   return line.trim() !== "";
 }

@@ -107,7 +107,7 @@ describe("addChart", () => {
 describe("setChart", () => {
   const setChart = (patch: unknown) => ({ op: "setChart", target, patch });
 
-  it("takes over an imported chart, keeps its colours and reports its new id", async () => {
+  it("takes over an imported chart, keeps its colours and reports its id", async () => {
     const imported = await chartDeck(SLIDE, (xml) => xml.replace("vontra-chart", "Sales"), {
       seriesColors: ["#00FF00", "#0000FF"],
     });

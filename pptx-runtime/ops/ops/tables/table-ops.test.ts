@@ -144,7 +144,7 @@ describe("setTableCell", () => {
 });
 
 describe("the grid", () => {
-  it("merges and splits, and reports the table's new id", async () => {
+  it("merges and splits, and reports the table's id", async () => {
     const { cell, record, liveId } = await edited(mergeRight, mergeRight);
     expect([cell?.gridSpan, textOf(cell!), record?.after]).toEqual([3, "abc", { elementId: liveId }]);
     const { table } = await edited(mergeRight, { ...mergeRight, kind: "split" });
