@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { type WorkbookSaveRequest, workbookSaveRequestSchema } from "../../shared/workbook/index.ts";
@@ -10,6 +11,7 @@ import { threadWithFiles } from "../conversation/preview-samples.ts";
 import {
   answerDialog,
   Chat,
+  type Home,
   panelTab,
   pickFromThreadMenu,
   pickFromUserMenu,
@@ -24,31 +26,40 @@ import { testHome } from "../driver/test-home.ts";
 
 afterAll(closeBrowser);
 
+const cellsIn = async (path: string) => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"));
+
+/**
+ * Waits until one of the recovery copies has these cells, and can be offered. The first copy may be written while the
+ * last keys are still arriving.
+ */
+function copied({ userData }: Home, expected: ReturnType<typeof cellsOf>): Promise<unknown> {
+  const copies = join(userData, "xlsx-recovery-copies");
+  return until("the copy with all that was typed", async () => {
+    const offers = existsSync(copies) ? readdirSync(copies).filter((name) => name.endsWith(".json")) : [];
+    // A copy may be replaced while it is being read.
+    const books = offers.map((name) => cellsIn(join(copies, name.replace("json", "xlsx"))).catch(() => undefined));
+    return (await Promise.all(books)).some((cells) => isDeepStrictEqual(cells, expected));
+  });
+}
+
 test("what a person typed and never saved is offered at the next start, and again with its file", async () => {
   const home = testHome();
   let chat = await startChat(home);
   const budget = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>8</v></c></row>' }]);
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget, "名单.xlsx": budget });
-  const cellsIn = async (path: string) => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"));
   const cells = () => cellsIn(pathOf("预算.xlsx"));
   const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
-  const copies = join(home.userData, "xlsx-recovery-copies");
   await open("名单.xlsx");
   await workbookWithKeys(chat, "名单.xlsx");
   await chat.window.keyboard.type("1250");
   await chat.window.keyboard.press("Enter");
-  const offers = () => (existsSync(copies) ? readdirSync(copies).filter((name) => name.endsWith(".json")).length : 0);
-  await expect.poll(offers).toBe(1);
+  await copied(home, { A1: 1250, B1: 8 });
   await open("预算.xlsx");
   await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
   await chat.window.keyboard.type("half a senten");
-  await until("the copy, with what is still being typed", async () => {
-    const books = readdirSync(copies).filter((name) => name.endsWith(".xlsx"));
-    const all = await Promise.all(books.map((name) => cellsIn(join(copies, name)).catch(() => undefined)));
-    return offers() === 2 && all.some((cells) => cells?.A2 === "half a senten");
-  });
+  await copied(home, { A1: 42, B1: 8, A2: "half a senten" });
   const { program } = chat.launcher;
   await program.kill();
   expect(await cells()).toEqual({ A1: 7, B1: 8 });
@@ -88,14 +99,11 @@ test("what is restored opens beside its conversation, which goes on with it", as
   let chat = await startChat(home);
   const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": bytes });
-  const cells = async () => cellsOf(await openWorkbookBytes(readFileSync(pathOf("预算.xlsx")), "a.xlsx"));
-  const copies = join(home.userData, "xlsx-recovery-copies");
   await open("预算.xlsx");
   await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
-  const ends = () => (existsSync(copies) ? readdirSync(copies).map((name) => name.replace(/.*\./, "")) : []);
-  await expect.poll(ends).toEqual(expect.arrayContaining(["json", "xlsx"]));
+  await copied(home, { A1: 42 });
   const { program } = chat.launcher;
   await program.kill();
 
@@ -105,7 +113,7 @@ test("what is restored opens beside its conversation, which goes on with it", as
   const workbook = await workbookWithKeys(chat, "预算.xlsx");
   await workbook.getByText("有未保存的更改").waitFor();
   await chat.window.keyboard.press("ControlOrMeta+s");
-  await expect.poll(cells).toEqual({ A1: 42 });
+  await expect.poll(() => cellsIn(pathOf("预算.xlsx"))).toEqual({ A1: 42 });
 });
 
 test("what is restored opens among the person's own documents once its conversation is gone for good", async () => {
@@ -114,17 +122,18 @@ test("what is restored opens among the person's own documents once its conversat
   const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
   const { open } = await threadWithFiles(chat, { "预算.xlsx": bytes });
   const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
-  const copies = join(home.userData, "xlsx-recovery-copies");
   await open("预算.xlsx");
   await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
-  await expect.poll(() => existsSync(copies) && readdirSync(copies).some((name) => name.endsWith(".json"))).toBe(true);
+  await copied(home, { A1: 42 });
   await chat.goHome();
   await pickFromThreadMenu(chat.page, title, "删除");
   await pickFromUserMenu(chat.page, "回收站");
-  await chat.page.getByRole("row", { name: title }).getByRole("button", { name: "彻底删除" }).click();
+  const deleted = chat.page.getByRole("row", { name: title });
+  await deleted.getByRole("button", { name: "彻底删除" }).click();
   await chat.page.getByRole("alertdialog").getByRole("button", { name: "彻底删除" }).click();
+  await deleted.waitFor({ state: "detached" });
   await panelTab(chat.page, "预算.xlsx").waitFor();
   const { program } = chat.launcher;
   await program.kill();

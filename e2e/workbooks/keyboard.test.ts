@@ -152,6 +152,7 @@ test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen
   await expect.poll(() => place.inputValue()).toBe("A1");
   await goTo("A5");
   for (const key of ["1", "Tab", "2", "Tab"]) await page.keyboard.press(key);
+  await expect.poll(() => place.inputValue()).toBe("C5");
   await page.mouse.click(700, 600);
   await expect.poll(() => place.inputValue()).not.toBe("C5");
   const chosen = await place.inputValue();
@@ -338,10 +339,14 @@ test("the first record behind a frozen heading stays in sight while one types in
     await page.keyboard.press(key);
     await expect.poll(() => place.inputValue(), { message: key }).toBe(cell);
   };
-  /** The sheet only scrolls in the next frames. */
+  /**
+   * The sheet only scrolls in the next frames, so this may take several clicks. Two in a row on the same cell would open
+   * it.
+   */
   const clickFirst = () =>
     expect
       .poll(async () => {
+        await page.mouse.click(400, 400);
         await page.mouse.click(80, 228);
         return place.inputValue();
       })

@@ -357,8 +357,9 @@ test("who has scrolled down sees what a filter finds, and the totals of folded g
   });
   await untilOpen();
   const nameBox = page.getByRole("textbox", { name: "名称框" });
-  /** The address of the first visible cell below the heading. */
+  /** The address of the first visible cell below the heading. Two clicks in a row on the same cell would open it. */
   async function first(): Promise<string> {
+    await page.mouse.click(400, 400);
     await page.mouse.click(180, 232);
     return nameBox.inputValue();
   }

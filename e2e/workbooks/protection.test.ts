@@ -19,8 +19,9 @@ test("a locked cell says so at the first key, and Tab leads to those that are op
     after: '<sheetProtection sheet="1"/>',
   };
   const bytes = smallWorkbook([sheet], { parts: [{ kind: "styles", path: "xl/styles.xml", content: STYLES }] });
-  const { page, save, problems, close } = await openWorkbookPage({ bytes, name: "保护.xlsx" });
+  const { page, untilOpen, save, problems, close } = await openWorkbookPage({ bytes, name: "保护.xlsx" });
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await untilOpen();
   await page.keyboard.type("42");
   await page.getByText("工作表受保护，锁定的单元格不能更改").first().waitFor();
   expect(await page.getByText("有未保存的更改").count()).toBe(0);
@@ -38,8 +39,9 @@ test("a locked cell says so at the first key, and Tab leads to those that are op
 });
 
 test("on a protected sheet a chart stays", async () => {
-  const { page, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
+  const { page, untilOpen, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await untilOpen();
   await page.getByRole("tab", { name: "审阅" }).click();
   await page.getByRole("button", { name: "保护工作表", exact: true }).click();
   const objects = page.locator("[data-visual]");

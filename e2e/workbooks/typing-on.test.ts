@@ -109,6 +109,7 @@ test("the next message is typed on while an agent brings up one file after anoth
   const deck = call("open_pptx", { workingPath: "output/汇报.pptx", createIfMissing: true });
   const fill = { op: "add_sheet", name: "明细" };
   await chat.editor.click();
+  await chat.editor.and(chat.page.locator(":focus")).waitFor();
   chat.model.script(
     { toolCalls: [open("名单")] },
     { toolCalls: [plan(fill)] },

@@ -73,9 +73,10 @@ describe("a running application", () => {
   it("closes a tab that another program's link has opened, and passes the link on", async () => {
     const { browser } = (await open()).user;
     const passOn = vi.spyOn(browser.process, "passOn");
-    const closed = next(browser.channel, "Target.targetDestroyed");
+    const closed: string[] = [];
+    browser.channel.on("Target.targetDestroyed", ({ targetId }) => closed.push(targetId));
     const { targetId } = await browser.channel.send("Target.createTarget", { url: "https://example.com/a?b" });
-    expect(await closed).toMatchObject({ targetId });
+    await eventually(() => expect(closed).toContain(targetId));
     expect(passOn.mock.calls).toEqual([["https://example.com/a?b"]]);
   });
 

@@ -179,7 +179,8 @@ describe("dialogs", () => {
     await sees(NAMES, ["预测.xlsx", "report.xlsx", "预算表.xlsx"]);
     await sees(".entries [role=gridcell]:last-child", ["3.0KB", "2.0KB", "1.0KB"]);
     await user.inShell('document.querySelector(".entries [tabindex=\\"0\\"]").focus()');
-    for (const letter of "ysb") await user.press(letter);
+    // As fast as people type, however busy the machine is: after a pause, a letter begins another name.
+    await Promise.all(Array.from("ysb", (letter) => user.press(letter)));
     await sees("[aria-selected=true] :first-child", ["预算表.xlsx"]);
     await user.press("Enter");
     expect(await opened).toEqual([join(folder, "sorted/预算表.xlsx")]);

@@ -121,11 +121,11 @@ export function createFolderViews(element: MakeElement) {
       return [...sorted.slice(from), ...sorted.slice(0, from)].find(({ entry }) => begins(entry.name, text))?.row;
     }
 
-    function jump(character: string): void {
-      const now = performance.now();
-      const goesOn = now - typedAt < TYPING_PAUSE_MS && typed !== character;
+    /** `pressedAt` is the time of the key itself, since a busy page may handle it much later. */
+    function jump(character: string, pressedAt: number): void {
+      const goesOn = pressedAt - typedAt < TYPING_PAUSE_MS && typed !== character;
       typed = goesOn ? typed + character : character;
-      typedAt = now;
+      typedAt = pressedAt;
       // Typing the same key repeatedly selects one match after another.
       const at = sorted.findIndex(({ row }) => row === current && isSelected(row));
       const row = find(typed, goesOn ? Math.max(at, 0) : at + 1);
@@ -153,7 +153,7 @@ export function createFolderViews(element: MakeElement) {
       if (row) select(row, view.multiple && shiftKey ? "up to" : "only");
       else if (key === "Enter" && entry?.isFolder && current && isSelected(current)) open(entry);
       else if (key === "Backspace" && view.parent !== undefined) visit(view.parent);
-      else if (isText) jump(key);
+      else if (isText) jump(key, event.timeStamp);
       else return;
       event.preventDefault();
       event.stopPropagation();

@@ -1,6 +1,6 @@
 import { chmodSync, readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { DesktopApp } from "../index.ts";
 import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
 import { hasSessionBus, startSessionBus } from "../testing/test-panel.ts";
@@ -70,8 +70,14 @@ describe.runIf(process.platform === "linux")("the system's tools", () => {
     vi.stubEnv("PATH", join(folder, "bin") + delimiter + process.env.PATH);
   }
   const anotherRun = () => new DesktopApp({ name: "test", userDataFolder: folder }).system;
+  /** On a busy machine, a tool may take longer than the time after which it counts as successful. */
+  function waitForTools() {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+  }
 
   it("open addresses and files, but nothing that runs code", async () => {
+    waitForTools();
     installTool("xdg-open", 'echo "$1" >> opened; [ "$1" != "mailto:nobody" ]');
     const addresses = [
       "https://example.com/?a=$(b)",
@@ -89,6 +95,7 @@ describe.runIf(process.platform === "linux")("the system's tools", () => {
   });
 
   it("are found on Windows without PowerShell", async () => {
+    waitForTools();
     installTool("explorer.exe", 'echo "$1" >> explored; exit 1');
     installTool("rundll32.exe", 'echo "$*" >> run');
     const path = file("季度, R&D.xlsx", "");

@@ -1,5 +1,5 @@
 import { execFileSync, spawn, spawnSync } from "node:child_process";
-import { afterAll, describe, expect, it } from "vitest";
+import { afterAll, describe, expect, it, onTestFinished } from "vitest";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
@@ -85,23 +85,23 @@ describe.runIf(hasWindowManager)("with a window manager", () => {
     return { headless: false };
   });
   const xprop = (...args: string[]) => execFileSync("xprop", args, { encoding: "utf8" });
-  const properties = (name: string) =>
-    (xprop("-root", "_NET_CLIENT_LIST").match(/0x\w+/g) ?? []).map((id) => xprop("-id", id, name)).join("");
-  const isAbove = () => properties("_NET_WM_STATE").includes("_NET_WM_STATE_ABOVE");
 
   it("a window that asks for it stands above the others, and only for a moment", async () => {
     const { window } = await open({ title: "Raised" });
-    await eventually(() => expect(properties("_NET_WM_NAME")).toContain('"Raised"'));
-    let wasAbove = false;
-    let isDone = false;
-    const raising = window.raise().finally(() => {
-      isDone = true;
+    const id = await eventually(() => {
+      const ids = xprop("-root", "_NET_CLIENT_LIST").match(/0x\w+/g) ?? [];
+      const found = ids.find((id) => xprop("-id", id, "_NET_WM_NAME").includes('"Raised"'));
+      expect(found).toBeDefined();
+      return found ?? "";
     });
-    while (!isDone && !wasAbove) {
-      wasAbove = isAbove();
-      await new Promise((resolve) => setTimeout(resolve, 10));
-    }
-    expect([await raising, wasAbove]).toEqual([{ ok: true }, true]);
-    await eventually(() => expect(isAbove()).toBe(false));
+    // This tool tells the state at first, and then each change, which would be over before another one could look.
+    const watch = spawn("xprop", ["-spy", "-id", id, "_NET_WM_STATE"]);
+    onTestFinished(() => void watch.kill());
+    const states: string[] = [];
+    watch.stdout.on("data", (lines) => states.push(...String(lines).trim().split("\n")));
+    await eventually(() => expect(states).toHaveLength(1));
+    expect(await window.raise()).toEqual({ ok: true });
+    await eventually(() => expect(states.filter((state) => state.includes("ABOVE"))).not.toEqual([]));
+    await eventually(() => expect(states.at(-1)).not.toContain("ABOVE"));
   });
 });

@@ -59,7 +59,9 @@ describe("a window", () => {
     await float.page.loadFile(coloured("lime"));
     expect(await float.page.evaluate('bridge.invoke("greet", "pet")')).toBe("Hello pet");
     expect(float.bounds).toEqual(bounds);
-    expect(await colourAt(float.page, await float.page.capture(), 100, 100)).toBe("0,255,0");
+    await eventually(async () =>
+      expect(await colourAt(float.page, await float.page.capture(), 100, 100)).toBe("0,255,0"),
+    );
 
     await window.page.reload();
     await float.setBounds({ ...bounds, x: 100, height: 300 });
@@ -130,10 +132,13 @@ describe("a window", () => {
     await eventually(async () =>
       expect(await colours(...points)).toEqual([beneath, beneath, beneath, beneath, above, shadow, above]),
     );
+    // The pages tell of their focus themselves, and not in the order of the clicks' answers.
+    const focused = (...expected: boolean[]) =>
+      eventually(() => expect([window.page.isFocused, view.page.isFocused]).toEqual(expected));
     await user.clickOnceDrawn(window.page, 225, 225);
-    expect([window.page.isFocused, view.page.isFocused]).toEqual([true, false]);
+    await focused(true, false);
     await user.clickOnceDrawn(view.page, 350, 350);
-    expect(view.page.isFocused).toBe(true);
+    await focused(false, true);
 
     view.setBounds({ x: 0, y: 0, width: 500, height: 400 });
     await eventually(async () => expect(await colours([20, 20], [225, 225])).toEqual([above, beneath]));
@@ -141,7 +146,7 @@ describe("a window", () => {
     view.setCutouts([{ x: 150, y: 150, width: 100, height: 100, veil: "rgb(255 0 0 / 100%)" }]);
     await eventually(async () => expect(await colours([20, 20], [225, 225])).toEqual([shadow, beneath]));
     await user.clickOnceDrawn(window.page, 20, 20);
-    expect([window.page.isFocused, view.page.isFocused]).toEqual([true, false]);
+    await focused(true, false);
     view.setCutouts([]);
     await eventually(async () => expect(await colours([225, 225])).toEqual([above]));
   });
@@ -165,12 +170,11 @@ describe("a window", () => {
       await eventually(() => expect(had.page.isFocused).toBe(true));
       expect(had.page.isInUse).toBe(false);
       await user.clickOnceDrawn(has.page, 250 * index + 20, 320);
-      await eventually(() => expect(has.page.isFocused).toBe(true));
-      expect([had.page.isInUse, has.page.isInUse]).toEqual([false, true]);
+      await eventually(() => expect([had.page.isInUse, has.page.isInUse]).toEqual([false, true]));
       await go(had);
       await user.inShell("new Promise(requestAnimationFrame)");
       await user.type("a");
-      expect(await has.page.evaluate("seen")).toBe("a");
+      await eventually(async () => expect(await has.page.evaluate("seen")).toBe("a"));
 
       await go(has);
       await eventually(() => expect(window.page.isFocused).toBe(true));

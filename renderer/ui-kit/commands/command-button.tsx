@@ -73,7 +73,7 @@ export function CommandButton<State>({ command, size = "small", ...rest }: Comma
       icon={command.icon}
       size={size}
       data-command={command.id}
-      onClick={() => perform(command.run)}
+      onClick={({ detail }) => perform((state) => command.run(state, detail))}
     />
   );
 }

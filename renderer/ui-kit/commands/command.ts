@@ -33,8 +33,11 @@ export interface Command<State> extends Appearance<State> {
    */
   readonly inTextFields?: boolean | "formatted";
   readonly danger?: boolean;
-  /** May return a promise. Errors go to the `onError` of the provider. */
-  readonly run: (state: State) => unknown;
+  /**
+   * May return a promise. Errors go to the `onError` of the provider. A button also gives the number of clicks in a row,
+   * which is 2 for the second one of a double click.
+   */
+  readonly run: (state: State, clicks?: number) => unknown;
 }
 
 export interface Submenu<State> extends Appearance<State> {

@@ -42,7 +42,6 @@ let captured: CapturedFormat | undefined;
 
 interface Painter {
   readonly format: CapturedFormat;
-  readonly since: number;
   /** Whether the painter stays active after it was used. */
   isLocked: boolean;
   readonly listening: AbortController;
@@ -50,7 +49,6 @@ interface Painter {
 
 /** The active painter, if any. */
 let armed: Painter | undefined;
-const DOUBLE_CLICK_MS = 500;
 const NOT_COPIED = { baseline: undefined, fontFamily: undefined, latinFamily: undefined };
 /** The tolerance for font sizes. They are measured on the drawn text, with a precision of half a point. */
 const DRAWN_SIZE_ERROR_PT = 0.25;
@@ -132,7 +130,7 @@ export async function paintFormat(): Promise<void> {
 function arm(format: CapturedFormat): void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
-  armed = { format, since: Date.now(), isLocked: false, listening };
+  armed = { format, isLocked: false, listening };
   // In a text that is already open, the browser selects the words. In other texts, the stage does so and calls
   // `paintFormat`.
   const onPointerUp = ({ target }: PointerEvent) =>
@@ -166,8 +164,8 @@ export const formatPainter: EditorCommand = {
   enabled: (state) => armed !== undefined || hasSource(state),
   whyUnavailable: t.selectSource,
   checked: () => armed !== undefined,
-  run(state) {
-    if (armed && !armed.isLocked && Date.now() - armed.since < DOUBLE_CLICK_MS) return lock(armed);
+  run(state, clicks) {
+    if (armed && !armed.isLocked && clicks === 2) return lock(armed);
     if (armed) return disarm();
     captured = formatAtHand(state);
     if (captured) arm(captured);

@@ -8,7 +8,7 @@ import { defineMessages, type RibbonGroup } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { type CommandHandler, onSelection } from "../../view/index.ts";
 import { runClipboardCommand } from "../../visuals/index.ts";
-import { defineAction, defineCommand, sends } from "../command.ts";
+import { defineAction, defineCommand, sendCommand, sends } from "../command.ts";
 import { hasWorkbook, type RibbonState, ribbonStore } from "../state.ts";
 
 const t = defineMessages({
@@ -36,9 +36,6 @@ const PASTE_KINDS: Readonly<Record<string, string>> = {
   widths: "special-paste-col-width",
 };
 
-const DOUBLE_CLICK_MS = 500;
-let paintedSince = Number.NEGATIVE_INFINITY;
-
 /**
  * Switches the format painter. After a click, it applies the format once, and after a double click until it is switched
  * off. A later click switches it off.
@@ -46,11 +43,18 @@ let paintedSince = Number.NEGATIVE_INFINITY;
 const paint = onSelection(async ({ runtime, workbook, api }, choice) => {
   await keepTyping(workbook);
   const now = runtime.univer.__getInjector().get(IFormatPainterService).getStatus();
-  const isDouble = now === FormatPainterStatus.ONCE && performance.now() - paintedSince < DOUBLE_CLICK_MS;
+  const isDouble = now === FormatPainterStatus.ONCE && choice === "double";
   const next = isDouble ? FormatPainterStatus.INFINITE : FormatPainterStatus.ONCE;
   const status = choice === "off" || (now !== FormatPainterStatus.OFF && !isDouble) ? FormatPainterStatus.OFF : next;
-  paintedSince = performance.now();
   return api.executeCommand(SetFormatPainterOperation.id, { status });
+});
+
+const formatPainter = defineCommand("format-painter", {
+  label: t.formatPainter,
+  description: t.formatPainterNote,
+  icon: "formatPainter",
+  checked: (state) => state.painting,
+  run: paint,
 });
 
 const take = (kind: "copy" | "cut"): CommandHandler =>
@@ -110,13 +114,10 @@ export const CLIPBOARD_GROUP: RibbonGroup<RibbonState> = {
       items: [
         cut,
         copy,
-        defineCommand("format-painter", {
-          label: t.formatPainter,
-          description: t.formatPainterNote,
-          icon: "formatPainter",
-          checked: (state) => state.painting,
-          run: paint,
-        }),
+        {
+          ...formatPainter,
+          run: (_, clicks) => sendCommand(clicks === 2 ? `${formatPainter.id}:double` : formatPainter.id),
+        },
       ],
     },
   ],
