@@ -14,10 +14,12 @@ export {
   folderOf,
   isAbsolutePath,
   isSamePath,
+  isWorkbookPath,
   normalizePath,
   resolveInProject,
   stemOf,
   toProjectRelativePath,
+  WORKBOOK_EXTENSIONS,
 } from "./paths.ts";
 export { escapeRegExp, isFoundIn } from "./patterns.ts";
 export { photoOrientation, withoutOrientation } from "./photo-orientation.ts";

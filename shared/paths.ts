@@ -33,6 +33,14 @@ export function folderOf(path: string): string {
   return path.replace(/[\\/]*[^\\/]*[\\/]*$/, "");
 }
 
+/** The files that the workbook editor opens. */
+export const WORKBOOK_EXTENSIONS: readonly string[] = ["xlsx", "xlsm", "xls", "csv"];
+
+export function isWorkbookPath(path: string): boolean {
+  const [, extension = ""] = /[^\\/]\.([^.\\/]+)$/.exec(path) ?? [];
+  return WORKBOOK_EXTENSIONS.includes(extension.toLowerCase());
+}
+
 /** The path with "/" between its parts. Undefined for a path that isn't clearly within the project. */
 export function toProjectRelativePath(path: string, projectRoot?: string): string | undefined {
   let rest = withSlashes(path);

@@ -1,7 +1,7 @@
 import * as crypto from "node:crypto";
 import { dirname } from "node:path";
 import { type Thread, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
-import { isOneOf } from "../../shared/index.ts";
+import { isOneOf, isWorkbookPath } from "../../shared/index.ts";
 import {
   issuePptxArtifactAttestation,
   issueXlsxArtifactAttestation,
@@ -23,15 +23,13 @@ export async function attestPresentation(backend: Backend, thread: Thread, path:
   return issuePptxArtifactAttestation(crypto, processToken, { filePath, userId: LOCAL_USER_ID, ...place });
 }
 
-const WORKBOOKS = ["xlsx", "xlsm", "xls", "csv"];
-
 /**
  * Attests a workbook, which then belongs to the thread. An uploaded file is in a separate folder outside its project.
  */
 export async function attestWorkbook(backend: Backend, thread: Thread, path: string): Promise<string> {
   const { processToken } = backend.settings.workbookServer ?? refuse("NO_WORKBOOK_EDITOR");
   const { path: filePath } = await reachFile(backend, { path, projectPath: thread.projectPath });
-  if (!WORKBOOKS.includes(extensionOf(filePath))) refuse("NOT_A_WORKBOOK");
+  if (!isWorkbookPath(filePath)) refuse("NOT_A_WORKBOOK");
   const projectPath = path.startsWith(UPLOAD_PREFIX) ? dirname(filePath) : thread.projectPath;
   const artifact = { filePath, projectPath, userId: LOCAL_USER_ID, threadId: thread.id };
   return issueXlsxArtifactAttestation(crypto, processToken, artifact);

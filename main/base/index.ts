@@ -47,5 +47,5 @@ export { readEnvFile, readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
 export { takeStill } from "./take-still.ts";
 export { TrustedInputs } from "./trusted-inputs.ts";
-export { LIKELY_BOUNDS, readWindowPlacement } from "./window-placement.ts";
+export { FIRST_SIZE, LIKELY_BOUNDS, readWindowPlacement } from "./window-placement.ts";
 export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

@@ -7,11 +7,14 @@ export interface WindowPlacement extends Rectangle {
   readonly isMaximized: boolean;
 }
 
+/** The window's size at the first start. */
+export const FIRST_SIZE = { width: 1440, height: 900 };
+
 /**
  * The window's bounds at the first start, when the size of the display is still unknown: the centre of the most common
  * display.
  */
-export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, width: 1440, height: 900 };
+export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, ...FIRST_SIZE };
 
 export function readWindowPlacement(preferences: Preferences): WindowPlacement | undefined {
   const stored = preferences.read("window-placement");

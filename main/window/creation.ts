@@ -14,6 +14,7 @@ import { deferred, errorMessage } from "../../shared/index.ts";
 import {
   appendLog,
   bridgePath,
+  FIRST_SIZE,
   iconPath,
   isSchemeUri,
   logLack,
@@ -61,7 +62,7 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
   const window = await app.createWindow({
     title: "Lumaro",
     icon: readFileSync(iconPath(installation)),
-    bounds: placement ?? { width: 1440, height: 900 },
+    bounds: placement ?? FIRST_SIZE,
     minimumSize: { width: MIN_WINDOW_WIDTH, height: MIN_WINDOW_HEIGHT },
     backgroundColor: BACKGROUND,
     show: mode !== "hidden",

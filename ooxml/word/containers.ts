@@ -38,7 +38,8 @@ export function olderForm(element: XmlElement): XmlElement | undefined {
 /** Whether an element has visible text that isn't suggested for deletion. */
 export function hasWords(element: XmlElement): boolean {
   return [...contentOf(element)].some((child) => {
-    if (child.name === "w:t" || child.name === "w:sym") return child.name === "w:sym" || child.text.trim() !== "";
+    if (child.name === "w:sym") return true;
+    if (child.name === "w:t") return child.text.trim() !== "";
     return child.name !== "w:txbxContent" && !statedLook(child.child("w:rPr")).isHidden && hasWords(child);
   });
 }

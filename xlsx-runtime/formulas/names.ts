@@ -6,7 +6,7 @@ import { getOrCreate } from "../../shared/index.ts";
 import type { CellPosition } from "../../shared/workbook/index.ts";
 import { seenFrom } from "./rewrite.ts";
 import { rewriteCode } from "./segments.ts";
-import { qualifierOf, sheetPrefix } from "./tokens.ts";
+import { isColumn, qualifierOf, sheetPrefix } from "./tokens.ts";
 
 const LETTER = String.raw`\p{L}\p{N}_.\\`;
 const SHEET = String.raw`'(?:[^']|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!`;
@@ -15,7 +15,6 @@ const NAMED = new RegExp(
   String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}$?!'\[])|'(?:[^']|'')+'!)`,
   "gu",
 );
-const COLUMN = /^[A-Za-z]{1,3}$/;
 
 /**
  * Replaces names by the result of `meaning`, which is also called for cells, functions and sheets. If it returns
@@ -26,8 +25,7 @@ function replaceNames(
   meaning: (name: string, sheet: string | undefined, isCalled: boolean) => string | undefined,
 ): string {
   return code.replace(NAMED, (token, prefix?: string, name?: string, at = 0) => {
-    const isColumn = COLUMN.test(name ?? "") && (code[at + token.length] === ":" || code[at - 1] === ":");
-    if (name === undefined || isColumn) return token;
+    if (name === undefined || isColumn(name, code, at, at + token.length)) return token;
     return meaning(name, prefix && qualifierOf(prefix), code[at + token.length] === "(") ?? token;
   });
 }

@@ -1,7 +1,7 @@
 /** Converts structured references, such as Sales[Net], into plain areas. */
 import { areaContains, type CellArea, columnLabel } from "../../shared/workbook/index.ts";
 import { splitFormulaText } from "./segments.ts";
-import { BROKEN_REFERENCE, sheetPrefix } from "./tokens.ts";
+import { BROKEN_REFERENCE, isColumn, sheetPrefix } from "./tokens.ts";
 
 export interface FormulaTable {
   readonly name: string;
@@ -20,7 +20,6 @@ interface FormulaPlace {
 
 const NAME_AT_END = /[\p{L}\p{N}_.\\]*$/u;
 const NAME = /(?<![\p{L}\p{N}_.$!'\\])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\$]|\s*[(!'])/gu;
-const COLUMN = /^[A-Z]{1,3}$/i;
 const INNERMOST = /\[((?:'.|[^[\]'])*)\]/g;
 
 /**
@@ -36,8 +35,8 @@ export function resolveTableReferences(formula: string, tables: readonly Formula
         resolved +
         segment.replace(NAME, (name, offset: number) => {
           const isBeforeBrackets = offset + name.length === segment.length && segments[at + 1]?.startsWith("[");
-          const isColumn = COLUMN.test(name) && (segment[offset + name.length] === ":" || segment[offset - 1] === ":");
-          const table = isBeforeBrackets || isColumn ? undefined : named(name);
+          const isOther = isBeforeBrackets || isColumn(name, segment, offset, offset + name.length);
+          const table = isOther ? undefined : named(name);
           return table ? areaText(table, ["#Data"], [], place) : name;
         })
       );

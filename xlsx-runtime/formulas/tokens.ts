@@ -91,6 +91,11 @@ export function cornersText(corners: readonly Corner[]): string {
   return corners.map(text).join(":");
 }
 
+/** Whether a word between two positions of the code is a column, as in A:C. Otherwise it can be a name. */
+export function isColumn(word: string, code: string, start: number, end: number): boolean {
+  return /^[A-Z]{1,3}$/i.test(word) && (code[end] === ":" || code[start - 1] === ":");
+}
+
 /** The sheet name in a prefix. It is Q's for "'Q''s'!", and the span Jan:Mar for "Jan:Mar!". */
 export function qualifierOf(prefix: string): string {
   return prefix.startsWith("'") ? prefix.slice(1, -2).replaceAll("''", "'") : prefix.slice(0, -1);

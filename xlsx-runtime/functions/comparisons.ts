@@ -20,6 +20,12 @@ export const MEETS: Readonly<Record<string, (order: number) => boolean>> = {
   ">=": (order) => order >= 0,
 };
 
+/** Splits a criterion such as ">=5" into its operator, which can be missing, and the rest. */
+export function splitCriterion(criterion: string): readonly [operator: string, content: string] {
+  const [, operator = "", content = ""] = /^(<>|[<>]=?|=)?(.*)$/s.exec(criterion) ?? [];
+  return [operator, content];
+}
+
 /** The order of types: numbers, texts, truth values. */
 const rankOf = (value: BaseValueObject) => (value.isBoolean() ? 2 : value.isString() ? 1 : 0);
 

@@ -14,6 +14,7 @@ import {
 } from "@univerjs/engine-formula";
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
 import { dayInText, isDotted, narrowText, numberInText } from "../numbers/index.ts";
+import { splitCriterion } from "./comparisons.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
 import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
 import { mendFormat, numberOf } from "./number-formats.ts";
@@ -145,29 +146,22 @@ const TAKING_CRITERIA: readonly (readonly [isCriterion: (place: number) => boole
   [(place) => place > 0 && place % 2 === 0, "SUMIFS AVERAGEIFS MAXIFS MINIFS"],
 ];
 
-/** Converts a date in a criterion such as ">2020-1-1" to the workbook's own count, in which cells are compared. */
-function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
-  const [, comparison = "", text = ""] =
-    /^(<>|[<>]=?|=)?(.*)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
-  const day = Number.isNaN(Number(text)) ? dayInText(text) : undefined;
-  return day !== undefined && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
-}
-
 /**
  * Writes the number of a criterion as the engine reads it. It would read ">=0.50" as a text, and "Jan-26" as another day
- * than the same text in a cell, so that the text wouldn't meet itself.
+ * than the same text in a cell, so that the text wouldn't meet itself. A date such as ">2020-1-1" is converted to the
+ * workbook's own count, which begins `days` after the engine's.
  */
-function readAsInCells(value: BaseValueObject): BaseValueObject {
-  const [, comparison = "", text = ""] =
-    /^(<>|[<>]=?|=)?(.+)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
+function readAsInCells(value: BaseValueObject, days: number): BaseValueObject {
+  const [operator, text] = splitCriterion(value.isString() ? String(value.getValue()) : "");
   if (text.trim() === "") return value;
+  const withNumber = (number: number) => StringValueObject.create(`${operator}${number}`);
   const isPlain = !Number.isNaN(Number(text));
-  if (isPlain) return /^[<>]=?$/.test(comparison) ? StringValueObject.create(`${comparison}${Number(text)}`) : value;
+  if (isPlain) return /^[<>]=?$/.test(operator) ? withNumber(Number(text)) : value;
+  const day = days > 0 ? dayInText(text) : undefined;
+  if (day !== undefined && day >= days) return withNumber(day - days);
   const read = ValueObjectFactory.create(text);
   const inCells = read.isNumber() ? numberInText(text) : undefined;
-  return inCells === undefined || inCells === read.getValue()
-    ? value
-    : StringValueObject.create(`${comparison}${inCells}`);
+  return inCells === undefined || inCells === read.getValue() ? value : withNumber(inCells);
 }
 
 const dayFormatOf = (value: FunctionVariantType | undefined) => {
@@ -264,7 +258,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
           calculate(
             ...values.map((value, at) =>
               isCriterion(at) && value instanceof BaseValueObject
-                ? each(value, (one) => readAsInCells(days() ? dayInCriterion(one, days()) : one))
+                ? each(value, (one) => readAsInCells(one, days()))
                 : value,
             ),
           ),

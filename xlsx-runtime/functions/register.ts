@@ -65,16 +65,44 @@ import { rememberByWholeKeys } from "./whole-keys.ts";
 import { mendWildcards } from "./wildcards.ts";
 import { readAsWritten } from "./written-formulas.ts";
 
-const MENDED_FUNCTIONS = [
+const isSwitchResult = (at: number, count: number) => at > 0 && (at % 2 === 0 || at === count - 1);
+
+/** Corrections of the engine's own functions. */
+const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: BaseFunction) => BaseFunction }[] = [
   ...AREA_FUNCTIONS,
   ...BYTE_FUNCTIONS,
   ...LENGTHENING_FUNCTIONS,
   ...PATTERN_FUNCTIONS,
   ...ROUNDING_FUNCTIONS,
   ...SEEING_FUNCTIONS,
+  ...TOTAL_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => hastenTotal(name, own) })),
+  ...LOOKUP_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => speedUpLookup(name, own) })),
+  ...RANK_FUNCTIONS.map((name) => ({ name, mend: hastenRank })),
+  ...COUNTING_TEXTS.map((name) => ({ name, mend: mendTextCount })),
+  ...COUNTING_NUMBERS.map((name) => ({ name, mend: mendNumberCount })),
+  ...SPREADS.map((name) => ({ name, mend: mendSpread })),
+  ...JOINING_TRUTHS.map((name) => ({ name, mend: mendTruths })),
+  { name: "AREAS", mend: mendAreas },
+  { name: "CHOOSE", mend: mendSelection },
+  { name: "COMPARE", mend: mendComparison },
+  { name: "DB", mend: mendDepreciation },
+  { name: "DOLLAR", mend: mendAmount },
+  { name: "FREQUENCY", mend: (own) => mendCompared(() => true)(mendFrequency(own)) },
+  { name: "IF", mend: mendIf },
+  { name: "IFS", mend: (own) => mendChoice((at) => at % 2 === 1)(mendConditions(own)) },
+  { name: "NOT", mend: mendNot },
+  { name: "SEARCH", mend: mendSearch },
+  { name: "SORT", mend: (own) => mendSortColumns(mendSort(own)) },
+  { name: "SORTBY", mend: (own) => mendCompared((at) => at > 0)(mendSort(own)) },
+  {
+    name: "SWITCH",
+    mend: (own) => mendChoice(isSwitchResult)(mendCompared((...place) => !isSwitchResult(...place))(own)),
+  },
+  { name: "TRIM", mend: mendTrim },
+  { name: "TRUNC", mend: (own) => mendRounding(mendTruncation(own)) },
+  { name: "UNIQUE", mend: mendDistinct },
+  { name: "XMATCH", mend: (own) => mendMatchBackwards(mendExactSearch(2)(own)) },
 ];
-
-const isSwitchResult = (at: number, count: number) => at > 0 && (at % 2 === 0 || at === count - 1);
 
 /** Patches the engine's classes. Code that wraps their methods has to run after this. */
 export function patchEngine(): void {
@@ -115,37 +143,10 @@ export function registerFunctions(
     { name: "INTERSECTION", make: () => new Intersection("INTERSECTION") },
     { name: "JOINEDLIST", make: () => new JoinedList("JOINEDLIST") },
     ...MISSING_FUNCTIONS,
-    ...TOTAL_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenTotal(name, own) })),
-    ...LOOKUP_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && speedUpLookup(name, own) })),
-    ...RANK_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenRank(own) })),
-    { name: "XMATCH", make: (own) => own && mendMatchBackwards(mendExactSearch(2)(own)) },
-    { name: "INDIRECT", make: (own) => own && findTables(mendIndirect(own), tables) },
-    { name: "SEARCH", make: (own) => own && mendSearch(own) },
-    ...COUNTING_TEXTS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTextCount(own) })),
-    ...SPREADS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendSpread(own) })),
-    ...COUNTING_NUMBERS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendNumberCount(own) })),
     ...CHARACTER_FUNCTIONS,
-    { name: "TRIM", make: (own) => own && mendTrim(own) },
-    { name: "TRUNC", make: (own) => own && mendRounding(mendTruncation(own)) },
-    { name: "COMPARE", make: (own) => own && mendComparison(own) },
-    { name: "IF", make: (own) => own && mendIf(own) },
-    { name: "NOT", make: (own) => own && mendNot(own) },
-    ...JOINING_TRUTHS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTruths(own) })),
-    { name: "DB", make: (own) => own && mendDepreciation(own) },
-    { name: "FREQUENCY", make: (own) => own && mendCompared(() => true)(mendFrequency(own)) },
-    { name: "DOLLAR", make: (own) => own && mendAmount(own) },
     { name: "RMB", make: createYuanFunction },
+    { name: "INDIRECT", make: (own) => own && findTables(mendIndirect(own), tables) },
     ...MENDED_FUNCTIONS.map(({ name, mend }) => ({ name, make: (own?: BaseFunction) => own && mend(own) })),
-    { name: "SORT", make: (own) => own && mendSortColumns(mendSort(own)) },
-    { name: "SORTBY", make: (own) => own && mendCompared((at) => at > 0)(mendSort(own)) },
-    { name: "UNIQUE", make: (own) => own && mendDistinct(own) },
-    { name: "AREAS", make: (own) => own && mendAreas(own) },
-    { name: "CHOOSE", make: (own) => own && mendSelection(own) },
-    { name: "IFS", make: (own) => own && mendChoice((at) => at % 2 === 1)(mendConditions(own)) },
-    {
-      name: "SWITCH",
-      make: (own) => own && mendChoice(isSwitchResult)(mendCompared((...place) => !isSwitchResult(...place))(own)),
-    },
     // Each name can be registered only once. So the conversion of dates is combined with the other replacements of the
     // function.
     ...dateFunctions(date1904).map((one) => ({

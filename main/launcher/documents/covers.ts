@@ -3,6 +3,7 @@ import { Worker } from "node:worker_threads";
 import { lookAt } from "@quorvel/desktop";
 import { WorkThread } from "../../../machine/index.ts";
 import type { DesktopPayload, DocumentCover } from "../../../shared/desktop/index.ts";
+import { isWorkbookPath } from "../../../shared/index.ts";
 import { workerPath } from "../../base/index.ts";
 import type { Launcher } from "../state.ts";
 import { fileOfThread, findRecent } from "./recent.ts";
@@ -22,7 +23,7 @@ export async function coverOf(
   source: DesktopPayload<"documents.cover">,
 ): Promise<DocumentCover | null> {
   const path = await find(launcher, source);
-  if (path === undefined || !/\.(pptx|xlsx|xlsm|xls|csv)$/i.test(path)) return null;
+  if (path === undefined || !(/\.pptx$/i.test(path) || isWorkbookPath(path))) return null;
   const { size } = (await lookAt(path)) ?? {};
   if (size === undefined || size > MAX_BYTES) return null;
   reader ??= new WorkThread(

@@ -2,13 +2,13 @@
 import { readFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
-import { CodedError } from "../../../shared/index.ts";
+import { CodedError, WORKBOOK_EXTENSIONS } from "../../../shared/index.ts";
 import type { Launcher } from "../state.ts";
 
 const KINDS = [
-  { name: "演示文稿和工作簿", extensions: ["pptx", "xlsx", "xlsm", "xls", "csv"] },
+  { name: "演示文稿和工作簿", extensions: ["pptx", ...WORKBOOK_EXTENSIONS] },
   { name: "演示文稿", extensions: ["pptx"] },
-  { name: "工作簿", extensions: ["xlsx", "xlsm", "xls", "csv"] },
+  { name: "工作簿", extensions: WORKBOOK_EXTENSIONS },
 ];
 
 function missing(): never {

@@ -5,7 +5,7 @@
 
 import { z } from "zod";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
-import { ended, errorCode } from "../../../shared/index.ts";
+import { ended, errorCode, isWorkbookPath } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
@@ -31,7 +31,7 @@ export const { useIsLost: useIsWorkbookControlLost } = workbooks;
 
 /** Whether the file can be edited here. Other files only get a preview. */
 export function opensInEditor(path: string): boolean {
-  return workbooks.line() !== undefined && /\.(xlsx|xlsm|xls|csv)$/i.test(path);
+  return workbooks.line() !== undefined && isWorkbookPath(path);
 }
 
 let isExpected = false;

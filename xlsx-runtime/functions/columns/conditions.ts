@@ -1,7 +1,7 @@
 /** Parses the criteria of SUMIFS and similar functions, such as "x", ">=5", "<>" or "ab*". */
 import { ValueObjectFactory } from "@univerjs/engine-formula";
 import { compareNumbers, dayInText } from "../../numbers/index.ts";
-import { MEETS } from "../comparisons.ts";
+import { MEETS, splitCriterion } from "../comparisons.ts";
 import { WILDCARD, wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
@@ -16,12 +16,12 @@ type IsMet = (order: number) => boolean;
 export function conditionOn(cells: ColumnCells, criterion: string, firstDay: number): Condition | undefined {
   const known = cells.conditions.get(criterion);
   if (known) return known;
-  const [, token = "", content = ""] = /^(<>|[<>]=?|=)?(.*)$/s.exec(criterion) ?? [];
-  const isMet = /^[<>]=?$/.test(token) ? MEETS[token] : undefined;
+  const [operator, content] = splitCriterion(criterion);
+  const isMet = /^[<>]=?$/.test(operator) ? MEETS[operator] : undefined;
   const equal = isMet ? undefined : equalTo(cells, content, firstDay);
   const condition = isMet
     ? comparedWith(cells, content, isMet, firstDay)
-    : token === "<>" && equal
+    : operator === "<>" && equal
       ? { isMet: (row: number) => !equal.isMet(row) }
       : equal;
   if (condition) cells.conditions.set(criterion, condition);

@@ -1,9 +1,9 @@
 /** Determines the workbook that a view opens next: the one that was prepared for it, or one that the person picks. */
 import { realpath } from "node:fs/promises";
-import { basename, extname } from "node:path";
+import { basename } from "node:path";
 import type { DesktopPage } from "@quorvel/desktop";
 import { unlessMissing } from "../../../machine/index.ts";
-import { errorCode, errorMessage, isOneOf } from "../../../shared/index.ts";
+import { errorCode, errorMessage, isOneOf, isWorkbookPath, WORKBOOK_EXTENSIONS } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { requestSheetsClose } from "../closing/guard.ts";
 import { giveUpCopy, putCopyAside } from "../recovery/copies.ts";
@@ -24,8 +24,7 @@ export function setSheetsWorkbookSessionOpenedHook(hook: OpenedHook | null): voi
   openedHook = hook ?? undefined;
 }
 
-const EXTENSIONS = ["xlsx", "xlsm", "xls", "csv"];
-const FILTERS = [{ name: "Excel 工作簿", extensions: EXTENSIONS }];
+const FILTERS = [{ name: "Excel 工作簿", extensions: WORKBOOK_EXTENSIONS }];
 
 /** Null if the person cancels. */
 export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unknown): Promise<WorkbookFile | null> {
@@ -119,7 +118,7 @@ async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
   );
   if (path === undefined) return undefined;
   // The picker also takes a name that was typed. The workbook that is here isn't asked about for it.
-  if (!EXTENSIONS.includes(extname(path).slice(1).toLowerCase())) {
+  if (!isWorkbookPath(path)) {
     const message = `“${basename(path)}”不是工作簿`;
     const detail = "这里可以打开 Excel 工作簿和 CSV 文件。演示文稿请在“文档”中打开。";
     await app.dialogs.showMessageBox({ type: "warning", message, detail, buttons: ["确定"] }, window);

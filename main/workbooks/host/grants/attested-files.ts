@@ -1,5 +1,6 @@
 import { realpath, stat } from "node:fs/promises";
-import { extname, isAbsolute, relative } from "node:path";
+import { isAbsolute, relative } from "node:path";
+import { isWorkbookPath } from "../../../../shared/index.ts";
 import { verifyXlsxArtifactAttestation } from "../../../../shared/office-tokens/index.ts";
 import { spendAttestation } from "../../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
@@ -7,8 +8,6 @@ import type { WorkbookHost } from "../state/host.ts";
 type Verifier = Pick<WorkbookHost, "consumedAttestations"> & {
   readonly options: Pick<WorkbookHost["options"], "processToken">;
 };
-
-export const WORKBOOK_EXTENSIONS = [".xlsx", ".xlsm", ".xls", ".csv"];
 
 export async function resolveAttestedFile(
   { options, consumedAttestations: consumed }: Verifier,
@@ -19,8 +18,7 @@ export async function resolveAttestedFile(
   const [path, project] = await Promise.all([realpath(filePath), realpath(projectPath)]);
   const within = relative(project, path);
   const isInProject = within !== "" && !/^\.\.($|[\\/])/.test(within) && !isAbsolute(within);
-  const isWorkbook = WORKBOOK_EXTENSIONS.includes(extname(path).toLowerCase());
-  if (!isInProject || !isWorkbook || !(await stat(path)).isFile()) {
+  if (!isInProject || !isWorkbookPath(path) || !(await stat(path)).isFile()) {
     throw new Error("XLSX artifact attestation does not resolve to a project workbook");
   }
   return { path, threadId };

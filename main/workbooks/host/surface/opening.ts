@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
-import { fileNameOf, withDeadline } from "../../../../shared/index.ts";
+import { fileNameOf, WORKBOOK_EXTENSIONS, withDeadline } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
 import {
   type HostedEditorOpenRequest,
@@ -9,7 +9,7 @@ import {
   type TakeFileFrom,
 } from "../../../editor-surface/index.ts";
 import { newAgentCapability } from "../agents/fence.ts";
-import { resolveAttestedFile, WORKBOOK_EXTENSIONS } from "../grants/attested-files.ts";
+import { resolveAttestedFile } from "../grants/attested-files.ts";
 import { followSystem } from "../lifecycle/surroundings.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
@@ -33,7 +33,7 @@ const randomId = (prefix: string) => `${prefix}:${randomBytes(18).toString("base
 export async function issueHostedOpenGrant(host: WorkbookHost, filePath: string, isChosen = false): Promise<string> {
   assertActive(host);
   if (host.signalRequested) throw new Error("XLSX_OPEN_SHUTTING_DOWN");
-  return host.openGrants.issue(filePath, isChosen ? WORKBOOK_EXTENSIONS : undefined);
+  return host.openGrants.issue(filePath, isChosen ? WORKBOOK_EXTENSIONS.map((one) => `.${one}`) : undefined);
 }
 
 export function revokeHostedOpenGrant({ openGrants }: WorkbookHost, grantId: string): void {

@@ -3,7 +3,7 @@
  * else is kept.
  */
 import type { EditParagraph, EditRun } from "../../../../pptx-runtime/contract/index.ts";
-import { compact, groupBy } from "../../../../shared/index.ts";
+import { compact, groupBy, maxOf } from "../../../../shared/index.ts";
 import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
 
 /** An index that no run has. It is used for text that starts without a format. */
@@ -33,8 +33,10 @@ export function editRecords(edited: readonly Paragraph[], held: readonly Paragra
   });
 }
 
+/** The first candidate with the highest score. Each is scored once, since a long text has many. */
 function best<Candidate>(candidates: readonly Candidate[], score: (candidate: Candidate) => number) {
-  return candidates.toSorted((a, b) => score(b) - score(a))[0];
+  const scores = candidates.map(score);
+  return candidates[scores.indexOf(maxOf(scores, 0))];
 }
 
 const textOf = ({ runs }: Paragraph) => runs.map(({ text }) => text).join("");
