@@ -131,8 +131,7 @@ test("a generated page lands at its place in the chosen style, and every kind of
     calling("add_table", { slideIndex, rows: [["A", "B"], ["1"]] }),
     ({ toolOutputs }) => {
       const textBox = /Created (\w+)/.exec(toolOutputs.at(-3) ?? "")?.[1];
-      const id = RegExp(`${textBox} is now (\\w+)`).exec(toolOutputs.at(-1) ?? "")?.[1];
-      return scripting(`setText("${id}", "Words")`, slideIndex);
+      return scripting(`setText("${textBox}", "Words")`, slideIndex);
     },
     calling("add_chart", { slideIndex, kind: "bar", categories: ["Q1"], series: [{ name: "S", values: [7] }] }),
     calling("add_picture", { slideIndex, attachment: 1 }),
