@@ -11,6 +11,9 @@ import { letterWidth } from "./strikes.ts";
  */
 export const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*(?<!\b\d{4}[-/](?:\d\d?[-/])?)$/u;
 
+/** Matches a year, which may be a heading. */
+export const YEAR = /^(?:19|20)\d\d\D?$/;
+
 /**
  * Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. Also
  * matches a year, which charts put over their lines.

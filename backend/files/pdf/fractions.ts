@@ -37,15 +37,14 @@ function isLevel({ left, top, right, bottom }: Box): boolean {
   return right - left > bottom - top;
 }
 
-/** Whether a line ends at an upright one, as the borders of cells do. */
+/** Whether a line ends at an upright one, or goes on in another, as the borders of cells do. */
 function isBorder(bar: Box, rules: readonly Box[]): boolean {
-  return rules.some(
-    (rule) =>
-      !isLevel(rule) &&
-      rule.top - TOUCH < bar.bottom &&
-      rule.bottom + TOUCH > bar.top &&
-      [bar.left, bar.right].some((end) => rule.left - TOUCH < end && end < rule.right + TOUCH),
-  );
+  const isAt = (one: number, other: number) => Math.abs(one - other) < TOUCH;
+  return rules.some((rule) => {
+    if (rule.top - TOUCH >= bar.bottom || rule.bottom + TOUCH <= bar.top) return false;
+    if (isLevel(rule)) return isAt(rule.left, bar.right) || isAt(rule.right, bar.left);
+    return [bar.left, bar.right].some((end) => rule.left - TOUCH < end && end < rule.right + TOUCH);
+  });
 }
 
 function withFraction(runs: readonly Run[], bar: Box, rules: readonly Box[]): readonly Run[] {

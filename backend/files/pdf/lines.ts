@@ -45,6 +45,7 @@ const LINES_IN_REACH = 12;
 
 /** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
 const LABEL = /^(?=.*\d).{1,12}$/;
+const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
 
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
@@ -186,9 +187,13 @@ function letterIn(lines: readonly Line[], usual: number): number {
   return Math.max(NARROWEST * usual, Math.min(usual, ...fitting));
 }
 
-/** Whether a line has only a short figure, as above a bar: its place alone tells to which of them it belongs. */
-function isLabel({ runs: [first, ...others] }: Line): boolean {
-  return first !== undefined && others.length === 0 && !first.isBlock && LABEL.test(first.text.trim());
+/**
+ * Whether a line has only a short figure, as above a bar, or only amounts, as beside a wrapped name: their places alone
+ * tell to what they belong.
+ */
+function isLabel({ runs }: Line): boolean {
+  const pattern = runs.length > 1 ? AMOUNT : LABEL;
+  return runs.every(({ text, isBlock }) => !isBlock && pattern.test(text.trim()));
 }
 
 export function hasCells({ runs }: Line): boolean {

@@ -2,8 +2,9 @@
  * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw these
  * cell by cell, so the pieces end where the columns do.
  */
+import { FIGURE } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
-import { type Line, linesOf } from "./lines.ts";
+import { hasCells, isGap, type Line, linesOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
@@ -11,8 +12,12 @@ import type { Run } from "./runs.ts";
 const MAX_ROW = 200;
 /** A page with more lines and areas is a drawing. */
 const MAX_PIECES = 20_000;
-/** In em. */
+/** In points: how far headings reach up from the first line. */
+const MAX_HEADINGS = 100;
+/** In em: the distances between the lines of a cell, between two rows, and between texts side by side. */
 const MAX_LEADING = 1.6;
+const MAX_PITCH = 3;
+const MIN_GAP = 0.3;
 
 /** The ruling lines that such tables lack. */
 export function missingRules(rules: readonly Box[], areas: readonly Box[], runs: readonly Run[]): Box[] {
@@ -56,32 +61,55 @@ function stacksOf(edges: readonly Rule[]): Rule[][] {
     if (stack) stack.push(edge);
     else stacks.push([edge]);
   }
-  return stacks.filter((stack) => stack.length > 2);
+  return stacks.filter((stack) => stack.filter((edge) => lengthOf(edge) > lengthOf(widestOf(stack)) - NEAR).length > 2);
 }
 
-/** Whether two lines have the same columns. Some may be merged. */
+function lengthOf({ from, to }: Rule): number {
+  return to - from;
+}
+
+function widestOf(stack: readonly Rule[]): Rule {
+  return stack.reduce((widest, edge) => (lengthOf(edge) > lengthOf(widest) ? edge : widest));
+}
+
+/** Whether two lines have the same columns. Some may be merged, and one line may end where a cell beside it is higher. */
 function isOfSameTable(above: Rule, below: Rule): boolean {
-  if (!isSame(above.from, below.from) || !isSame(above.to, below.to)) return false;
-  const [fewer = [], more = []] = [columnsAt(above), columnsAt(below)].sort((one, other) => one.length - other.length);
-  return fewer.every((x) => more.some((other) => isSame(x, other)));
+  const [longer, shorter] = above.to - above.from < below.to - below.from ? [below, above] : [above, below];
+  const placesIn = (rule: Rule) => [rule.from, ...columnsAt(rule), rule.to];
+  const isIn = (places: readonly number[]) => (x: number) => places.some((place) => isSame(place, x));
+  if (![shorter.from, shorter.to].every(isIn(placesIn(longer)))) return false;
+  const beside = placesIn(longer).filter((x) => isInside(shorter, x));
+  const [fewer = [], more = []] = [beside, columnsAt(shorter)].sort((one, other) => one.length - other.length);
+  return fewer.every(isIn(more));
 }
 
 function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: readonly Run[]): Box[] {
-  const [first, last] = [stack[0], stack.at(-1)];
-  if (!first || !last) return [];
-  const isWithin = ({ from, to }: Rule) => first.from - NEAR < from && to < first.to + NEAR;
-  const inside = runs.filter(({ left, right }) => isWithin({ ...first, from: left, to: right }));
-  const highest = Math.max(...stack.slice(1).map(({ at }, before) => at - (stack[before]?.at ?? at)));
+  const widest = widestOf(stack);
+  const first = stack.find((edge) => lengthOf(edge) > lengthOf(widest) - NEAR) ?? widest;
+  const last = stack.at(-1) ?? widest;
+  const { from: left, to: right } = widest;
+  const isWithin = ({ from, to }: Pick<Rule, "from" | "to">) => left - NEAR < from && to < right + NEAR;
+  const inside = runs.filter((run) => isWithin({ from: run.left, to: run.right }));
   const between = (top: number, bottom: number) => inside.filter((run) => top < run.baseline && run.baseline < bottom);
-  const above = rowBeside(first, between(first.at - highest, first.at));
-  const below = rowBeside(last, between(last.at, last.at + highest));
-  const all = [
-    ...(above ? [{ ...first, at: above.baseline - above.size }] : []),
-    ...edges.filter((edge) => first.at <= edge.at && edge.at <= last.at && isWithin(edge)),
-    ...(below ? [{ ...last, at: below.baseline + below.size / 3 }] : []),
+  const columns = placesOf(stack.flatMap(columnsAt));
+  const whole = edges.filter(isWithin);
+  const drawn = whole.filter((edge) => first.at <= edge.at && edge.at <= last.at);
+  const bands = [
+    ...rowsAbove(first.at, columns, between(first.at - MAX_HEADINGS, first.at), whole),
+    ...rowsBelow(last.at, columns, between(last.at, last.at + MAX_ROW)),
   ];
-  const sides = placesOf(stack.flatMap(columnsAt)).flatMap((x) => sidesAt(x, all, inside));
-  return [...all.map(({ from, to, at }) => ({ left: from, right: to, top: at, bottom: at })), ...sides];
+  const sides = columns.flatMap((x) => [
+    ...sidesAt(x, drawn, inside),
+    ...bands.flatMap(({ top, bottom, runs }) =>
+      runs.some((run) => isCrossing(run, x)) ? [] : [{ left: x, right: x, top, bottom }],
+    ),
+  ]);
+  const added = bands.flatMap(({ top, bottom }) => [top, bottom]);
+  return [
+    ...drawn.map(({ from, to, at }) => ({ left: from, right: to, top: at, bottom: at })),
+    ...added.map((at) => ({ left, right, top: at, bottom: at })),
+    ...sides,
+  ];
 }
 
 /** The sides of the cells that meet at `x`. A text that crosses it stands in a merged cell. */
@@ -99,22 +127,94 @@ function sidesAt(x: number, edges: readonly Rule[], runs: readonly Run[]): Box[]
   });
 }
 
-/**
- * The outermost line of a row that has no line on its other side: headings above the first one, or the last row. Gives
- * nothing for other text.
- */
-function rowBeside(edge: Rule, runs: readonly Run[]): Line | undefined {
-  const columns = columnsAt(edge);
-  const distance = (line: Line) => Math.abs(line.baseline - edge.at);
-  const lines = linesOf(runs).sort((one, other) => distance(one) - distance(other));
-  let outermost: Line | undefined;
-  for (const [at, line] of lines.entries()) {
-    const isApart = at > 0 && distance(line) - distance(lines[at - 1] ?? line) > MAX_LEADING * line.size;
-    if (isApart || line.runs.some((run) => columns.some((x) => isCrossing(run, x)))) break;
-    const filled = new Set(line.runs.map(({ left, right }) => columns.findIndex((x) => (left + right) / 2 < x)));
-    if (filled.size > 1) outermost = line;
+/** A row without a ruling line on its other side. */
+interface Band {
+  readonly top: number;
+  readonly bottom: number;
+  readonly runs: readonly Run[];
+}
+
+/** The last rows, when there is no line below them. */
+function rowsBelow(top: number, columns: readonly number[], runs: readonly Run[]): Band[] {
+  const lines = besideEdge(top, runs);
+  const end = lines.findIndex((line) => isAcross(line, columns));
+  const inside = lines.slice(0, end < 0 ? lines.length : end);
+  const rows: Line[][] = [];
+  for (const line of inside.slice(0, inside.findLastIndex((line) => hasColumns(line, columns)) + 1)) {
+    const above = rows.at(-1)?.at(-1);
+    if (above && line.baseline - above.baseline < MAX_LEADING * line.size) rows.at(-1)?.push(line);
+    else rows.push([line]);
   }
-  return outermost;
+  const bottoms = rows.map((row) => Math.max(...row.map(({ baseline, size }) => baseline + size / 3)));
+  return bottoms.map((bottom, at) => ({ top: bottoms[at - 1] ?? top, bottom, runs: [] }));
+}
+
+/**
+ * The rows above the first line: headings, above these those of several columns, and sometimes the first row. Running text
+ * has no gaps between the columns.
+ */
+function rowsAbove(bottom: number, columns: readonly number[], runs: readonly Run[], edges: readonly Rule[]): Band[] {
+  const lines = besideEdge(bottom, runs);
+  const end = lines.findIndex((line) => isAcross(line, columns) && !hasCells(line));
+  const inside = lines.slice(0, end < 0 ? lines.length : end);
+  const rows: Line[][] = [];
+  for (const line of inside.slice(0, inside.findLastIndex((line) => hasColumns(line, columns)) + 1)) {
+    const row = rows.at(-1);
+    const below = row?.at(-1);
+    const isApart = below && below.baseline - line.baseline > MAX_LEADING * line.size;
+    if (!row || isApart || isHeadingOf(line, row, columns)) rows.push([line]);
+    else row.push(line);
+  }
+  const tops = rows.map((row, at) => {
+    const above = rows[at + 1]?.[0];
+    if (!above) return Math.min(...row.map(({ baseline, size }) => baseline - size));
+    const edge = edges.find((one) => above.baseline < one.at && one.at < (row[0]?.baseline ?? bottom));
+    return edge?.at ?? above.baseline + above.size / 4;
+  });
+  return rows.map((row, at) => ({
+    top: tops[at] ?? bottom,
+    bottom: tops[at - 1] ?? bottom,
+    runs: row.flatMap((line) => line.runs),
+  }));
+}
+
+/** Whether a line stands above a row, and isn't the beginning of its wrapped texts. */
+function isHeadingOf(line: Line, row: readonly Line[], columns: readonly number[]): boolean {
+  const columnOf = ({ left, right }: Run) => columns.findIndex((x) => (left + right) / 2 < x);
+  const texts = row.flatMap(({ runs }) => runs);
+  const below = line.runs.map((run) => texts.filter((text) => columnOf(text) === columnOf(run)));
+  if (below.every((found) => found.length === 0)) return false;
+  // The same heading twice needs another above it.
+  const isRepeated = row.some(({ runs }) => new Set(runs.map(({ text }) => text.trim())).size < runs.length);
+  const isFigure = ({ text }: Run) => FIGURE.test(text);
+  return (
+    isAcross(line, columns) ||
+    isRepeated ||
+    below.some((found, at) => found.some(isFigure) && !line.runs.slice(at, at + 1).some(isFigure))
+  );
+}
+
+/** The lines on one side of a ruling line, beginning with the nearest, as far as they belong together. */
+function besideEdge(edge: number, runs: readonly Run[]): Line[] {
+  const distance = (line: Line) => Math.abs(line.baseline - edge);
+  const lines = linesOf(runs).sort((one, other) => distance(one) - distance(other));
+  const end = lines.findIndex(
+    (line, at) => at > 0 && distance(line) - distance(lines[at - 1] ?? line) > MAX_PITCH * line.size,
+  );
+  return lines.slice(0, end < 0 ? lines.length : end);
+}
+
+/** Whether a line has texts in two columns. Those of a sentence follow each other without a gap. */
+function hasColumns({ runs }: Line, columns: readonly number[]): boolean {
+  const columnOf = ({ left, right }: Run) => columns.findIndex((x) => (left + right) / 2 < x);
+  return runs.some((run, at) => {
+    const before = runs[at - 1];
+    return before !== undefined && columnOf(before) !== columnOf(run) && isGap(before, run, MIN_GAP);
+  });
+}
+
+function isAcross({ runs }: Line, columns: readonly number[]): boolean {
+  return runs.some((run) => columns.some((x) => isCrossing(run, x)));
 }
 
 function isCrossing({ left, right, size }: Run, x: number): boolean {

@@ -200,6 +200,8 @@ test("a fraction is told in its line, and an underlined figure above another is 
   expect(await linesOf(put("at most", 30, 100), ...fraction, put("of it", 80, 100))).toEqual(["at most 1/20 of it"]);
   const cells = [put("Fees", 36, 100), ...fraction, "64 85 m 64 118 l S"];
   expect((await linesOf(...cells))?.join("")).not.toContain("/");
+  const bordered = [put("Fees", 36, 100), ...fraction, "77 103.5 m 120 103.5 l S"];
+  expect((await linesOf(...bordered))?.join("")).not.toContain("/");
   const sum = [put("Sum", 30, 100), put("350", 60, 100), put("1250", 58, 86), "58 98 m 80 98 l S"];
   expect((await linesOf(...sum))?.join("")).not.toContain("/");
 });
@@ -397,6 +399,55 @@ test.each([
     "Instalment 3 | until further notice",
     "Paid late, they bear interest of 5%",
   ]);
+});
+
+test("a heading above several columns begins with the first of them, though the lines below end at each column", async () => {
+  const sides = [10, 70, 120, 170, 220, 270, 320, 370];
+  const borders = [140, 120, 100, 80].flatMap((y) =>
+    sides.slice(1).map((right, at) => `${sides[at]} ${y} m ${right} ${y} l S`),
+  );
+  const rows = [
+    [put("Brandt", 130, 126), put("Boreal", 280, 126)],
+    ["Item", "Bid", "Fee", "Tax", "Bid", "Fee", "Tax"].map((name, at) => put(name, (sides[at] ?? 0) + 2, 106)),
+    ["Pumps", "410", "12", "", "395", "9", "71"].map((name, at) => put(name, (sides[at] ?? 0) + 2, 86)),
+  ];
+  expect(await linesOf(...borders, ...rows.flat())).toEqual([
+    " | Brandt |  |  | Boreal",
+    "Item | Bid | Fee | Tax | Bid | Fee | Tax",
+    "Pumps | 410 | 12 |  | 395 | 9 | 71",
+  ]);
+});
+
+test("in rows of two colours, headings and cells that are as high as several rows belong to the table", async () => {
+  const sides = [10, 50, 130, 190, 250];
+  const coloured = (y: number, height: number) =>
+    sides.slice(1).map((right, at) => {
+      const left = sides[at] ?? 0;
+      return `0.9 g ${left} ${at === 0 ? y + 20 - height : y} ${right - left} ${at === 0 ? height : 20} re f 0 g`;
+    });
+  const rows = [
+    ["Class", "Item", "Plan", "Actual"],
+    ["A", "Pumps", "410", "395"],
+    ["", "Pipes", "96"],
+    ["B", "Tanks", "", "707"],
+    ["", "Valves", "12", "9"],
+    ["C", "Travel", "31", "30"],
+  ];
+  const texts = rows.flatMap((row, at) =>
+    row.map((text, column) => put(text, (sides[column] ?? 0) + 2, 166 - at * 20)),
+  );
+  expect(await linesOf(...coloured(140, 40), ...coloured(100, 40), ...coloured(60, 20), ...texts)).toEqual(
+    rows.map((row) => row.join(" | ")),
+  );
+});
+
+test("where only the headings have lines, they are told by their places like the figures below", async () => {
+  const rules = [100, 120].map((y) => `10 ${y} m 210 ${y} l S`);
+  const sides = [10, 90, 150, 210].map((x) => `${x} 100 m ${x} 120 l S`);
+  const headings = [put("Item", 12, 106), put("Plan", 92, 106), put("Actual", 152, 106)];
+  const rows = [put("Pumps", 12, 86), put("395", 152, 86), put("Pipes", 12, 66), put("96", 92, 66)];
+  const [heading = "", pumps = "", pipes = ""] = (await linesOf(...rules, ...sides, ...headings, ...rows)) ?? [];
+  expect([pumps.indexOf("395"), pipes.indexOf("96")]).toEqual([heading.indexOf("Actual"), heading.indexOf("Plan")]);
 });
 
 test("of two tables side by side the left one is read first, and a year over a line stays whole", async () => {

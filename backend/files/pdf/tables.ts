@@ -4,8 +4,9 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { isRunningText } from "./columns.ts";
-import { cutOff, FIGURE } from "./cutting.ts";
+import { cutOff, FIGURE, YEAR } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
+import { groupsOf } from "./group-headings.ts";
 import { hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
@@ -17,6 +18,9 @@ const MAX_RULES = 4000;
 const MAX_DRAWN = 50_000;
 const MAX_FIELDS = 20_000;
 
+/** In em: how far the first row can be below the line above it. */
+const MAX_PITCH = 3;
+const MAX_HEADING_ROWS = 3;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
@@ -38,7 +42,7 @@ interface Grid {
 export function withTables(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
   const all = gridsOf(rules);
   const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
-  const grids = all.filter((grid) => !isPartOfRows(grid, runs, free));
+  const grids = all.filter((grid) => !isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free));
   return grids.reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
     const outside: Run[] = [];
@@ -49,7 +53,9 @@ export function withTables(runs: readonly Run[], rules: readonly Box[]): readonl
     }
     const columns = grid.xs.length - 1;
     const isTable = new Set([...inside.keys()].map((cell) => cell % columns)).size > 1;
-    return isTable ? [...outside, { ...tableOf(grid, inside), baseline: endOf(grid, grids) }] : others;
+    if (!isTable) return others;
+    const merged = withGroups(grid, inside);
+    return [...outside, { ...tableOf(merged.grid, merged.inside), baseline: endOf(grid, grids) }];
   }, runs);
 }
 
@@ -75,6 +81,52 @@ function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): b
   if (named > 1 && named * 2 > rows.length) return true;
   // Where most texts wrap, line by line would mix them.
   return remarks.length > 0 && rows.length < 2 * grid.ys.length && remarks.every(isIn(rows));
+}
+
+/** Merges the cells of the first row that share a heading. */
+function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { grid: Grid; inside: typeof inside } {
+  const width = grid.xs.length - 1;
+  const start = Math.min(...[...inside.keys()].map((cell) => cell - (cell % width)));
+  const columns = Array.from({ length: width }, (_, at) => {
+    const [above = 0, below = 0] = [grid.cells[start + at], grid.cells[start + at + width]];
+    return {
+      left: grid.xs[at] ?? 0,
+      right: grid.xs[at + 1] ?? 0,
+      above: above === start + at ? (inside.get(above) ?? []) : [],
+      below: below === start + at + width ? (inside.get(below) ?? []) : [],
+    };
+  });
+  const isInside = ([first, end]: readonly [number, number]) =>
+    grid.cells.slice(start + first, start + end).every((cell) => start + first <= cell && cell < start + end);
+  const groups = groupsOf(columns);
+  const moved = new Map(
+    (groups.every(isInside) ? groups : []).flatMap(([first, end]) =>
+      Array.from({ length: end - first }, (_, at) => [start + first + at, start + first] as const),
+    ),
+  );
+  const groupOf = (cell: number) => moved.get(cell) ?? cell;
+  const merged = new Map<number, Run[]>();
+  for (const [cell, runs] of inside) getOrCreate(merged, groupOf(cell), () => []).push(...runs);
+  return { grid: { ...grid, cells: grid.cells.map(groupOf) }, inside: merged };
+}
+
+/**
+ * Whether a table has lines around its headings, but none around its rows. An empty cell of these can only show when the
+ * headings are written by their places as well.
+ */
+function areHeadingsOnly(grid: Grid, runs: readonly Run[], free: readonly Run[]): boolean {
+  const [left = 0, right = 0, bottom = 0] = [grid.xs[0], grid.xs.at(-1), grid.ys.at(-1)];
+  const headings = runs.filter((run) => cellAt(grid, run) !== undefined);
+  const hasFigures = headings.some(({ text }) => FIGURE.test(text) && !YEAR.test(text.trim()));
+  if (hasFigures || grid.ys.length > MAX_HEADING_ROWS + 1) return false;
+  let above = bottom;
+  for (const line of linesOf(free.filter((run) => run.baseline > bottom && left < run.right && run.left < right))) {
+    if (line.baseline - above > MAX_PITCH * line.size) return false;
+    const columns = new Set(line.runs.map((run) => columnOf(grid.xs, run)));
+    if (columns.size > 1) return line.runs.some(({ text }) => FIGURE.test(text));
+    above = line.baseline;
+  }
+  return false;
 }
 
 /** The bottom of a table, or of a shorter one to its right: whichever begins further to the left is read first. */
@@ -275,10 +327,10 @@ function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: 
   const long = [...contents].filter(([, lines]) => lines.length > 1);
   // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
   if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
+  if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;
-  if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
   const isWrapped = ([cell, lines]: readonly [number, readonly Line[]]) =>
     lines.slice(0, -1).some((_, at) => !isBreak(lines, at, widthOf(cell)));
   return long.length > 1 && !long.some(isWrapped);

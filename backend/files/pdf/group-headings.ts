@@ -1,0 +1,89 @@
+/**
+ * Finds which columns of a table belong to a heading above several of them, such as a quarter or a party. Where programs
+ * draw ruling lines for each column, nothing else tells.
+ */
+import { FIGURE, YEAR } from "./cutting.ts";
+import type { Run } from "./runs.ts";
+
+/** A column of headings. `below` is the text under the heading above it. */
+export interface HeadingColumn {
+  readonly left: number;
+  readonly right: number;
+  readonly above: readonly Run[];
+  readonly below: readonly Run[];
+}
+
+type Group = readonly [first: number, end: number];
+
+/** Gives nothing where each column has a heading of its own. */
+export function groupsOf(columns: readonly HeadingColumn[]): readonly Group[] {
+  const named = columns.flatMap(({ below }, at) => (below.length > 0 ? [at] : []));
+  const [first = 0, end = 0] = [named[0], (named.at(-1) ?? -1) + 1];
+  const names = columns.map(({ below }) => below.map(({ text }) => text.trim()).join(" "));
+  const filled = columns.flatMap(({ above }, at) => (above.length > 0 && first <= at && at < end ? [at] : []));
+  const areHeadings = named.length === end - first && named.every((at) => isHeading(names[at] ?? ""));
+  if (!areHeadings || filled.length === 0 || filled.length === named.length) return [];
+  // Of two that fit as well, the narrower one comes first.
+  const possible = named.filter((at) => at <= (filled[0] ?? 0)).reverse();
+  const fitting = possible.flatMap((start) => groupings(columns, filled, start, end));
+  const repeated = fitting.find((groups) => areRepeated(groups, names));
+  const [best] = fitting.sort((one, other) => offsetOf(columns, filled, one) - offsetOf(columns, filled, other));
+  return repeated ?? best ?? [];
+}
+
+function isHeading(name: string): boolean {
+  return !FIGURE.test(name) || YEAR.test(name);
+}
+
+/** Each way to give every heading above some columns beside each other, its own among them. */
+function groupings(
+  columns: readonly HeadingColumn[],
+  filled: readonly number[],
+  start: number,
+  end: number,
+): Group[][] {
+  const size = (end - start) / filled.length;
+  const equal = filled.map((_, at) => [start + at * size, start + (at + 1) * size] as const);
+  const fromLeft = filled.map((at, index) => [at, filled[index + 1] ?? end] as const);
+  const fromRight = filled.map((at, index) => [index === 0 ? start : (filled[index - 1] ?? 0) + 1, at + 1] as const);
+  const centred: Group[] = [];
+  for (const at of filled) {
+    const from = centred.at(-1)?.[1] ?? start;
+    const ends = columns.flatMap((_, column) => (column >= Math.max(from, at) && column < end ? [column + 1] : []));
+    const offset = (to: number) =>
+      Math.abs(centreOf(columns[at]?.above ?? []) - (edgeAt(columns, from) + edgeAt(columns, to)) / 2);
+    centred.push([from, ends.sort((one, other) => offset(one) - offset(other))[0] ?? end]);
+  }
+  const isWhole = (groups: readonly Group[]) =>
+    groups.at(-1)?.[1] === end && groups.every(([from, to], at) => from <= (filled[at] ?? 0) && (filled[at] ?? 0) < to);
+  return [
+    ...(Number.isInteger(size) ? [equal] : []),
+    centred,
+    ...(start === filled[0] ? [fromLeft] : []),
+    fromRight,
+  ].filter(isWhole);
+}
+
+function areRepeated(groups: readonly Group[], names: readonly string[]): boolean {
+  const [first, ...others] = groups.map(([from, to]) => names.slice(from, to).join("\n"));
+  return others.length > 0 && others.every((other) => other === first);
+}
+
+/** How far the headings are from their places: all are centred over their columns, or begin or end with them. */
+function offsetOf(columns: readonly HeadingColumn[], filled: readonly number[], groups: readonly Group[]): number {
+  const offsets = groups.map(([from, to], at) => {
+    const runs = columns[filled[at] ?? 0]?.above ?? [];
+    const left = Math.min(...runs.map((run) => run.left)) - edgeAt(columns, from);
+    const right = edgeAt(columns, to) - Math.max(...runs.map((run) => run.right));
+    return [Math.abs(left - right) / 2, Math.abs(left), Math.abs(right)];
+  });
+  return Math.min(...[0, 1, 2].map((side) => offsets.reduce((sum, offset) => sum + (offset[side] ?? 0), 0)));
+}
+
+function centreOf(runs: readonly Run[]): number {
+  return (Math.min(...runs.map(({ left }) => left)) + Math.max(...runs.map(({ right }) => right))) / 2;
+}
+
+function edgeAt(columns: readonly HeadingColumn[], at: number): number {
+  return columns[at]?.left ?? columns.at(-1)?.right ?? 0;
+}
