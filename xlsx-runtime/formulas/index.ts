@@ -62,6 +62,7 @@ export {
   renameTableColumns,
   renameTables,
   shortenThisRow,
+  spellOutThisRow,
   tableColumnReference,
 } from "./table-references.ts";
 export {

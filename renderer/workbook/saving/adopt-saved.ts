@@ -98,8 +98,11 @@ function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): voi
   for (const [sheetId, cells] of journal.cells)
     for (const known of [state.cachedFormulaValues.get(sheetId), state.formulasOfFile.get(sheetId)])
       for (const key of known?.keys() ?? []) if (cells.get(key)?.hasValue) known?.delete(key);
-  for (const { sheetId, row, column, value } of payload.formulaValues)
-    getOrCreate(state.cachedFormulaValues, sheetId, () => new Map()).set(cellKeyOf(row, column), value);
+  for (const { sheetId, row, column, value } of payload.formulaValues) {
+    const results = getOrCreate(state.cachedFormulaValues, sheetId, () => new Map());
+    if (value === null) results.delete(cellKeyOf(row, column));
+    else results.set(cellKeyOf(row, column), value);
+  }
   for (const [sheetId, { rowBreaks, colBreaks }] of journal.pageSetup) {
     const before = state.sheetPageBreaks.get(sheetId);
     state.sheetPageBreaks.set(sheetId, {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { areaAddress } from "../../../shared/workbook/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
 import { captureJournal } from "../journal/index.ts";
@@ -66,4 +67,52 @@ test("whatever spills on the page is saved as a spill, with what it shows, and s
   ];
   await expect.poll(() => shown(again.sheet)).toEqual(after);
   again.runtime.univer.dispose();
+});
+
+test("the file has as many results of a formula as the page, after fewer of them and after more", async () => {
+  const { sheet: first, ...made } = await openLoaded(smallWorkbook([{ rows: "" }]), installFormulaEngine);
+  first.getRange("A1:B1").setValues([[4, 3]]);
+  const formulas = { A3: "=SEQUENCE(A1,B1)", E3: "=SEQUENCE(A1)/(A1>2)", G3: "=A3#*2" };
+  for (const [cell, f] of Object.entries(formulas)) first.getRange(cell).setValue({ f });
+  await expect.poll(() => ["I6", "E6"].map((cell) => first.getRange(cell).getValue())).toEqual([24, 4]);
+  const { bytes } = await made.save(true);
+  made.runtime.univer.dispose();
+
+  const { runtime, sheet, state, save } = await openLoaded(bytes, installFormulaEngine);
+  sheet.getRange("A1:B1").setValues([[2, 2]]);
+  await expect.poll(() => sheet.getRange("G3:I6").getValues().flat().filter(Boolean)).toEqual([2, 4, 6, 8]);
+  await expect.poll(() => sheet.getRange("E3").getValue()).toBe("#DIV/0!");
+  const range = { startRow: 2, endRow: 9, startColumn: 0, endColumn: 9 };
+  const payload = buildSavePayload(runtime, state, { withResults: true });
+  const journal = captureJournal(state.editJournal);
+  const { file, readRange } = await save(true);
+  const { cells } = readRange({ sheetId: "sheet-1", range });
+  expect(cells.flatMap(({ arrayRef }) => arrayRef ?? [])).toEqual(["A3:B4", "E3:E4", "G3:H4"]);
+  expect(cells.flatMap(({ value }) => value ?? [])).toEqual([1, 2, "#DIV/0!", 2, 4, 3, 4, "#DIV/0!", 6, 8]);
+
+  const sheetIdMap = [{ sourceSheetId: "sheet-1", candidateSheetId: "sheet-1" }];
+  adoptSaved(runtime, state, { payload, journal }, { state: "available", file, sheetIdMap });
+  sheet.getRange("A1:B1").setValues([[4, 3]]);
+  await expect.poll(() => ["I6", "E6"].map((cell) => sheet.getRange(cell).getValue())).toEqual([24, 4]);
+  const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
+  const spills = formulaValues.flatMap(({ spill }) => (spill ? areaAddress(spill) : []));
+  expect(spills).toEqual(["A3:C6", "E3:E6", "G3:I6"]);
+  runtime.univer.dispose();
+});
+
+test("a copied sheet has the present results of its array formulas", async () => {
+  const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="array" ref="B1:B2">A1:A2*10</f><v>10</v></c></row>
+    <row r="2"><c r="A2"><v>2</v></c><c r="B2"><v>20</v></c></row>`;
+  const { runtime, workbook, sheet, save } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
+  sheet.getRange("A1:A2").setValues([[3], [4]]);
+  const copy = workbook.duplicateSheet(sheet);
+  await expect.poll(() => [sheet, copy].map((one) => one.getRange("B2").getValue())).toEqual([40, 40]);
+  const { file, readRange } = await save(true);
+  const range = { startRow: 0, endRow: 1, startColumn: 1, endColumn: 1 };
+  const results = file.sheets.map(({ id }) => readRange({ sheetId: id, range }).cells.map(({ value }) => value));
+  expect(results).toEqual([
+    [30, 40],
+    [30, 40],
+  ]);
+  runtime.univer.dispose();
 });

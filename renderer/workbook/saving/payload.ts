@@ -19,7 +19,7 @@ import {
   readBackNotes,
 } from "../features/index.ts";
 import { cellsWithFormulas, computesArrays, fixedSizeOf, outdatedFormulas } from "../formulas/index.ts";
-import type { GridRuntime } from "../grid/index.ts";
+import { type GridRuntime, hasContent } from "../grid/index.ts";
 import {
   buildSheetOps,
   cellKeyOf,
@@ -81,11 +81,13 @@ function computedByGrid(
     const outdatedRows = outdated[sheetId];
     const cells = sheet.getSheet().getCellMatrix();
     const isOutdatedAt = (row: number, column: number) => outdatedRows?.[row]?.[column] !== undefined;
-    const valueInFile = (row: number, column: number) => {
+    const keyInFile = (row: number, column: number) => {
       const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
-      return fileRow === undefined || fileColumn === undefined
-        ? undefined
-        : stored?.get(cellKeyOf(fileRow, fileColumn));
+      return fileRow === undefined || fileColumn === undefined ? undefined : cellKeyOf(fileRow, fileColumn);
+    };
+    const valueInFile = (row: number, column: number) => {
+      const key = keyInFile(row, column);
+      return key && stored?.get(key);
     };
     const compare = (
       row: number,
@@ -114,26 +116,49 @@ function computedByGrid(
         ...(isAnchor && { spill }),
       });
     };
-    const isInFile = ({ row, column }: CellPosition) => valueInFile(row, column) !== undefined;
+    const isInFile = ({ row, column }: CellPosition) =>
+      valueInFile(row, column) !== undefined && !edits?.get(cellKeyOf(row, column))?.hasValue;
     const areas = arrays.getArrayFormulaRange()[unitId]?.[sheetId];
     const spilled = arrays.getArrayFormulaCellData()[unitId]?.[sheetId];
+    /** Whether the file has a result in this cell from a formula that doesn't fill it any more. */
+    const isLeft = ({ row, column }: CellPosition) =>
+      !hasContent(cells.getValue(row, column)) && !spilled?.[row]?.[column] && isInFile({ row, column });
+    /** The cells in which the file has further results of the formula that fills this area now. */
+    const leftBeside = (area: CellArea): CellPosition[] => {
+      const { startRow: row, startColumn: column } = area;
+      let { endRow, endColumn } = area;
+      while (isLeft({ row: endRow + 1, column })) endRow++;
+      while (isLeft({ row, column: endColumn + 1 })) endColumn++;
+      const isSmaller = endRow > area.endRow || endColumn > area.endColumn;
+      return isSmaller ? positionsIn({ ...area, endRow, endColumn }).filter(isLeft) : [];
+    };
+    /** Formulas that came with the file only fill several cells if they are marked. */
+    const canSpill = (row: number, column: number) =>
+      cells.getValue(row, column)?.ref !== undefined ||
+      !state.formulasOfFile.get(sheetId)?.has(keyInFile(row, column) ?? "");
     const compareFormula = (row: number, column: number) => {
       const cell = cells.getValue(row, column);
       const isOutdated = isOutdatedAt(row, column);
       const filled = cell?.v === ErrorType.SPILL ? undefined : areas?.[row]?.[column];
       const beside = filled ? positionsIn(filled).filter((one) => one.row !== row || one.column !== column) : [];
       const edit = edits?.get(cellKeyOf(row, column));
-      const isArray = areas?.[row]?.[column] || (cell && computesArrays(cell) && !takesRanges(edit?.formula ?? ""));
+      const { startRow, startColumn, endRow, endColumn } = filled ?? cellArea(row, column);
+      const area = { startRow, startColumn, endRow, endColumn };
+      const left = canSpill(row, column) ? leftBeside(area) : [];
+      const isSmaller = left.length > 0;
+      const isArray =
+        areas?.[row]?.[column] || isSmaller || (cell && computesArrays(cell) && !takesRanges(edit?.formula ?? ""));
       // A new array formula, or one whose range has changed in the file.
-      const isNew = edit?.hasValue || !beside.every(isInFile);
+      const isNew = edit?.hasValue || isSmaller || !beside.every(isInFile);
       const isKept = fixedSizeOf(cell) !== undefined && !edit?.hasValue;
       const isSpill = isArray && isNew && !isOutdated && !isKept;
-      const { startRow, startColumn, endRow, endColumn } = filled ?? cellArea(row, column);
-      const spill = isSpill ? { startRow, startColumn, endRow, endColumn } : undefined;
+      const spill = isSpill ? area : undefined;
       if (!spill && !withResults) return;
       compare(row, column, cell, { isOutdated, spill });
+      if (spill) for (const one of left) results.push({ sheetId, ...one, value: null });
+      // A copy of a sheet takes over the results of fixed arrays, as the file has them.
       for (const one of beside)
-        if (spill || isInFile(one))
+        if (spill || isKept || isInFile(one))
           compare(one.row, one.column, spilled?.[one.row]?.[one.column], { isOutdated, spill });
     };
     if (withResults) cellsWithFormulas(runtime, sheet.getSheet()).forValue(compareFormula);

@@ -37,8 +37,10 @@ function salesBook(): Uint8Array {
   };
   const other = `<row r="1">${formula("A1", "Data!B5+SUM(Data!B4:C7)")}${formula("B1", "A1*2")}</row>
     <row r="2">${formula("A2", 'VLOOKUP("i6",Data!A4:C7,2,FALSE)')}${formula("B2", "SUM(Amounts)/2")}</row>`;
+  const arrays = `<row r="4"><c r="A4" cm="1"><f t="array" ref="A4:A6">_xlfn._xlws.FILTER(Data!A4:A7,Data!B4:B7&gt;150)</f><v>i5</v></c>
+    <c r="C4"><f t="array" ref="C4:C6">Data!B4:B6*10</f><v>1120</v></c></row>`;
   const after = '<definedNames><definedName name="Amounts">Data!$B$4:$B$7</definedName></definedNames>';
-  return smallWorkbook([sales, { name: "Other", rows: other }], { after });
+  return smallWorkbook([sales, { name: "Other", rows: other + arrays }], { after });
 }
 
 it("a file that was edited at random gives what the page showed", async () => {

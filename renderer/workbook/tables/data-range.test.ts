@@ -1,3 +1,4 @@
+import { expandToContinuousRange } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { areaAddress } from "../../../shared/workbook/index.ts";
@@ -79,6 +80,15 @@ test.each([
   const target = { runtime, api: grid.api, workbook, sheet, range, ranges: [range.getRange()] };
   const area = await recordsAt(target, { lazyWorkbookRef: { current: undefined }, setMessage: expect.fail });
   expect(area && areaAddress(area)).toBe(meant);
+});
+
+test("formulas belong to the cells around them before they have results, and while they show nothing", () => {
+  const sheet = grid.api.getActiveWorkbook()?.getActiveSheet() ?? expect.fail();
+  sheet.getRange("J20:J22").setValues([[{ v: "Sum" }], [{ f: "=C4" }], [{ f: "=B6", v: "" }]]);
+  const sides = { left: true, right: true, up: true, down: true };
+  expect(areaAddress(expandToContinuousRange(sheet.getRange("J20").getRange(), sides, sheet.getSheet()))).toBe(
+    "J20:J22",
+  );
 });
 
 type Look = (sheet: FWorksheet) => unknown;

@@ -221,8 +221,9 @@ test("what the person has changed since an agent's last sitting isn't replaced f
   ];
   const table = { op: "set_range", sheetId, start: "A1", values };
   const total = { op: "set_cell", sheetId, address: "B4", value: "=sum( B1:B2 )" };
+  const share = { op: "set_formula", sheetId, address: "C4", formula: "=Costs[@Net]/B4" };
   const plan = (...operations: object[]) => ({ summary: "s", capability: "c1", operations });
-  await first.ask("propose_operations", plan(table, total));
+  await first.ask("propose_operations", plan(table, total, share));
   first.sheet.getRange(1, 1).setValue(1900);
   const { result: earlier } = await first.ask("remember", {});
   const { bytes } = await first.save();
@@ -235,7 +236,7 @@ test("what the person has changed since an agent's last sitting isn't replaced f
   await expect.poll(() => ready).toHaveBeenCalled();
   await ask("recall", { ...(earlier as object), isCertain: true });
   const longer = { ...table, values: [...values, ["交通", 400, 3]] };
-  expect(await ask("propose_operations", plan(longer, total))).toMatchObject({
+  expect(await ask("propose_operations", plan(longer, total, share))).toMatchObject({
     error: { message: expect.stringContaining('hold B1: 3200; B2: 1900; A3: "水电".') },
   });
   expect(await ask("propose_operations", plan(longer))).toMatchObject({ ok: true });

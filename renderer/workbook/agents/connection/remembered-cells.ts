@@ -5,6 +5,7 @@
 import { z } from "zod";
 import { pause } from "../../../../shared/index.ts";
 import { cellCountOf } from "../../../../shared/workbook/index.ts";
+import { spellOutThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { CellPlace } from "../../plans/index.ts";
 import type { CellRecord } from "../../reading/index.ts";
 import { listSheets, readShownCells, sheetDimensions, type WorkbookAccess } from "../reading/access.ts";
@@ -26,10 +27,13 @@ const CELLS_AT_ONCE = 5000;
 
 /**
  * The content of a cell in a normalised form. Other programs write formulas with other spaces and prefixes, and numbers
- * with fewer digits.
+ * with fewer digits. Files don't have the short form of references to the same row of a table.
  */
 function contentOf({ value, formula }: CellRecord): string {
-  if (formula !== undefined) return formula.replace(/\s|_xlfn\.|_xlws\./g, "").toUpperCase();
+  if (formula !== undefined)
+    return spellOutThisRow(formula)
+      .replace(/\s|_xlfn\.|_xlws\./g, "")
+      .toUpperCase();
   return typeof value === "string" ? `"${value}` : Number(value).toPrecision(14);
 }
 

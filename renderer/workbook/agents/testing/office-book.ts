@@ -39,6 +39,11 @@ export function officeBook(): Uint8Array {
         after: '<mergeCells count="1"><mergeCell ref="A1:C1"/></mergeCells>',
       },
       { name: "List", rows: list.join("") },
+      {
+        name: "Found",
+        rows: `<row r="1"><c r="A1" cm="1"><f t="array" ref="A1:A4">_xlfn._xlws.FILTER(Orders!A3:A8,Orders!B3:B8&gt;150)</f><v>i5</v></c>
+          <c r="C1"><f t="array" ref="C1:C4">List!B1:B4*10</f><v>10</v></c></row>`,
+      },
     ],
     { after: '<definedNames><definedName name="Amounts">Orders!$B$3:$B$8</definedName></definedNames>' },
   );

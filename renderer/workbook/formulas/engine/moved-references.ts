@@ -157,8 +157,6 @@ function allShiftsOf(change: Change): Pick<CellMove, "shifts" | "within"> {
 export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const { univer, api } = runtime;
   const injector = univer.__getInjector();
-  const names = injector.get(IDefinedNamesService);
-  const nameUpdates = injector.get(UpdateDefinedNameController) as unknown as NameUpdates;
   const changeOf = changeReader(runtime);
 
   /** Gives formulas as they read after the change. Undefined for changes that the framework handles correctly. */
@@ -242,22 +240,7 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       (own) => (formula, columns, rows, ignoresFixed) =>
         ignoresFixed ? own(formula, columns, rows, ignoresFixed) : offsetFormula(formula, rows, columns),
     ),
-    wrapMethod(nameUpdates, "_getUpdateDefinedNameMutations", (own) => (workbook, change) => {
-      const follow = followerOf(change);
-      if (!follow) return own(workbook, withLines(change, movedLines(runtime, change)));
-      const moved = Object.values(names.getDefinedNameMap(change.unitId) ?? {}).flatMap((name) => {
-        const { formulaOrRefString: meaning } = name;
-        // However far away a name's cells are, their sheet has another name now, or is gone.
-        const formulaOrRefString = change.type >= RENAME_SHEET ? follow(meaning) : followedName(meaning, follow);
-        return formulaOrRefString === name.formulaOrRefString ? [] : [{ name, formulaOrRefString }];
-      });
-      const { unitId } = change;
-      const mutation = (params: object) => ({ id: SetDefinedNameMutation.id, params: { unitId, ...params } });
-      return {
-        redos: moved.map(({ name, formulaOrRefString }) => mutation({ ...name, formulaOrRefString })),
-        undos: moved.map(({ name }) => mutation(name)),
-      };
-    }),
+    followInNames(runtime, changeOf, followerOf),
     followInFormulas(runtime, changeOf, followerOf),
     installMovedValidations(runtime),
     followRules(runtime, (command) => {
@@ -330,6 +313,42 @@ function withLines(change: Change, rangeType: RANGE_TYPE): Change {
   const { type, from, to } = change;
   if (type !== MOVE_CELLS || !from || !to || rangeType === RANGE_TYPE.NORMAL) return change;
   return { ...change, from: { ...from, rangeType }, to: { ...to, rangeType } };
+}
+
+const NO_MUTATIONS = { redos: [], undos: [] };
+
+function followInNames(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
+  const { univer, api } = runtime;
+  const injector = univer.__getInjector();
+  const names = injector.get(IDefinedNamesService);
+  const updates = injector.get(UpdateDefinedNameController) as unknown as NameUpdates;
+  const updatesOf = updates._getUpdateDefinedNameMutations.bind(updates);
+  const hook = injector.get(SheetInterceptorService).interceptCommand({
+    getMutations(command) {
+      const change = changeOf(command);
+      const workbook = change && api.getWorkbook(change.unitId)?.getWorkbook();
+      if (!workbook || change.type > REMOVE_SHEET) return NO_MUTATIONS;
+      const follow = followerOf(change);
+      if (!follow) return updatesOf(workbook, withLines(change, movedLines(runtime, change)));
+      const { unitId } = change;
+      const moved = Object.values(names.getDefinedNameMap(unitId) ?? {}).flatMap((name) => {
+        const { formulaOrRefString: meaning } = name;
+        // However far away a name's cells are, their sheet has another name now, or is gone.
+        const formulaOrRefString = change.type >= RENAME_SHEET ? follow(meaning) : followedName(meaning, follow);
+        return formulaOrRefString === meaning ? [] : [{ name, formulaOrRefString }];
+      });
+      const mutation = (params: object) => ({ id: SetDefinedNameMutation.id, params: { unitId, ...params } });
+      return {
+        redos: moved.map(({ name, formulaOrRefString }) => mutation({ ...name, formulaOrRefString })),
+        undos: moved.map(({ name }) => mutation(name)),
+      };
+    },
+  });
+  return inReverse([
+    () => hook.dispose(),
+    // The framework doesn't know which rows a command inserts or removes in several pieces, or below a filter.
+    wrapMethod(updates, "_getUpdateDefinedNameMutations", () => () => NO_MUTATIONS),
+  ]);
 }
 
 function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {

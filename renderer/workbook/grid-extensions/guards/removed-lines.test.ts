@@ -34,7 +34,9 @@ async function openList() {
   const links = '<hyperlinks><hyperlink ref="A15" location="A1"/><hyperlink ref="A26" location="A1"/></hyperlinks>';
   const after = `${links}${table.after}`;
   const other = { name: "Other", rows: '<row r="1"><c r="A1"><f>SUM(Sheet1!B5:B15)</f></c></row>' };
-  const bytes = smallWorkbook([{ name: "Sheet1", rows: rows.join("") + total, after, parts: table.parts }, other]);
+  const sheets = [{ name: "Sheet1", rows: rows.join("") + total, after, parts: table.parts }, other];
+  const names = '<definedNames><definedName name="Some">Sheet1!$B$5:$B$15</definedName></definedNames>';
+  const bytes = smallWorkbook(sheets, { after: names });
   const book = await openComputed(bytes);
   const { runtime, workbook, sheet, save } = book;
   for (const merged of ["G2:G9", "H6:I7", "G12:H12", "G14:H14", "G20:G22", "G27:H28"]) sheet.getRange(merged).merge();
@@ -69,6 +71,7 @@ async function openList() {
       lists: sheet.getDataValidations().map(({ rule }) => [rule.formula1, rule.ranges.map(rowsOf)]),
       heights: Array.from({ length: 30 }, (_, row) => sheet.getSheet().getRowManager().getRow(row)?.h),
       other: workbook.getSheetByName("Other")?.getRange("A1").getFormula(),
+      some: workbook.getDefinedName("Some")?.getFormulaOrRefString(),
     };
   }
   return { ...book, look };
