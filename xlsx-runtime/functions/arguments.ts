@@ -19,6 +19,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { byFunction, from, only, type PlacesOfFunctions, RANGES_OF } from "../formulas/index.ts";
+import { textOfNumber } from "../numbers/index.ts";
 import { forEachArea } from "./areas.ts";
 import type { Replacement } from "./registry.ts";
 import { each, textOf, withoutArray } from "./values.ts";
@@ -46,14 +47,11 @@ const TAKING_NUMBERS = new Set(
 
 const textsOf = byFunction(TAKING_TEXTS);
 
-const SIGNIFICANT_DIGITS = 15;
-
 /** Converts a value to a text. Numbers are written with the digits that people can see, and without their format. */
 function written(value: BaseValueObject): BaseValueObject {
   if (value.isNull() || value.isBoolean()) return StringValueObject.create(textOf(value));
   if (!value.isNumber()) return value;
-  const number = Number(Number(value.getValue()).toPrecision(SIGNIFICANT_DIGITS));
-  return StringValueObject.create(String(number).replace("e", "E"));
+  return StringValueObject.create(textOfNumber(Number(value.getValue())));
 }
 
 /**

@@ -86,6 +86,8 @@ const RESULTS: Readonly<Record<string, string>> = {
   'TRUNC(-238)&TRUNC(-680.49,1)&TRUNC("8.9")&SUM(TRUNC({-1.5,2.5;-3,4}))': "-238-680.482",
   'TRIM(" a   b ")&TRIM("　中")': "a b　中",
   '1/3&""': "0.333333333333333",
+  '1E-7&" "&-0.00000015&" "&2^-30&" "&110101199001011230&" "&10^20':
+    "0.0000001 -0.00000015 9.31322574615479E-10 110101199001011000 1E+20",
   // On a sheet that doesn't exist there is nothing to add up, which is not the same as 0.
   'IFERROR(SUMIF(INDIRECT("Lost!A:A"),"x",INDIRECT("Lost!B:B")),"?")&IFERROR(ROWS(INDIRECT("Lost!A1:A8")),"?")&ISREF(INDIRECT("Lost!A1"))':
     "??FALSE",

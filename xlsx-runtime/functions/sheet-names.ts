@@ -1,14 +1,19 @@
 import { BaseReferenceObject, ErrorType, ErrorValueObject, FunctionNodeFactory } from "@univerjs/engine-formula";
-import { mendNodes } from "./formula-nodes.ts";
+import { type FormulaNode, FUNCTION, mendNodes } from "./formula-nodes.ts";
 
 const patched = new WeakSet<object>();
-
-/** What the engine calls the node of a function. */
-const FUNCTION = 4;
 
 /** Whether a reference names a sheet that doesn't exist. */
 export const isLost = (area: BaseReferenceObject): boolean =>
   area.getForcedSheetName() !== "" && !area.getForcedSheetId();
+
+/** A total of what INDIRECT finds on a missing sheet would be 0. */
+function refuseLost(node: FormulaNode, own: () => void): void {
+  own();
+  const found = node.isAddress() ? node.getValue() : undefined;
+  if (found instanceof BaseReferenceObject && !found.isMultiArea() && isLost(found))
+    node.setValue(ErrorValueObject.create(ErrorType.REF));
+}
 
 /**
  * Finds sheets regardless of case: "sheet1!A1" also means Sheet1. References to a missing sheet give #REF!, where the
@@ -36,11 +41,5 @@ export function findSheetsByName(): void {
   prototype.getFirstCell = function () {
     return isLost(this) ? ErrorValueObject.create(ErrorType.REF) : getFirstCell.call(this);
   };
-  // A total of what INDIRECT finds on a missing sheet would be 0.
-  mendNodes(FunctionNodeFactory, FUNCTION, (node, own) => {
-    own();
-    const found = node.isAddress() ? node.getValue() : undefined;
-    if (found instanceof BaseReferenceObject && !found.isMultiArea() && isLost(found))
-      node.setValue(ErrorValueObject.create(ErrorType.REF));
-  });
+  mendNodes(FunctionNodeFactory, FUNCTION, refuseLost);
 }

@@ -6,4 +6,5 @@ export { roundedTo } from "./decimals.ts";
 export { dayInText, numberInText } from "./numbers-in-texts.ts";
 export { findRate, isRateOf, solveRate } from "./rates.ts";
 export { formattedText, numberColor, shownNumber } from "./shown-number.ts";
+export { textOfNumber } from "./text-of-number.ts";
 export { MAX_DIGITS, readPlainNumber, readTypedNumber, type TypedNumber } from "./typed-numbers.ts";

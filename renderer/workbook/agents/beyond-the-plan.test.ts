@@ -357,3 +357,16 @@ test("a heading that an agent clears gets a name again, also on a protected shee
   await book.propose({ op: "clear_cell", sheetId, address: "B1" });
   await expect.poll(() => book.sheet.getRange("B1").getValue()).toMatch(/^Column\d$/);
 });
+
+test("formulas keep a name that is deleted, and count again once it is defined anew", async () => {
+  const name = '<definedName name="税率">Sheet1!$A$1</definedName>';
+  const rows = `<row r="1">${number("A1", 2)}${formula("B1", "税率*2")}</row>`;
+  const book = await open(smallWorkbook([{ rows }], { after: `<definedNames>${name}</definedNames>` }));
+  const outcome = await book.propose({ op: "delete_defined_name", name: "税率" });
+  expect(outcome).toMatchObject({ warnings: [expect.stringMatching(/a name that is gone.*: Sheet1!B1: =税率\*2$/)] });
+  const result = () => book.sheet.getRange("B1").getValue();
+  await expect.poll(result).toBe("#NAME?");
+  await book.propose({ op: "add_defined_name", name: "税率", ref: "Sheet1!$A$1" });
+  await expect.poll(result).toBe(4);
+  expect(cellsOf(await book.save())).toEqual({ A1: 2, B1: "=税率*2" });
+});

@@ -44,7 +44,7 @@ test("a plan's cells reach the file, and one undo takes all of them back", async
     { op: "fill_range", sheetId, source: "D2", target: "D2:D4" },
     { op: "sort_range", sheetId, range: "A1:C4", byColumn: "B", order: "desc", hasHeader: true },
     { op: "insert_rows", sheetId, row: 2, count: 1 },
-    { op: "set_cell", sheetId, address: "A2", value: "007" },
+    { op: "set_cell", sheetId, address: "A2", value: "'007" },
     { op: "copy_range", sheetId, source: "A3:B3", target: "F3" },
     { op: "find_replace", sheetId, range: "A1:A9", find: "st", replace: "$&" },
     { op: "convert_to_values", sheetId, range: "B7" },
@@ -115,10 +115,15 @@ test("texts keep the formats of their parts where something is replaced in them,
 
 test("a filter follows its rows and columns on a sheet that isn't shown", async () => {
   const book = await openForAgents(SALES);
-  await book.change(
+  const { changes } = await book.change(
     { op: "set_filter", sheetId, range: "B1:C4" },
+    { op: "set_filter_criteria", sheetId, column: "B", values: ["7", "seven"] },
+    { op: "set_filter_criteria", sheetId, column: "B", values: null },
     { op: "set_filter_criteria", sheetId, column: "C", values: ["4"] },
     { op: "add_sheet", name: "Notes" },
+  );
+  expect(changes).toContain(
+    'no cell that shows "seven", so the filter finds no row by that. It shows "12", "7", "30".',
   );
   await book.change(
     { op: "delete_cols", sheetId, column: "A", count: 1 },

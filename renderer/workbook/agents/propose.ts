@@ -195,14 +195,15 @@ export async function carryOutPlan(
       const changes = summarisePlanPreview(preview);
       if (!task.state) {
         const before = new Set(surface.engine.getSnapshot().sheets.map(({ id }) => id));
-        surface.engine.apply(surface.engine.plan(plan));
+        const transaction = surface.engine.plan(plan);
+        surface.engine.apply(transaction);
         pruneDefaultSheet(surface.engine, preview);
         surface.showEngineWorkbook();
         const created = surface.engine
           .getSnapshot()
           .sheets.filter(({ id }) => !before.has(id))
           .map(({ id, name }): CreatedObject => ({ op: "add_sheet", id, name }));
-        return { ok: true, changes, created, warnings: [] };
+        return { ok: true, changes: [changes, ...transaction.findings].join("\n"), created, warnings: [] };
       }
       const resumeTyping = await surface.besideTyping(agentChangeOf(surface, task.state, operations));
       try {

@@ -5,7 +5,7 @@
 export { addConditionalFormatOp } from "./conditional-formats/planned-rule.ts";
 export { clearConditionalFormats, followSavedRules } from "./conditional-formats/stored-rules.ts";
 export { showFileFilter, storedCriteria } from "./filters/file-filter.ts";
-export { setFilterCriteria } from "./filters/filter-criteria.ts";
+export { filteredTexts, setFilterCriteria } from "./filters/filter-criteria.ts";
 export { showFoundRecords } from "./filters/found-records.ts";
 export { filterAreaOf, filterColumnsOfTable, tablesWithHeadings } from "./filters/table-filters.ts";
 export { installDateComparisons, OPEN_PANEL } from "./filters/typed-dates.ts";

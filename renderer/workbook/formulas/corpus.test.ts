@@ -53,8 +53,10 @@ describe.skipIf(NAMES.length === 0)("real workbooks", () => {
     // The stored result must not replace a missing one.
     lazy.cachedFormulaValues.clear();
     const engine = runtime.api.getFormula();
+    // The engine's own wait gives up after half a minute.
+    const ended = new Promise((resolve) => engine.calculationEnd(resolve));
     engine.executeCalculation();
-    await engine.onCalculationEnd();
+    await ended;
     const different = formulas.flatMap(({ sheetId, row, column, formula, cached }) => {
       if (cached === null || OTHERWISE.test(formula) || unknown.some((one) => formula.includes(one))) return [];
       const cell = workbook.getSheetBySheetId(sheetId)?.getRange(row, column);

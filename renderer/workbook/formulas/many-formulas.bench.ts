@@ -53,7 +53,18 @@ const bytes = smallWorkbook([
 await (await openWorkbookPage({ name: "空.xlsx", bytes: smallWorkbook([{}]) })).close();
 try {
   const start = performance.now();
-  const { page, host, untilOpen } = await openWorkbookPage({ name: "订单.xlsx", bytes });
+  let computed = 0;
+  const { page, host, untilOpen } = await openWorkbookPage({
+    name: "订单.xlsx",
+    bytes,
+    answers: ({ answers }) => ({
+      // The page asks for this once it has all results to save.
+      getSaveHandoffSource() {
+        computed = performance.now() - start;
+        return answers.getSaveHandoffSource?.();
+      },
+    }),
+  });
   await untilOpen();
   // Saving requires a change, and waits for all results.
   await page.keyboard.type("1");
@@ -61,8 +72,11 @@ try {
   await page.keyboard.press("ControlOrMeta+s");
   while (host.saved.length === 0 && performance.now() - start < PATIENCE_MS) await page.waitForTimeout(50);
   const ours = performance.now() - start;
-  if (hasLibreOffice)
-    printRatio("opened, computed and saved", ours, "LibreOffice", await time(() => throughLibreOffice(bytes)));
+  if (hasLibreOffice) {
+    const theirs = await time(() => throughLibreOffice(bytes));
+    printRatio("opened and computed", computed, "LibreOffice, which also saves", theirs);
+    printRatio("opened, computed and saved", ours, "LibreOffice", theirs);
+  }
   const { until, longest } = await measuredEdit(page, "C2", "7");
   printRatio("all results of one changed amount", until, "what people take for soon", SOON_MS);
   printRatio("longest standstill after it", longest, "what people bear", STANDSTILL_MS);

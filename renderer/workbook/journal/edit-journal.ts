@@ -1,5 +1,6 @@
 /** The journal: all changes since the workbook was opened or last saved. A save is made from it. */
 import type {
+  CellPosition,
   CellScalar,
   RichRun,
   SheetTable,
@@ -23,6 +24,11 @@ export type CellKey = string;
 
 export function cellKeyOf(row: number, column: number): CellKey {
   return `${row}:${column}`;
+}
+
+export function placeOfKey(key: CellKey): CellPosition {
+  const end = key.indexOf(":");
+  return { row: Number(key.slice(0, end)), column: Number(key.slice(end + 1)) };
 }
 
 export interface JournalCell {

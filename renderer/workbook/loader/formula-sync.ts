@@ -12,7 +12,7 @@ import type {
 } from "../../../shared/workbook/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { type GridRuntime, gridValue, visibleRange, whileWritingFile } from "../grid/index.ts";
-import { cellKeyOf, type EditJournal, shiftCellMap } from "../journal/index.ts";
+import { cellKeyOf, type EditJournal, placeOfKey, shiftCellMap } from "../journal/index.ts";
 import { hostSheetId, isWorkbookBusy, type LazyWorkbook, type Ref, sheetExtent, warn } from "../view/index.ts";
 import type { CellMatrix } from "./cells/cell-matrix.ts";
 import { writeCells } from "./cells/write-cells.ts";
@@ -135,7 +135,7 @@ function editsOf(lazy: LazyWorkbook): WorkbookRecalcRequest["edits"] {
       if (hasValue) getOrCreate(inputs, sheetId, () => new Map()).set(key, formula ?? inputOf(value));
   return [...inputs].flatMap(([sheetId, ofSheet]) =>
     [...ofSheet].map(([key, input]) => {
-      const [row = 0, column = 0] = key.split(":").map(Number);
+      const { row, column } = placeOfKey(key);
       return { sheetId: hostSheetId(lazy, sheetId), row, column, input };
     }),
   );

@@ -15,7 +15,7 @@ import {
   recalculateAfterLoad,
   wordsOf,
 } from "../formulas/index.ts";
-import { cellKeyOf, toFileIndex } from "../journal/index.ts";
+import { cellKeyOf, placeOfKey, toFileIndex } from "../journal/index.ts";
 import { readScreens, settleFormulas } from "../reading/index.ts";
 import { nextTask, sheetExtent, worksheetOf } from "../view/index.ts";
 import { autoFitRows, wrappedRows } from "./auto-fit.ts";
@@ -163,7 +163,7 @@ async function fitComputedRows(
     if (worksheetOf(lazy, sheetId)?.defaultRowHeightFixed) return [];
     const rows = new Set<number>();
     for (const [key, result] of lazy.cachedFormulaValues.get(sheetId) ?? []) {
-      const [row = 0, column = 0] = key.split(":").map(Number);
+      const { row, column } = placeOfKey(key);
       const isKnown = result !== null && !lazy.file.calculateOnLoad;
       if (isKnown || rows.has(row) || lazy.rowRecords.get(sheetId)?.get(row)?.height !== undefined) continue;
       if (sheet.getSheet().getComposedCellStyle(row, column).tr?.a) rows.add(row);

@@ -9,7 +9,7 @@ import {
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, gridValue, whileWritingFile } from "../grid/index.ts";
-import { type CellKey, mapAreaToCurrent } from "../journal/index.ts";
+import { type CellKey, mapAreaToCurrent, placeOfKey } from "../journal/index.ts";
 import type { ComputedCell, LazyWorkbook } from "../view/index.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { linesBeneath } from "./cells/row-metadata.ts";
@@ -71,7 +71,7 @@ function addComputedCells(
   areas: readonly CellArea[],
 ): void {
   for (const [key, { formula, value }] of overlay) {
-    const [row = 0, column = 0] = key.split(":").map(Number);
+    const { row, column } = placeOfKey(key);
     if (!areas.some((area) => areaContains(area, row, column))) continue;
     const line = matrix[row] ?? {};
     matrix[row] = line;

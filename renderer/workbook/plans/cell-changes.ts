@@ -86,6 +86,12 @@ export function replaceText(
   });
 }
 
+/** Tells an agent how many cells a replacement has changed. */
+export function describeReplaced({ find, range }: WorkbookOperationOf<"find_replace">, count: number): string {
+  const cells = count === 0 ? "no cell" : count === 1 ? "1 cell" : `${count} cells`;
+  return `Replacing "${find}" changed ${cells} in ${range}.`;
+}
+
 const asFormula = (formula: string): CellRecord => ({ value: null, formula });
 
 /** The cell for a formula in which something was replaced. */

@@ -22,7 +22,7 @@ export {
   type PlanTarget,
   sheetOf,
 } from "./applying/target.ts";
-export { formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
+export { describeReplaced, formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
 export { assertExpected, cellText, numberText } from "./cell-text.ts";
 export { checkPlan } from "./check-plan.ts";
 export { type CellPlace, MOVES_CELLS, placesAfter } from "./places-after.ts";

@@ -26,6 +26,9 @@ const TIME = /^\d{1,5}:[0-5]\d(:[0-5]\d)?$/;
 /** Matches the brackets around a negative amount. */
 const BRACKETS = /^\((.+)\)$/;
 
+/** Matches an apostrophe that keeps digits or a formula as text, as when people type it. It isn't a part of the text. */
+const KEEPS_TEXT = /^'(?=[-+=@.(\d¥￥$])/;
+
 function formatOfDate(text: string): string {
   const [, separator, seconds] = DATE.exec(text) ?? [];
   const time = text.includes(":") ? ` hh:mm${seconds ? ":ss" : ""}` : "";
@@ -48,6 +51,7 @@ const kindOf = (format: string) => (showsDays(format) ? "date" : showsTimes(form
  */
 export function plannedCell(value: CellScalar): PlannedCell {
   if (typeof value !== "string") return { value };
+  if (KEEPS_TEXT.test(value)) return { value: value.slice(1) };
   if (value.length > 1 && value.startsWith("=")) return { value: null, formula: value };
   const date = DATE.test(value) ? parseDate(value.replace("T", " "))?.value : undefined;
   if (typeof date === "number")

@@ -15,8 +15,9 @@ export function rememberFormulas(
   const ofFile = getOrCreate(formulasOfFile, sheetId, () => new Map());
   for (const { row, column, formula, value } of cells) {
     if (!formula) continue;
-    texts.set(cellKeyOf(row, column), formula);
-    values.set(cellKeyOf(row, column), value);
-    ofFile.set(cellKeyOf(row, column), true);
+    const key = cellKeyOf(row, column);
+    texts.set(key, formula);
+    values.set(key, value);
+    ofFile.set(key, true);
   }
 }

@@ -24,6 +24,7 @@ import {
   buildSheetOps,
   cellKeyOf,
   hasNewInputs,
+  placeOfKey,
   remainingChartEdits,
   type SheetId,
   toFileIndex,
@@ -175,7 +176,7 @@ function computedByGrid(
 function computedByHost({ recalc }: LazyWorkbook): Results {
   return [...recalc.overlay].flatMap(([sheetId, cells]) =>
     [...cells].flatMap(([key, { formula, value }]) => {
-      const [row = 0, column = 0] = key.split(":").map(Number);
+      const { row, column } = placeOfKey(key);
       return formula === undefined || value === undefined ? [] : [{ sheetId, row, column, value: sendable(value) }];
     }),
   );
@@ -243,7 +244,7 @@ export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherCh
     filterStates: readBackFilters(runtime, state),
     hyperlinkEdits: entries(journal.hyperlinks).flatMap(([sheetId, links]) =>
       [...links].map(([key, target]) => {
-        const [row = 0, column = 0] = key.split(":").map(Number);
+        const { row, column } = placeOfKey(key);
         return { sheetId, row, column, target };
       }),
     ),

@@ -5,6 +5,7 @@ import {
   isSameSaveSource,
   MAX_CELL_TEXT,
   MAX_FORMULA_TEXT,
+  pack,
   type SaveCapture,
   type SavedCandidate,
   type SaveHandoffSource,
@@ -25,7 +26,7 @@ import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload } from "./payload.ts";
 import { hasUserChanges } from "./save-state.ts";
 import { t } from "./texts.ts";
-import { digestOf, projectUserState, type UserState } from "./user-state.ts";
+import { digestOf, digestOfBytes, projectUserState, type UserState } from "./user-state.ts";
 
 const CAPTURE_MISMATCH = "SAVE_CAPTURE_MISMATCH";
 
@@ -92,7 +93,7 @@ function captureOf(state: LazyWorkbook, { formulaValues }: SaveRecords, userStat
   return {
     saveId: crypto.randomUUID(),
     mutationRevision: mutationRevision(state, digest),
-    payloadDigest: digestOf([digest, formulaValues]),
+    payloadDigest: digestOfBytes(pack({ digest, formulaValues })),
     userStateDigest: digest,
   };
 }

@@ -57,6 +57,6 @@ function canonicalJson(value: unknown): string {
   );
 }
 
-export function digestOf(value: unknown): string {
-  return bytesToHex(sha256(utf8ToBytes(canonicalJson(value))));
-}
+export const digestOfBytes = (bytes: Uint8Array): string => bytesToHex(sha256(bytes));
+
+export const digestOf = (value: unknown): string => digestOfBytes(utf8ToBytes(canonicalJson(value)));

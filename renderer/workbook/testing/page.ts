@@ -1,5 +1,6 @@
 /** The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`. */
 
+import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
@@ -73,6 +74,20 @@ export interface WorkbookPage {
   close(): Promise<void>;
 }
 
+/**
+ * Bytes that pages are about to fetch, by their addresses. Sent with an answer, those of a long list would take the
+ * driver longer than the page takes to compute it.
+ */
+const bytesToFetch = new Map<string, Uint8Array>();
+
+function byAddress(answer: unknown): unknown {
+  if (Array.isArray(answer)) return answer.map(byAddress);
+  if (!(answer instanceof Uint8Array)) return answer;
+  const address = `/bytes/${randomUUID()}`;
+  bytesToFetch.set(address, answer);
+  return { bytesAt: address };
+}
+
 let browser: Promise<BrowserContext> | undefined;
 /** It stays for the whole process, since the browser knows compiled scripts again by their address. */
 let origin: Promise<string> | undefined;
@@ -135,10 +150,11 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   const problems: string[] = [];
   page.on("pageerror", (error) => problems.push(error.stack ?? error.message));
   page.on("console", (message) => message.type() === "error" && problems.push(message.text()));
-  await page.exposeFunction("askTestHost", async (name: string, args: never[]) => {
+  await page.exposeFunction("askTestHost", async (name: string, sent: never[] | string) => {
+    const args: never[] = typeof sent === "string" ? JSON.parse(sent) : sent;
     const answer = answers[name];
     if (!answer) throw new Error(`The test's host doesn't answer ${name}.`);
-    return answer(...args);
+    return byAddress(await answer(...args));
   });
   // tsx names each function with a helper that the page doesn't have.
   await page.addInitScript({ content: `globalThis.__name = (named) => named; (${installBridge})();` });
@@ -199,8 +215,19 @@ export async function closeBrowser(): Promise<void> {
 
 /** Runs in the page before its own scripts. */
 function installBridge(): void {
+  const withBytes = async (answer: unknown): Promise<unknown> => {
+    if (Array.isArray(answer)) return Promise.all(answer.map(withBytes));
+    if (typeof answer !== "object" || answer === null || !("bytesAt" in answer)) return answer;
+    const fetched = await fetch(String(answer.bytesAt));
+    return new Uint8Array(await fetched.arrayBuffer());
+  };
+  const send: (name: string, args: readonly unknown[] | string) => Promise<unknown> = Reflect.get(
+    window,
+    "askTestHost",
+  );
+  // The driver takes each value of a list apart, but not a text. A save is plain JSON.
   const ask = (name: string, args: readonly unknown[]) =>
-    (Reflect.get(window, "askTestHost") as (name: string, args: readonly unknown[]) => Promise<unknown>)(name, args);
+    send(name, name === "saveWorkbookHandoff" ? JSON.stringify(args) : args).then(withBytes);
   const clipboard = {
     read: () => ask("readClipboard", []),
     write: (content: unknown) => ask("writeClipboard", [content]),
@@ -227,7 +254,9 @@ function serve(): Promise<string> {
   const files = createServer(async (request, response) => {
     const path = new URL(request.url ?? "/", "http://localhost").pathname;
     try {
-      const body = path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path));
+      const bytes = bytesToFetch.get(path);
+      bytesToFetch.delete(path);
+      const body = bytes ?? (path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path)));
       const headers = { "content-type": TYPES[extname(path)] ?? "application/octet-stream" };
       // The names of these files change with their contents.
       const lasts = path.startsWith("/assets/") && { "cache-control": "max-age=86400, immutable" };

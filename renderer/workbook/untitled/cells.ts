@@ -13,6 +13,7 @@ import {
   checkFillRange,
   checkSetRange,
   copyDestination,
+  describeReplaced,
   enteredCell,
   formulasAsValues,
   layOutValues,
@@ -148,10 +149,12 @@ export const CELL_CHANGES: SessionOperations<
   },
   find_replace(draft, op) {
     const sheet = draftSheet(draft, op.sheetId);
-    for (const { row, column, cell, format } of replaceText(read(draft, op.sheetId, areaOf(op.range)), op, false)) {
+    const replaced = replaceText(read(draft, op.sheetId, areaOf(op.range)), op, false);
+    for (const { row, column, cell, format } of replaced) {
       const address = cellAddress(row, column);
       put(sheet.cells, address, cell);
       if (format !== undefined) sheet.styles.push([address, { numberFormat: format }]);
     }
+    draft.findings.push(describeReplaced(op, replaced.length));
   },
 };

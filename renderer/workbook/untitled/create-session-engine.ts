@@ -44,9 +44,9 @@ export function createSessionEngine(
   return {
     getSnapshot: () => current,
     plan({ operations }) {
-      const draft: Draft = { sheets: current.sheets.map(draftOf), resultOf };
+      const draft: Draft = { sheets: current.sheets.map(draftOf), findings: [], resultOf };
       for (const op of operations) change(draft, op.op, withSheetIds(op, draft.sheets));
-      return { from: current, sheets: draft.sheets.map(sheetFrom) };
+      return { from: current, sheets: draft.sheets.map(sheetFrom), findings: draft.findings };
     },
     apply({ from, sheets }) {
       if (from !== current) throw new Error("The workbook has changed since this plan was made.");

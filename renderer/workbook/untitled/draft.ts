@@ -24,6 +24,8 @@ export interface DraftSheet {
 
 export interface Draft {
   readonly sheets: DraftSheet[];
+  /** What the agent has to be told beside the changes that it has planned. */
+  readonly findings: string[];
   /** Gives the grid's result for a formula. */
   readonly resultOf: (sheetId: string, address: string) => CellScalar;
 }

@@ -6,6 +6,8 @@ import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
 interface PlannedTransaction {
   readonly from: EngineSnapshot;
   readonly sheets: readonly EngineSheet[];
+  /** What the agent has to be told beside the changes that it has planned. */
+  readonly findings: readonly string[];
 }
 
 export interface WorkbookSessionEngine {

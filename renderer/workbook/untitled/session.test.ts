@@ -8,10 +8,11 @@ const sheetId = "sheet-1";
 
 function open() {
   const engine = createSessionEngine((_, address) => (address === "C2" ? 12 : null));
-  const apply = (...operations: WorkbookOperation[]) =>
-    engine.apply(engine.plan({ dslVersion: 1, transactionId: "t", baseRevision: 0, summary: "", operations })).revision;
+  const plan = (...operations: WorkbookOperation[]) =>
+    engine.plan({ dslVersion: 1, transactionId: "t", baseRevision: 0, summary: "", operations });
+  const apply = (...operations: WorkbookOperation[]) => engine.apply(plan(...operations)).revision;
   const cells = () => Object.fromEntries(engine.getSnapshot().sheets[0]?.cells ?? []);
-  return { engine, apply, cells };
+  return { engine, plan, apply, cells };
 }
 
 const fillUnits: WorkbookOperation = {
@@ -26,7 +27,7 @@ const fillUnits: WorkbookOperation = {
 };
 
 test("plans change the untitled workbook, and are taken back one by one", () => {
-  const { engine, apply, cells } = open();
+  const { engine, plan, apply, cells } = open();
   apply(
     fillUnits,
     { op: "set_formula", sheetId, address: "C2", formula: "=B2*4" },
@@ -45,6 +46,8 @@ test("plans change the untitled workbook, and are taken back one by one", () => 
   expect(cells()).toEqual(before);
   apply({ op: "convert_to_values", sheetId, range: "C2" });
   expect(cells().C2).toEqual({ value: 12 });
+  const { findings } = plan({ op: "find_replace", sheetId, range: "A1:A3", find: "o", replace: "0" });
+  expect(findings).toEqual(['Replacing "o" changed 2 cells in A1:A3.']);
 });
 
 test("charts follow their cells, on whichever sheet they are", () => {

@@ -79,8 +79,9 @@ export const SHEET_CHANGES: SessionOperations<
     if (hidden) assertAnotherVisible(draft, sheet);
     sheet.isHidden = hidden;
   },
-  move_sheet({ sheets }, { sheetId, position }) {
-    const sheet = draftSheet({ sheets, resultOf: () => null }, sheetId);
+  move_sheet(draft, { sheetId, position }) {
+    const { sheets } = draft;
+    const sheet = draftSheet(draft, sheetId);
     sheets.splice(sheets.indexOf(sheet), 1);
     sheets.splice(position - 1, 0, sheet);
   },

@@ -4,6 +4,7 @@ import {
   BROKEN_REFERENCE,
   countedLines,
   countsLines,
+  qualifyNames,
   readFormulaReferences,
   readsSpan,
   sheetNameMatches,
@@ -125,6 +126,18 @@ function watchSpans(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
   };
 }
 
+/** Finds formulas that use a name which the plan has deleted. */
+function readersOfGoneNames(target: PlanTarget, operations: readonly WorkbookOperation[]): string[] {
+  const gone = new Set(
+    operations.flatMap((op) =>
+      op.op === "delete_defined_name" && !target.workbook.getDefinedName(op.name) ? op.name.toLowerCase() : [],
+    ),
+  );
+  if (gone.size === 0) return [];
+  const meaningOf = (name: string) => (gone.has(name.toLowerCase()) ? BROKEN_REFERENCE : undefined);
+  return formulaLabels(formulasIn(target, (formula) => qualifyNames(formula, "Sheet1", meaningOf) !== formula));
+}
+
 /** Called before the plan is carried out. The returned function gives the warnings afterwards. */
 export function watchReferences(target: PlanTarget, operations: readonly WorkbookOperation[]): () => string[] {
   const deletes = operations.some(({ op }) => op.startsWith("delete_"));
@@ -144,6 +157,10 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
       ...warningsOf(
         formulaLabels(lost),
         "These formulas used cells that are gone now, and show #REF!, as does what is computed from them. Mend them",
+      ),
+      ...warningsOf(
+        readersOfGoneNames(target, operations),
+        "These formulas use a name that is gone, and show #NAME?. Mend them, or define the name again",
       ),
       ...warningsOf(lostBeside, "These referred to cells that are gone now. Mend them"),
       ...warningsOf(

@@ -30,6 +30,8 @@ export interface AgentQueue {
   enqueueXlsxPlan(plan: QueuedPlan): Promise<PlanOutcome>;
   /** The summaries of plans that the person has undone since the last call. */
   takenBack(): string[];
+  /** Whether an undo step is that of a plan. */
+  hasMade(step: IUndoRedoItem): boolean;
 }
 
 export const CELLS_MOVED =
@@ -86,6 +88,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
       steps = steps.filter((step) => !undone.includes(step));
       return undone.map(({ summary }) => summary);
     },
+    hasMade: (made) => steps.some(({ step }) => step === made),
     enqueueXlsxPlan: (plan) =>
       turns.run(() =>
         carryOut(plan).catch((error: unknown) => ({

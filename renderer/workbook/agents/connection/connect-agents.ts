@@ -87,7 +87,7 @@ function withNews(answer: Answer, news: string | undefined): Answer {
 export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentConnection {
   const queue: AgentQueue = createAgentQueue(surface, (capability) => capability === state.capability);
   const tools = createToolHost(surface, queue);
-  const corrections = watchCorrections(surface);
+  const corrections = watchCorrections(surface, queue.hasMade);
   const sheets = watchSheets(surface);
   /** A workbook that was sent before its handshake. It is opened after that. */
   let resynced: ResyncedWorkbook | undefined;

@@ -99,6 +99,27 @@ test("what the person has put into a cell since an agent read it is replaced onl
   expect(await write({ op: "insert_rows", sheetId, row: 1, count: 1 }, column)).toMatchObject({ ok: false });
 });
 
+test("what an undo of an agent's deletion brings back is known to the agent, unlike what it takes back", async () => {
+  const { ask, send, ready, runtime } = await connect();
+  send("handshake", HANDSHAKE);
+  await expect.poll(() => ready).toHaveBeenCalled();
+  let { revision } = HANDSHAKE;
+  const read = () => ask("read_cells", { addresses: ["C1"] });
+  const write = async (...operations: object[]) => {
+    const reply = await ask("propose_operations", { summary: "s", capability: "c1", operations }, { revision });
+    revision = reply.endRevision;
+    return reply;
+  };
+  const deletion = { op: "delete_cols", sheetId, column: "A", count: 1 };
+  await read();
+  await write({ op: "set_cell", sheetId, address: "B1", value: 8 }, deletion);
+  await runtime.api.undo();
+  await read();
+  expect(await write(deletion)).toMatchObject({ ok: true });
+  const message = expect.stringContaining("They now hold A1: (empty).");
+  expect(await write(deletion)).toMatchObject({ ok: false, error: { message } });
+});
+
 test("an agent hears what the person has done to the sheets, also with the call that fails for it, and not of its own", async () => {
   const { ask, send, ready, runtime, save } = await connect();
   send("handshake", HANDSHAKE);

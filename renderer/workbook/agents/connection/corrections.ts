@@ -1,4 +1,4 @@
-import { ICommandService, type IDisposable } from "@univerjs/core";
+import { ICommandService, type IDisposable, type IUndoRedoItem, UndoCommand } from "@univerjs/core";
 import {
   type IMoveRangeMutationParams,
   type ISetRangeValuesCommandParams,
@@ -9,9 +9,9 @@ import {
 } from "@univerjs/sheets";
 import { ended, isRecord } from "../../../../shared/index.ts";
 import { cellAddress, cellArea, parseCell, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
-import { type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
+import { invertShift, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { isWritingFile } from "../../grid/index.ts";
+import { historyOf, isWritingFile } from "../../grid/index.ts";
 import { type CellPlace, cellText, placesAfter, sheetIdOf } from "../../plans/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { listSheets, openedFile, readShownCells, type WorkbookAccess } from "../reading/access.ts";
@@ -66,7 +66,8 @@ interface Place {
 
 const keyOf = ({ sheetId, row, column }: CellPlace) => `${sheetId} ${row} ${column}`;
 
-export function watchCorrections(access: WorkbookAccess): Corrections {
+/** `isOfAgent` tells whether an undo step is that of an agent's plan. */
+export function watchCorrections(access: WorkbookAccess, isOfAgent: (step: IUndoRedoItem) => boolean): Corrections {
   const commands = access.view.gridRef.current?.univer.__getInjector().get(ICommandService);
   let corrected = new Map<string, CellPlace>();
   /** The file whose corrections are recorded. */
@@ -78,6 +79,9 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
   let earlier: (() => void)[] = [];
   let hasAsked = false;
   let recalled: Promise<void> | undefined;
+  let undoesPlan = false;
+  /** The rows or columns that an undo of an agent's deletion has just brought back. The agent knows their contents. */
+  let broughtBack: (Place & { readonly shift: Shift }) | undefined;
 
   function followOpenedFile(): void {
     if (seen === openedFile(access)) return;
@@ -97,10 +101,13 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
 
   /** Makes a new record for each change, so that cells typed during an agent's read don't count as known. */
   function note(sheetId: string, cells: ISetRangeValuesMutationParams["cellValue"]): void {
+    const isKnown = (place: CellPlace) =>
+      broughtBack?.subUnitId === sheetId &&
+      shiftIndex(place[broughtBack.shift.axis], invertShift(broughtBack.shift)) === undefined;
     for (const [row, line] of Object.entries(cells ?? {}))
       for (const [column, cell] of Object.entries(line ?? {})) {
         const place = { sheetId, row: Number(row), column: Number(column) };
-        if (isContent(cell)) corrected.set(keyOf(place), place);
+        if (isContent(cell) && !isKnown(place)) corrected.set(keyOf(place), place);
       }
   }
 
@@ -130,10 +137,18 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
     };
   }
 
+  const watchUndo = commands?.beforeCommandExecuted(({ id }) => {
+    const runtime = access.view.gridRef.current;
+    if (id !== UndoCommand.id || !runtime) return;
+    const step = historyOf(runtime).topOf(runtime.api.getActiveWorkbook()?.getId() ?? "");
+    undoesPlan = step !== undefined && isOfAgent(step);
+  });
   const watch = commands?.onCommandExecuted(({ id, params }, options) => {
+    if (id === UndoCommand.id) [undoesPlan, broughtBack] = [false, undefined];
     if (!openedFile(access) || options?.onlyLocal || isWritingFile()) return;
     followOpenedFile();
     const shift = lineShiftOf(id, params);
+    if (shift && undoesPlan) broughtBack = { ...(params as Place), shift };
     const noted = shift ? () => follow((params as Place).subUnitId, shift) : noteOf(id, params);
     if (hasAsked) noted?.();
     else if (noted) earlier.push(noted);
@@ -218,6 +233,7 @@ export function watchCorrections(access: WorkbookAccess): Corrections {
       );
     },
     dispose() {
+      watchUndo?.dispose();
       watch?.dispose();
     },
   };

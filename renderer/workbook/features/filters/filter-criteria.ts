@@ -1,4 +1,4 @@
-import { BooleanNumber } from "@univerjs/core";
+import { BooleanNumber, extractPureTextFromCell } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { ICustomFilter, IFilterColumn } from "@univerjs/sheets-filter";
 import { columnOfLabel } from "../../../../shared/workbook/index.ts";
@@ -28,4 +28,14 @@ export function setFilterCriteria(sheet: FWorksheet, column: string, criteria: F
   if (index < startColumn || index > endColumn) throw new Error(`Column ${column} is outside the auto-filter range.`);
   if (criteria) filter.setColumnFilterCriteria(index, { colId: index - startColumn, ...gridCriteria(criteria) });
   else filter.removeColumnFilterCriteria(index);
+}
+
+/** The texts that a filtered column shows below its heading, by which it is filtered. */
+export function filteredTexts(sheet: FWorksheet, column: string): ReadonlySet<string> {
+  const { startRow = 0, endRow = -1 } = sheet.getFilter()?.getRange().getRange() ?? {};
+  const index = columnOfLabel(column);
+  const cells = sheet.getSheet();
+  const texts = new Set<string>();
+  for (let row = startRow + 1; row <= endRow; row++) texts.add(extractPureTextFromCell(cells.getCell(row, index)));
+  return texts;
 }

@@ -2,7 +2,7 @@ import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import type { CellPosition } from "../../../../shared/workbook/index.ts";
 import { argumentsIn } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { cellKeyOf, currentReference } from "../../journal/index.ts";
+import { cellKeyOf, currentReference, placeOfKey } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
 type Changed = Pick<LazyWorkbook, "file" | "editJournal">;
@@ -22,7 +22,7 @@ export function linksOn(state: LazyWorkbook, sheetId: string): CellLink[] {
   const known = [state.hyperlinkTargets, state.editJournal.hyperlinks];
   const keys = new Set(known.flatMap((links) => [...(links.get(sheetId)?.keys() ?? [])]));
   return [...keys].flatMap((key) => {
-    const [row = 0, column = 0] = key.split(":").map(Number);
+    const { row, column } = placeOfKey(key);
     const target = linkOfCell(state, sheetId, row, column);
     return target === null ? [] : { row, column, target };
   });

@@ -7,7 +7,7 @@ import {
 } from "@univerjs/engine-formula";
 import { indexAfter } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { shiftsOf } from "../../journal/index.ts";
+import { placeOfKey, shiftsOf } from "../../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
 import { isKnownResult } from "./results.ts";
@@ -31,8 +31,8 @@ export function recalculateAfterLoad({ univer }: GridRuntime, workbook: LazyWork
     const results = cachedFormulaValues.get(sheetId);
     for (const [key, formula] of formulas) {
       if (isKnownResult(workbook, results?.get(key)) && !READS_THE_CLOCK.test(formula)) continue;
-      const [fileRow = 0, fileColumn = 0] = key.split(":").map(Number);
-      const [row, column] = [indexAfter(shifts, "row", fileRow), indexAfter(shifts, "column", fileColumn)];
+      const inFile = placeOfKey(key);
+      const [row, column] = [indexAfter(shifts, "row", inFile.row), indexAfter(shifts, "column", inFile.column)];
       if (row !== undefined && column !== undefined) dirty.add(sheetId, row, column);
     }
   }

@@ -17,6 +17,7 @@ interface NameStore {
   _updateCache(unitId: string): void;
   _update(change: IDefinedNamesUpdateEvent): void;
   getValueByName: IDefinedNamesService["getValueByName"];
+  getAllDefinedNamesIsEmpty: IDefinedNamesService["getAllDefinedNamesIsEmpty"];
 }
 
 /**
@@ -63,8 +64,14 @@ export function installFormulaNames({ univer }: GridRuntime): Disposer {
   const lexer = injector.get(LexerTreeBuilder);
   const functions = injector.get(IFunctionService);
   const names = injector.get(IDefinedNamesService) as unknown as NameStore;
+  let haveChanged = false;
   return inReverse([
-    changeNamesTogether(names, () => functions.deleteFormulaAstCacheKey("")),
+    changeNamesTogether(names, () => {
+      haveChanged = true;
+      functions.deleteFormulaAstCacheKey("");
+    }),
+    // Without any names, the engine looks for none in formulas. After the last one is deleted, its meaning would stay.
+    wrapMethod(names, "getAllDefinedNamesIsEmpty", (areNone) => () => !haveChanged && areNone()),
     wrapMethod(lexer, "treeBuilder", (build) => (formula, isForComputing, names) => {
       if (!names) return build(formula, isForComputing);
       const used = new Set<string>();

@@ -101,7 +101,7 @@ interface NameUpdates {
 const MOVE_CELLS = 0;
 const [MOVE_ROWS, MOVE_COLUMNS, INSERT_ROWS, INSERT_COLUMNS, REMOVE_ROWS, REMOVE_COLUMNS] = [1, 2, 3, 4, 5, 6];
 const [DELETE_LEFT, DELETE_UP, INSERT_DOWN, INSERT_RIGHT] = [7, 8, 9, 10];
-const [RENAME_SHEET, REMOVE_SHEET] = [11, 12];
+const [RENAME_SHEET, REMOVE_SHEET, REMOVE_NAME] = [11, 12, 14];
 
 /** How whole rows or columns move. Undefined for other changes. */
 function shiftsOf({ type, range, ranges, from, to, rangeFilteredRows = [] }: Change): Shift[] | undefined {
@@ -398,6 +398,8 @@ function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, follower
     () => preparers.delete(runtime),
     wrapMethod(updates, "_getUpdateFormula", (own) => (command) => {
       const change = changeOf(command);
+      // Formulas keep the name. They show #NAME? until it is defined again.
+      if (change?.type === REMOVE_NAME) return { redos: [], undos: [] };
       const work = change && following(change);
       if (!work) {
         const { from: fromRange, to: toRange } = change ? withLines(change, movedLines(runtime, change)) : {};

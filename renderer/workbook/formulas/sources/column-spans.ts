@@ -1,6 +1,7 @@
+import { getOrCreate } from "../../../../shared/index.ts";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 
-type Span = readonly [first: number, last: number];
+type Span = [first: number, last: number];
 
 /** Covers any number of cells by few areas, each from the first to the last cell of a column. */
 export class ColumnSpans {
@@ -11,10 +12,10 @@ export class ColumnSpans {
   }
 
   add(sheetId: string, row: number, column: number): void {
-    const columns = this.#sheets.get(sheetId) ?? new Map<number, Span>();
-    this.#sheets.set(sheetId, columns);
-    const [first, last] = columns.get(column) ?? [row, row];
-    columns.set(column, [Math.min(first, row), Math.max(last, row)]);
+    const columns = getOrCreate(this.#sheets, sheetId, () => new Map<number, Span>());
+    const span = getOrCreate(columns, column, (): Span => [row, row]);
+    if (row < span[0]) span[0] = row;
+    if (row > span[1]) span[1] = row;
   }
 
   /** The areas. Adjacent columns with the same rows are joined. */

@@ -1,7 +1,7 @@
 /** Adjusts maps by cell after rows and columns have moved. */
 import { cellAddress, parseCell } from "../../../../shared/workbook/index.ts";
 import { indexAfter, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type CellKey, cellKeyOf, type StructuralOp } from "../edit-journal.ts";
+import { type CellKey, cellKeyOf, placeOfKey, type StructuralOp } from "../edit-journal.ts";
 import { shiftsOf } from "./coordinates.ts";
 import { type PlannedShift, planOpShift } from "./plan-shifts.ts";
 
@@ -14,8 +14,8 @@ export function shiftCellMap<Value>(
   if (shifts.length === 0) return new Map(cells);
   return new Map(
     [...cells].flatMap(([key, value]) => {
-      const [fileRow = 0, fileColumn = 0] = key.split(":").map(Number);
-      const [row, column] = [indexAfter(shifts, "row", fileRow), indexAfter(shifts, "column", fileColumn)];
+      const inFile = placeOfKey(key);
+      const [row, column] = [indexAfter(shifts, "row", inFile.row), indexAfter(shifts, "column", inFile.column)];
       return row === undefined || column === undefined ? [] : [[cellKeyOf(row, column), value] as const];
     }),
   );

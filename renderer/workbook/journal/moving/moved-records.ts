@@ -27,6 +27,7 @@ import {
   type JournalCell,
   type PageSetup,
   type PivotRefreshUpdate,
+  placeOfKey,
   type SheetId,
   type SparklineChange,
   type VisualEdit,
@@ -68,7 +69,7 @@ export function movedCell(cell: JournalCell, moving: Moving, isOnSheet: boolean)
 }
 
 export function movedKey(key: CellKey, { shift }: Moving): CellKey | undefined {
-  const [row = 0, column = 0] = key.split(":").map(Number);
+  const { row, column } = placeOfKey(key);
   const to = movedPosition([row, column], shift);
   return to && cellKeyOf(...to);
 }

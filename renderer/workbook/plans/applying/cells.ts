@@ -13,7 +13,7 @@ import { formatFromInputs, formulasOfCopies } from "../../formulas/index.ts";
 import { formatAt, hasContent, makeRoom } from "../../grid/index.ts";
 import { keepArea } from "../../journal/index.ts";
 import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../../reading/index.ts";
-import { formulasAsValues, repeatBlock, replaceRichText, replaceText } from "../cell-changes.ts";
+import { describeReplaced, formulasAsValues, repeatBlock, replaceRichText, replaceText } from "../cell-changes.ts";
 import { assertExpected } from "../cell-text.ts";
 import { assertSortable, assertUncovered } from "../merged-cells.ts";
 import { enteredCell, plannedCell } from "../planned-cell.ts";
@@ -239,7 +239,6 @@ export const CELL_EXECUTORS: Executors<
       return { row, column, data: withFormat(gridContent(cell, parts && replaceRichText(parts, op)), format) };
     });
     writeGridCells(target, sheet, placed);
-    const count = placed.length === 0 ? "no cell" : placed.length === 1 ? "1 cell" : `${placed.length} cells`;
-    target.findings.push(`Replacing "${op.find}" changed ${count} in ${op.range}.`);
+    target.findings.push(describeReplaced(op, placed.length));
   },
 };

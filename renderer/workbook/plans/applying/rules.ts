@@ -5,6 +5,7 @@ import {
   applyDataValidationOp,
   applyHyperlinkOp,
   clearConditionalFormats,
+  filteredTexts,
   setCellNote,
   setFilterCriteria,
 } from "../../features/index.ts";
@@ -30,6 +31,14 @@ async function needFileRules(
   if (!isKnown())
     throw new Error(`This sheet's ${kind} are still being indexed — retry after workbook indexing completes.`);
 }
+
+const LISTED = 10;
+
+const listed = (texts: readonly string[]) =>
+  texts
+    .slice(0, LISTED)
+    .map((text) => JSON.stringify(text))
+    .join(", ") + (texts.length > LISTED ? ", …" : "");
 
 export const RULE_EXECUTORS: Executors<
   | "set_filter"
@@ -58,8 +67,17 @@ export const RULE_EXECUTORS: Executors<
     filter?.remove();
   },
 
-  set_filter_criteria: (target, { sheetId, column, values }) =>
-    setFilterCriteria(sheetOf(target, sheetId), column, values && { values }),
+  set_filter_criteria(target, { sheetId, column, values }) {
+    const sheet = sheetOf(target, sheetId);
+    setFilterCriteria(sheet, column, values && { values });
+    if (!values) return;
+    const shown = filteredTexts(sheet, column);
+    const missing = values.filter((value) => !shown.has(value));
+    if (missing.length > 0)
+      target.findings.push(
+        `Column ${column} has no cell that shows ${listed(missing)}, so the filter finds no row by that. It shows ${listed([...shown])}.`,
+      );
+  },
 
   async add_conditional_format(target, op) {
     await needFileRules(target, op.sheetId, "conditional formats");
