@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { fileNameOf } from "../../shared/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -7,17 +8,21 @@ import {
   answerDialog,
   compose,
   editorInPanel,
+  fileCards,
   fillOpenModelForm,
   gridHasKeys,
   openSettings,
   panelTab,
+  pickAttachments,
   pickPath,
   shownWorkbook,
   sidebarOf,
   startChat,
   startChatWithoutModel,
+  uploadsEnded,
   workbookWithKeys,
 } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
 import {
   deckSaying,
   editorHasKeys,
@@ -200,6 +205,25 @@ test("a document with unsaved changes outlives the conversation that it stood be
   const kept = await editorInPanel(chat.launcher, "汇报.pptx");
   await panelTab(chat.page, "文档").waitFor();
   expect(await shown(kept)).toContain("Unsaved");
+});
+
+test("what an agent has made of a deck is among the recent documents once its conversation was deleted for good", async () => {
+  const chat = await startChat(testHome());
+  const { page } = chat;
+  await pickAttachments(chat, { "年报.pptx": deckSaying("Original") });
+  await uploadsEnded(chat);
+  const open = { name: "open_pptx", input: { workingPath: "input/年报.pptx" } };
+  const add = { name: "append_slide", input: { ops: [textBox("市场")], unit: "px" } };
+  await chat.ask("加一页", { toolCalls: [open] }, { toolCalls: [add] }, { text: "加好了。" });
+  await fileCards(chat).getByText("年报_").waitFor();
+  const params = { id: chat.threadId };
+  await askBackend(page, "deleteThread", { params });
+  await askBackend(page, "purgeThread", { params });
+  await sidebarOf(page).getByRole("link", { name: "文档", exact: true }).click();
+  const recent = page.getByRole("region", { name: "最近使用" });
+  await recent.getByRole("button", { name: /年报_.*会话已删除/ }).click();
+  const editor = await editorInPanel(chat.launcher, "年报_");
+  await editor.page.getByText("共 2 张").waitFor();
 });
 
 test("beside a thread the editor's assistant is that of the thread, and is told what is selected", async () => {

@@ -74,4 +74,8 @@ test("a request names a skill, is polished, brought back and polished again, and
   expect(model.requests[0]?.userTexts[0]).toMatch(/为公司管理层做一份.*open_pptx.*guided/s);
   const { threads } = await askBackend(page, "listThreads", {});
   expect(threads[0]).toMatchObject({ title: expect.stringMatching(/^为公司管理层/), slideStyle: "jade" });
+
+  await chat.idle();
+  await chat.questions.getByRole("button", { name: "编辑" }).click();
+  await chat.page.getByRole("button", { name: "引导制作", pressed: true }).waitFor();
 });

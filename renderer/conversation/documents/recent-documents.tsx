@@ -1,6 +1,8 @@
-/** Lists the documents that the person had open last. Those of a thread open beside their thread. */
+/**
+ * Lists the documents that the person had open last. Those of a thread open beside it. Once the thread was deleted for
+ * good, they open like the person's own, since nothing else leads to them any more.
+ */
 import { useEffect, useState } from "react";
-import type { Thread } from "../../../shared/conversation/index.ts";
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { stemOf } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
@@ -8,7 +10,7 @@ import { EmptyState } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { openFileWithThread } from "../previews/index.ts";
 import { formatMoment } from "../screen-kit/index.ts";
-import { threadTitle, useThreadList } from "../threads/index.ts";
+import { findThread, threadTitle, useThreadList } from "../threads/index.ts";
 import { DocumentCover } from "./cover.tsx";
 import styles from "./documents.module.css";
 import { openRecent, useOpenDocuments } from "./own-documents.ts";
@@ -16,24 +18,25 @@ import { t } from "./texts.ts";
 
 type RecentDocument = DesktopData<"documents.listRecent">[number];
 
-function isThere(thread: Thread | undefined): boolean {
-  return thread !== undefined && thread.deletedAt === undefined;
-}
-
 /**
  * The recent documents, absent until the desktop has answered. `open` holds the paths of all open documents, and is
  * only there to read the list again when it changes.
  */
 function useRecentDocuments(open: string): readonly RecentDocument[] | undefined {
   const [documents, setDocuments] = useState<readonly RecentDocument[]>();
-  const threads = useThreadList((list) => list.threads);
+  const { threads, status } = useThreadList();
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are read anew when others are open
   useEffect(() => void invokeDesktopChannel("documents.listRecent").then(setDocuments, () => setDocuments([])), [open]);
-  return documents?.filter((one) => "folder" in one || isThere(threads.get(one.threadId)));
+  return documents?.filter((document) => {
+    if ("folder" in document) return true;
+    const thread = threads.get(document.threadId);
+    // The documents of a thread in the trash return with it.
+    return thread ? thread.deletedAt === undefined : status === "ready";
+  });
 }
 
 function goOnWith(document: RecentDocument): void {
-  if ("threadId" in document) openFileWithThread(document.threadId, document.path);
+  if ("threadId" in document && findThread(document.threadId)) openFileWithThread(document.threadId, document.path);
   else void openRecent({ id: document.id });
 }
 
@@ -49,7 +52,7 @@ export function RecentDocuments() {
   const placeOf = (document: RecentDocument) => {
     if ("folder" in document) return document.folder;
     const thread = threads.get(document.threadId);
-    return thread ? threadTitle(thread) : "";
+    return thread ? threadTitle(thread) : t.threadGone();
   };
   return (
     <section aria-label={t.recent()} className={styles.recent}>

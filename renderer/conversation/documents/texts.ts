@@ -20,6 +20,7 @@ export const t = defineMessages({
   view: ["查看", "View"],
   reopen: ["重新打开", "Open again"],
   recent: ["最近使用", "Recent"],
+  threadGone: ["会话已删除", "Conversation deleted"],
   gone: ["文件已被移动或删除", "The file was moved or deleted"],
   noneSaved: ["还没有保存过的文档", "No saved documents yet"],
   noneSavedHint: ["新建的文档保存后会出现在这里，方便下次继续。", "A new document shows here once it is saved."],

@@ -7,7 +7,7 @@ import { attachmentsOf, type ChatMessage, displayBlocksOf, opensExchange } from 
 import { compact } from "../../../shared/index.ts";
 import { restoreAttachments, takeAttachments } from "../attachments/index.ts";
 import { besidesOf, getThreadState, isRunning, type OutgoingMessage, setPendingChatInsert } from "../chat/index.ts";
-import { restoreDraft, stashDraft } from "../composer/index.ts";
+import { chooseForSlides, restoreDraft, stashDraft } from "../composer/index.ts";
 import { AboutChip } from "../screen-kit/index.ts";
 import { saidIn } from "./still-message.tsx";
 import { t } from "./texts.ts";
@@ -42,6 +42,8 @@ export function editAgain(threadId: string, question: ChatMessage): void {
   if (!useReworded.getState()[threadId]) stashDraft(threadId, attachments);
   setPendingChatInsert({ threadId, text: saidIn(question), replaceAll: true });
   restoreAttachments(threadId, attachmentsOf(question));
+  const slides = besidesOf(question)?.slides;
+  if (slides) chooseForSlides(threadId, slides);
   const state = getThreadState(threadId);
   const isLast = state?.messages.findLast(opensExchange)?.id === question.id;
   useReworded.setState({ [threadId]: { question, isReplaced: isLast && !isRunning(state) } });

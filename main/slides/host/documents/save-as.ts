@@ -84,7 +84,6 @@ async function saveTo(
     const besideAgent = isHeld && dirty;
     if (besideAgent) saveAfterRun(host, editor, access);
     adoptPath(host, editor, path);
-    await host.recentFiles.add(path);
     const documentId = typeof target === "object" ? metricsOf(host, editor)?.documentId : undefined;
     const oldFileRestored = documentId !== undefined && (await putEarlierBack(host, editor, documentId));
     return { ok: true, besideAgent, oldFileRestored, path, sourceRevision, revision, stateId, dirty };
@@ -201,6 +200,7 @@ function adoptPath(host: SlidesHost, editor: Editor, path: string): void {
   if (!hasMoved && !before.isRecovered) return;
   editor.file = { path, untitled: false };
   if (hasMoved) {
+    void host.recentFiles.add(path);
     rebindConversationAfterSave(host, editor, before);
     sendPublicApiEvent(host, editor, "onRenamed", path);
   }
