@@ -1,5 +1,5 @@
 import { Worker } from "node:worker_threads";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { WorkThread } from "./work-thread.ts";
 
 const SCRIPT = `const { parentPort } = require("node:worker_threads");
@@ -10,6 +10,13 @@ parentPort.on("message", (request) => {
 });`;
 
 test("work that is endless, too large or given up fails by itself, and what waits behind it is done", async () => {
+  // On a busy computer, the start of a thread could take longer than a short limit.
+  const limits: AbortController[] = [];
+  vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
+    const limit = new AbortController();
+    limits.push(limit);
+    return limit.signal;
+  });
   const start = () => new Worker(SCRIPT, { eval: true, resourceLimits: { maxOldGenerationSizeMb: 16 } });
   const thread = new WorkThread<string, string>(start, 3000);
   const asked = ["a", "endless", "b", "huge", "c"].map((request) => thread.ask(request));
@@ -17,6 +24,8 @@ test("work that is endless, too large or given up fails by itself, and what wait
   const waiting = thread.ask("d", givenUp.signal);
   givenUp.abort(new Error("The person pressed stop"));
   await expect(waiting).rejects.toThrow("pressed stop");
+  await expect.poll(() => limits.length).toBe(2);
+  limits[1]?.abort(new DOMException("The time is up", "TimeoutError"));
   expect(await Promise.allSettled(asked)).toMatchObject([
     { value: "a!" },
     { reason: { name: "TimeoutError" } },

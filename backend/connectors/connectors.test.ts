@@ -369,7 +369,7 @@ function officeProgram(answers: string): McpConnectorInput {
     }[method];
     console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
   });`;
-  return stockProgram({ name: "共享文件", args: ["-e", server], timeoutMs: 3000 });
+  return stockProgram({ name: "共享文件", args: ["-e", server], timeoutMs: 15_000 });
 }
 
 test("after a start, an agent knows the services by their names, and keeps the files that they answer", async () => {

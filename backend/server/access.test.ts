@@ -4,7 +4,9 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { runInNewContext } from "node:vm";
 import { expect, onTestFinished, test } from "vitest";
+import { freePort } from "../../e2e/driver/free-port.ts";
 import { DESKTOP_CAPABILITY_HEADER, ROUTES, type Route } from "../../shared/conversation/index.ts";
+import type { Settings } from "../base/index.ts";
 import { startBackend } from "../start.ts";
 import { CAPABILITY } from "../testing/client.ts";
 import { clientOf, filesHolding, startRig, temporaryFolder, until } from "../testing/rig.ts";
@@ -136,12 +138,14 @@ test("a second backend starts neither on the same store nor on a busy port that 
 
 test("where any port will do, the page keeps its origin from one start to the next, unless that is taken", async () => {
   const settings = { ...(await startRig()).settings, dataRoot: temporaryFolder() };
-  const startAgain = async () => {
-    const { frontendUrl, apiUrl, stop } = await startBackend(settings);
+  const startAgain = async (ports?: Pick<Settings, "webPort" | "apiPort">) => {
+    const { frontendUrl, apiUrl, stop } = await startBackend({ ...settings, ...ports });
     await stop();
     return { frontendUrl, apiUrl };
   };
-  const first = await startAgain();
+  // The system could assign its own ports to another program between the starts.
+  const [webPort, apiPort] = [Number(await freePort()), Number(await freePort())];
+  const first = await startAgain({ webPort, apiPort });
   expect(await startAgain()).toEqual(first);
   const stranger = createServer().listen(Number(new URL(first.frontendUrl).port), "127.0.0.1");
   onTestFinished(() => void stranger.close());

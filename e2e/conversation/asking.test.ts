@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
-import { type Chat, noticed, openSettings, startChat, threadListOf } from "../driver/index.ts";
+import { type Chat, interceptRequests, noticed, openSettings, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, interceptRequests } from "./behind-the-page.ts";
+import { askBackend } from "./behind-the-page.ts";
 
 const write = (path: string) => ({ toolCalls: [{ name: "write_file", input: { path, content: "新的" } }] });
 const ask = (...questions: JsonObject[]) => ({ toolCalls: [{ name: "ask_user_question", input: { questions } }] });

@@ -7,7 +7,6 @@ import {
   type RouteName,
   routePath,
 } from "../../shared/conversation/index.ts";
-import { type Launcher, until } from "../driver/index.ts";
 
 export function askBackend<Name extends RouteName>(
   page: Frame,
@@ -29,16 +28,4 @@ export async function startThread(page: Frame, title: string, content?: string):
   const { id } = await askBackend(page, "createThread", { body: { title } });
   if (content) await askBackend(page, "sendMessage", { params: { id }, body: { content, idempotencyKey: id } });
   return id;
-}
-
-/**
- * Has the browser hold each request of the window until a route was looked for. In a busy browser, the first requests
- * after the first `route` can still go to the backend.
- */
-export async function interceptRequests({ window, page }: Pick<Launcher, "window" | "page">): Promise<void> {
-  const path = "/api/intercepted";
-  await window.route(`**${path}`, (route) => route.fulfill({ body: "yes" }));
-  await until("an intercepted request", () =>
-    page.evaluate<boolean>(`fetch("${path}").then((answer) => answer.text()).then((text) => text === "yes")`),
-  );
 }

@@ -1,9 +1,9 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { compose, noticed, pickFromMenu, pickFromThreadMenu, startChat } from "../driver/index.ts";
+import { compose, interceptRequests, noticed, pickFromMenu, pickFromThreadMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, interceptRequests, storeModel } from "./behind-the-page.ts";
+import { askBackend, storeModel } from "./behind-the-page.ts";
 
 async function start() {
   const chat = await startChat(testHome());

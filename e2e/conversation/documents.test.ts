@@ -23,14 +23,7 @@ import {
   workbookWithKeys,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import {
-  deckSaying,
-  editorHasKeys,
-  homeWithoutAutosave,
-  setText,
-  shown,
-  textInFile,
-} from "../slides-host/behind-the-page.ts";
+import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
 import { askBackend } from "./behind-the-page.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 
@@ -72,7 +65,6 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await button("新建演示文稿").click();
   const editor = await editorInPanel(launcher, "未命名演示文稿");
   await setText(editor, "先讲结论");
-  await editorHasKeys(editor);
   await editor.press("ControlOrMeta+s");
   await pickPath(window, deck);
   await expect.poll(() => existsSync(deck) && textInFile(deck)).toContain("先讲结论");
@@ -122,7 +114,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   const question = page.getByRole("dialog", { name: "添加模型" });
   await question.press("Escape");
   await question.waitFor({ state: "detached" });
-  await editorHasKeys(editor);
+  await editor.hasKeys();
   await editor.type("吧");
   expect(await request.inputValue()).toBe("写个标题吧");
   expect(await shown(editor)).not.toMatch(/写|标题吧/);

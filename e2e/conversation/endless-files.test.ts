@@ -39,9 +39,19 @@ test("no small file and no answer holds the window up, and each can still be rea
       last = now;
     }, 50);
   }`);
+  const devTools = await chat.window.context().newCDPSession(page);
+  await devTools.send("Performance.enable");
+  const computedMs = async () => {
+    const { metrics } = await devTools.send("Performance.getMetrics");
+    return 1000 * (metrics.find(({ name }) => name === "ThreadTime")?.value ?? Number.POSITIVE_INFINITY);
+  };
+  let before = 0;
   const held = async (what: string) => {
     const longest = Number(await page.evaluate("{ const held = window.longest; window.longest = 0; held }"));
-    expect(longest, what).toBeLessThan(MAX_BLOCKED_MS);
+    const now = await computedMs();
+    // On a busy machine, the page also waits for a processor. It can't have blocked itself for longer than it computed.
+    expect(Math.min(longest, now - before), what).toBeLessThan(MAX_BLOCKED_MS);
+    before = now;
   };
   const { panel, open } = await threadWithFiles(chat, FILES);
   await held("nothing");

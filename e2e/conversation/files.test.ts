@@ -11,6 +11,7 @@ import {
   dragAttachments,
   editorInPanel,
   fileCards,
+  interceptRequests,
   noticed,
   panelOf,
   panelTab,
@@ -24,7 +25,6 @@ import {
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { deckSaying } from "../slides-host/behind-the-page.ts";
-import { interceptRequests } from "./behind-the-page.ts";
 
 const write = (path: string, content: string): ScriptedCall => ({ name: "write_file", input: { path, content } });
 const deliver = (...paths: string[]): ScriptedCall => ({ name: "send_file_to_user", input: { paths } });

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
-import { type Chat, noticed, pickFromMenu, startChat } from "../driver/index.ts";
+import { type Chat, interceptRequests, noticed, pickFromMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { interceptRequests } from "./behind-the-page.ts";
 
 const SEND = "**/follow-ups";
 const RECEIPT = "**/follow-ups/*";

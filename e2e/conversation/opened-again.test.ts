@@ -15,7 +15,7 @@ import {
   workbookWithKeys,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { deckSaying, editorHasKeys, homeWithoutAutosave } from "../slides-host/behind-the-page.ts";
+import { deckSaying, homeWithoutAutosave } from "../slides-host/behind-the-page.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 
 const BOOK = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
@@ -35,7 +35,6 @@ test("its editor comes to the front, beside its own thread", async () => {
   const secondThread = chat.threadId;
   await second.open("二月.pptx");
   const editor = await editorInPanel(launcher, "二月.pptx");
-  await editorHasKeys(editor);
   await editor.press("ControlOrMeta+o");
   await pickPath(window, first.pathOf("一月.pptx"));
   await editorInPanel(launcher, "一月.pptx");

@@ -13,10 +13,16 @@ test("a question is answered beside the pet, whose results lead back to the thre
     const state = await launcher.invoke({ channel: "window.getState" });
     return state.ok && state.data.isMinimized;
   };
+  // The introduction may be over before the test has found the pet's window.
+  await chat.window.context().addInitScript(`{
+    globalThis.activitiesSeen = [];
+    const look = () => activitiesSeen.push(document.querySelector("svg[data-activity]")?.dataset.activity);
+    new MutationObserver(look).observe(document, { childList: true, subtree: true, attributeFilter: ["data-activity"] });
+  }`);
   const settings = await openSettings(page);
   await settings.getByRole("switch", { name: "桌面宠物" }).click();
   const pet = (await petOf(launcher)).page;
-  await pet.locator("svg[data-activity=intro]").waitFor();
+  await expect.poll(() => pet.evaluate("activitiesSeen")).toContain("intro");
   await settings.getByRole("button", { name: "关闭" }).click();
 
   model.script(

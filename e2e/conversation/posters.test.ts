@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { draftAttachments, startChat, uploadsEnded } from "../driver/index.ts";
+import { draftAttachments, interceptRequests, startChat, uploadsEnded } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { interceptRequests } from "./behind-the-page.ts";
 
 test("a poster is asked for by its style, its shape and a template, whose pictures go with it", async () => {
   const chat = await startChat(testHome());

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { startChat } from "../driver/index.ts";
+import { interceptRequests, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, interceptRequests } from "./behind-the-page.ts";
+import { askBackend } from "./behind-the-page.ts";
 import { storeLongThread } from "./long-thread.ts";
 
 test("a long thread opens at its end, pages back in place, and follows a stream until the reader leaves", async () => {

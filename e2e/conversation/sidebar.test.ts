@@ -3,6 +3,7 @@ import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {
   compose,
+  interceptRequests,
   noticed,
   pickFromThreadMenu,
   pickFromUserMenu,
@@ -12,7 +13,7 @@ import {
   threadListOf,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { askBackend, interceptRequests, startThread, storeModel } from "./behind-the-page.ts";
+import { askBackend, startThread, storeModel } from "./behind-the-page.ts";
 
 test("threads are found, marked, put away and brought back", async () => {
   const model = await ScriptedModel.start();

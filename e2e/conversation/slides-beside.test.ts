@@ -39,7 +39,6 @@ import { chooseSlide } from "../slides/slide-list.ts";
 import {
   checkpointed,
   deckSaying,
-  editorHasKeys,
   homeWithoutAutosave,
   setText,
   shown,
@@ -368,7 +367,6 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   await answerDialog(again.window, "恢复");
   const recovered = await editorInPanel(again, "年报.pptx");
   await expect.poll(() => shown(recovered)).toContain("Unsaved");
-  await editorHasKeys(recovered);
   await recovered.press("ControlOrMeta+s");
   await editorInPanel(again, copyOf("年报"));
   // The browser deletes folders of its own at any time, so its data isn't searched.

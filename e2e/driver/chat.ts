@@ -101,12 +101,16 @@ export class Chat {
 
   /** Sends a message for which the model has these replies, and waits for the end of the turn. */
   async ask(text: string, ...replies: ScriptedReply[]): Promise<void> {
-    const requests = this.model.requests.length + replies.length;
+    const { requests } = this.model;
+    const earlier = requests.length;
     const idOfLast = async () => (await this.replies.evaluateAll((all) => all.at(-1)?.dataset.messageId)) ?? "";
     const before = await idOfLast();
     this.model.script(...replies);
     await this.send(text);
-    await until("the reply", async () => this.model.requests.length >= requests && (await idOfLast()) !== before);
+    // A step may start an editor, so each has its own time limit.
+    for (const step of replies.keys())
+      await until(`request ${step + 1} of the turn`, () => requests.length > earlier + step);
+    await until("the reply", async () => (await idOfLast()) !== before);
     await this.idle();
   }
 

@@ -40,6 +40,7 @@ export { noticed, shownInPassing } from "./notices.ts";
 export { closeDialogOf, closePanelTab, editorInPanel, panelOf, panelTab, shownPath, surfacesOf } from "./panel.ts";
 export { petOf, WITH_PET } from "./pet.ts";
 export { Home, Program, type ProgramOptions } from "./program.ts";
+export { interceptRequests } from "./requests.ts";
 export { offerShares, SHARE_URL } from "./shares.ts";
 export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, startSlides } from "./slides.ts";
 export { addDictation, offerSpeech, plugInMicrophone } from "./speech.ts";

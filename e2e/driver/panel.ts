@@ -2,7 +2,7 @@
 import type { Frame, Locator } from "playwright-core";
 import type { SurfaceHostSnapshot } from "../../shared/surfaces/index.ts";
 import type { Launcher } from "./launcher.ts";
-import { SlidesEditor } from "./slides.ts";
+import { type SlidePoint, SlidesEditor } from "./slides.ts";
 import { until } from "./waiting.ts";
 
 export function panelOf(page: Frame): Locator {
@@ -40,12 +40,16 @@ export async function shownPath(page: Frame, name: string | RegExp): Promise<str
   return (await panelOf(page).locator("[aria-current=true]", { hasText: name }).getAttribute("title")) ?? "";
 }
 
-/** Waits until the visible editor shows the file with this name. */
+/** This place is beside the slide, where the pointer changes nothing. */
+const BESIDE_SLIDE: SlidePoint = [-4, -4];
+
+/** Waits until the visible editor shows the file with this name, and the pointer reaches it. */
 export async function editorInPanel(launcher: Launcher, name: string | RegExp): Promise<SlidesEditor> {
   const path = await shownPath(launcher.page, name);
   const page = await viewInSight(launcher, "/pages/slides/", (frame) => frame.getByText(name).first());
   const editor = new SlidesEditor(launcher.program, launcher.window, page, path);
   await editor.stage.waitFor();
+  await editor.pointAt(BESIDE_SLIDE);
   return editor;
 }
 

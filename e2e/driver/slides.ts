@@ -86,7 +86,13 @@ export class SlidesEditor {
     for (const key of keys) await (MENU_KEY.test(key) ? this.#pressMenuKey(key) : this.window.keyboard.press(key));
   }
 
+  /** Waits until the editor receives the keyboard input. It takes a moment after it was shown or a question answered. */
+  async hasKeys(): Promise<void> {
+    await until("the keys in the editor", () => this.page.evaluate<boolean>("document.hasFocus()"));
+  }
+
   async #pressMenuKey(key: string): Promise<void> {
+    await this.hasKeys();
     const command = await this.page.evaluateHandle<{ hasArrived: boolean }>(`{
       const command = { hasArrived: false };
       const stop = slidesApi.onMenuCommand(() => { command.hasArrived = true; stop(); });
@@ -124,9 +130,13 @@ export class SlidesEditor {
     await this.answered();
   }
 
-  /** Converts a place on the slide to coordinates of the window, like `pointAt`. */
   async #aim(at: SlidePoint): Promise<[number, number]> {
     await this.answered();
+    return this.pointAt(at);
+  }
+
+  /** Moves the pointer to a place on the slide, and returns it in coordinates of the window. */
+  pointAt(at: SlidePoint): Promise<[number, number]> {
     return until("the pointer over the editor", async () => {
       const place = await this.onScreen(at);
       await this.window.mouse.move(...place);

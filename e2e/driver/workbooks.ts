@@ -2,7 +2,7 @@ import type { Frame, Locator, Page } from "playwright-core";
 import { isWorkbookOpen } from "../../renderer/workbook/testing/opened.ts";
 import type { Chat } from "./chat.ts";
 import { until } from "./waiting.ts";
-import { pickPath } from "./window.ts";
+import { pickPath, pointAt } from "./window.ts";
 
 type InWindow = Pick<Chat, "window">;
 
@@ -41,7 +41,9 @@ async function findShown(window: Page, isMeant = async (_: Frame) => true): Prom
 
 /** Inserts the recommended column chart for the selected cells. Returns the new chart, which is selected. */
 export async function insertColumnChart(page: Page): Promise<Locator> {
-  await page.getByRole("tab", { name: "插入" }).click();
+  const tab = page.getByRole("tab", { name: "插入" });
+  await pointAt(tab);
+  await tab.click();
   await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
   return chooseColumnChart(page);
 }
@@ -59,7 +61,9 @@ export async function chooseColumnChart(page: Page): Promise<Locator> {
 
 /** Opens a file with the workbook's own File menu. */
 export async function openFromWorkbook(workbook: Frame, window: Page, path: string): Promise<void> {
-  await workbook.getByRole("button", { name: "文件", exact: true }).click();
+  const menu = workbook.getByRole("button", { name: "文件", exact: true });
+  await pointAt(menu);
+  await menu.click();
   await workbook.getByRole("menuitem", { name: "打开…" }).click();
   await pickPath(window, path);
 }

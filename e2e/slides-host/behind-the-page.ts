@@ -54,11 +54,6 @@ export async function openedDeck(deck = deckSaying("Original")) {
   return { home, path, program, editor: await nextEditor(program, path) };
 }
 
-/** Waits until the editor receives the keyboard input. It takes a moment after the editor was shown. */
-export function editorHasKeys({ page }: SlidesEditor): Promise<unknown> {
-  return until("the keys in the editor", () => page.evaluate<boolean>("document.hasFocus()"));
-}
-
 export async function setText(editor: SlidesEditor, text: string): Promise<void> {
   await editor.ask(({ slidesApi }, text: string) => {
     const paragraphs = [{ runs: [{ text }] }];

@@ -15,7 +15,6 @@ import {
   checkpointed,
   checkpointedText,
   deckSaying,
-  editorHasKeys,
   homeWithoutAutosave,
   locksIn,
   openedDeck,
@@ -88,7 +87,6 @@ test("unsaved work comes back beside the conversation too, where a save asks bef
   const mark = second.page.getByText("deck.pptx（已恢复）").first();
   await mark.waitFor();
   writeFileSync(path, deckSaying("Theirs, from another program"));
-  await editorHasKeys(editor);
   await editor.press("ControlOrMeta+s");
   await answerDialog(second.window, "覆盖文件");
   await expect.poll(() => textInFile(path)).toBe("Unsaved");

@@ -70,6 +70,29 @@ async function pasteLongList(opened: WorkbookPage, cell: string): Promise<Locato
   return progress;
 }
 
+/** Keeps long work from its second slice until the returned function is called. Fast computers would soon be done. */
+async function holdLongWork({ page }: WorkbookPage): Promise<() => Promise<void>> {
+  // Each slice waits for a message over a channel of its own. Channels that exist already aren't affected.
+  const held = await page.evaluateHandle(() => {
+    const Channel = window.MessageChannel;
+    const messages: (() => void)[] = [];
+    window.MessageChannel = class extends Channel {
+      constructor() {
+        super();
+        const post = this.port2.postMessage.bind(this.port2);
+        this.port2.postMessage = (message: unknown) => void messages.push(() => post(message));
+      }
+    };
+    return {
+      release() {
+        window.MessageChannel = Channel;
+        for (const send of messages) send();
+      },
+    };
+  });
+  return () => held.evaluate(({ release }) => release());
+}
+
 test("a long list is copied, pasted and sorted, and each is taken back", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
@@ -211,8 +234,10 @@ test("a formula is filled down a long list, follows the cells that it reads, and
 test("a long paste that is cancelled leaves nothing behind", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
+  const goOn = await holdLongWork(opened);
   await pasteLongList(opened, "D2");
   await page.getByRole("button", { name: "取消" }).click();
+  await goOn();
   await atRest(opened);
   await page.getByText("有未保存的更改").waitFor({ state: "detached" });
   await expect.poll(() => undoButton(opened).isDisabled()).toBe(true);
@@ -341,10 +366,12 @@ test("who types on in a field while it gets what was typed during long work has 
       if (document.querySelector("[data-waiting]")) setTimeout(() => document.execCommand("insertText", false, "10"));
     }),
   );
+  const goOn = await holdLongWork(opened);
   await pasteLongList(opened, "D1");
   await page.mouse.click(x + 10, y + 10);
   await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.type("A");
+  await goOn();
   await expect.poll(() => nameBox.inputValue()).toHaveLength(3);
   expect(await nameBox.inputValue()).toBe("A10");
   expect(problems).toEqual([]);

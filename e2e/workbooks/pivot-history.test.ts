@@ -66,7 +66,6 @@ test("a pivot table is saved as it shows, however often its steps are taken back
   await goTo("A4");
   await tab("数据透视表");
   await page.getByRole("button", { name: "刷新", exact: true }).click();
-  await page.getByText("刷新了 1 个数据透视表").first().waitFor();
   expect(await saved()).toEqual(refreshed);
 
   // The keys are pressed before the page knows that its file was written.

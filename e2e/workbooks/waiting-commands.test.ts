@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from "vitest";
+import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { deferred } from "../../shared/index.ts";
 import type { WorkbookClipboardContent } from "../../shared/workbook/index.ts";
@@ -8,32 +9,41 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
-const ROWS = 1500;
+const LIST = `<row r="1"><c r="A1"><v>1</v></c><c r="D1"><f>SUM(A1:A3)</f></c></row>
+  <row r="2"><c r="A2"><v>2</v></c></row><row r="3"><c r="A3"><v>3</v></c></row>`;
 
-test("an undo takes back the sort that still waits for results, and not what was typed before it", async () => {
-  const rows = Array.from({ length: ROWS }, (_, at) => {
-    const row = at + 1;
-    const formula = `SUMPRODUCT(($A$1:$A$${ROWS}&gt;A${row})*($A$1:$A$${ROWS}&lt;A$1))`;
-    return `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>${formula}</f><v>0</v></c></row>`;
-  });
-  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
-  const { page, problems } = opened;
-  const { keyboard } = page;
-  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
-  await gridHasKeyboard(page);
+/** A sort that waits for the result of the formula, which is only computed after `readOn`. */
+async function sortEarly() {
+  const opened = await openHalfRead(smallWorkbook([{ rows: LIST }]));
+  const { page } = opened;
   await page.getByRole("tab", { name: "数据", exact: true }).click();
   await opened.goTo("A1");
-  await keyboard.type("5000");
-  await keyboard.press("Enter");
+  await page.keyboard.type("5000");
+  await page.keyboard.press("Enter");
   await page.getByRole("button", { name: /^降序/ }).first().click();
   const waiting = page.getByText("公式还在计算，算完后继续…").first();
   await waiting.waitFor();
-  await keyboard.press("ControlOrMeta+z");
+  return { ...opened, waiting };
+}
+
+test("an undo takes back the sort that still waits for results, and not what was typed before it", async () => {
+  const { page, waiting, readOn, save, problems, close } = await sortEarly();
+  await page.keyboard.press("ControlOrMeta+z");
   await waiting.waitFor({ state: "detached" });
-  const { A1, A2, A3 } = cellsOf(await opened.save());
-  expect([A1, A2, A3]).toEqual([5000, 2, 3]);
+  readOn();
+  expect(cellsOf(await save())).toMatchObject({ A1: 5000, A2: 2, A3: 3 });
   expect(problems).toEqual([]);
-  await opened.close();
+  await close();
+});
+
+test("a save that is asked for while a sort waits for results has the sorted list", async () => {
+  const { page, host, readOn, problems, close } = await sortEarly();
+  await page.keyboard.press("ControlOrMeta+s");
+  readOn();
+  await expect.poll(() => host.saved.length).toBe(1);
+  expect(cellsOf(await openWorkbookBytes(host.saved[0]!, "a.xlsx"))).toMatchObject({ A1: 5000, A2: 3, A3: 2 });
+  expect(problems).toEqual([]);
+  await close();
 });
 
 test("an undo and a save that are asked for after a paste come after it", async () => {

@@ -757,8 +757,8 @@ test("an answer that ends while the person closes its deck waits for what they d
 });
 
 test.each(["save", "discard"] as const)("an answer whose deck goes with a quit tells of the %s", async (decision) => {
-  const { client, id, model, server, delivered } = await withEditor();
-  const closing = deferred<void>();
+  const [closing, saving] = [deferred<void>(), deferred<void>()];
+  const { client, id, model, server, delivered } = await withEditor(async () => saving.resolve());
   model.script(step(NEW_DECK, page("市场")), { text: "好了。", hold: closing.promise });
   await client.send(id, "做一份演示");
   await until(() => expect(model.requests).toHaveLength(2));
@@ -768,7 +768,7 @@ test.each(["save", "discard"] as const)("an answer whose deck goes with a quit t
   const status = await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 60_000 });
   if (status.status !== "decision-required") throw new Error(`The quit is ${status.status}`);
   // The answer ends while the person reads the question, and the save meets the close.
-  await sleep(500);
+  await saving.promise;
   await workspace.resolveQuiesce(
     handle,
     status.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),

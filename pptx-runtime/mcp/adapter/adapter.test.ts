@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { agent, edgesShown, move } from "../../workspace/testing/edits.ts";
 import { editing } from "../../workspace/testing/test-workspace.ts";
 import { LiveMcpSessionAdapter } from "./live-session-adapter.ts";
@@ -69,12 +69,17 @@ test("a cancelled run is rolled back, and writing goes on", async () => {
 });
 
 test("after a time-out nothing is written until the agent acknowledges the rollback", async () => {
-  let pageWait: Promise<unknown> = Promise.resolve();
-  const { adapter, capability, write, shown, revision, snapshot } = await bound({ beforePage: () => pageWait });
-  // The time limit is long enough for the first write.
-  await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 3000 });
+  const timeoutMs = 3000;
+  const { adapter, capability, write, shown, revision, snapshot } = await bound({
+    async beforePage() {
+      vi.advanceTimersByTime(timeoutMs);
+      await expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });
+    },
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs });
   await write(40);
-  pageWait = expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });
   const page = { slideId: snapshot().slideIds[1] ?? "", expectedSlideRevision: snapshot().slideRevisions[1] ?? 0 };
   const late = adapter.mutate(capability, { commands: [move(1, 70)], page });
   await expect(late).rejects.toMatchObject({ code: "RUN_ROLLED_BACK" });

@@ -1,6 +1,6 @@
 /** Saves on request, before the window closes, and before another workbook is opened. */
 
-import { AsyncMutex, withDeadline } from "../../../shared/index.ts";
+import { AsyncMutex, ended, withDeadline } from "../../../shared/index.ts";
 import type { WorkbookBridge, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { wordsFor } from "../../ui-kit/index.ts";
 import { type GridRuntime, keepOpenTexts, keepTyping } from "../grid/index.ts";
@@ -10,6 +10,7 @@ import {
   afterLongWork,
   type LazyWorkbook,
   type MessageSink,
+  untilChangesCame,
   untilIdle,
   type ViewContext,
   whileWriting,
@@ -110,7 +111,7 @@ const saves = new AsyncMutex();
 
 /**
  * Saves the workbook, and returns whether everything was saved. A second save waits for the first, and then saves later
- * changes. A save also waits for a long operation such as sorting.
+ * changes. A save also waits for earlier commands that take a moment, such as sorting a long list.
  */
 export function saveWorkbook(
   host: SavingHost,
@@ -127,7 +128,8 @@ export function saveWorkbook(
   // An error is reported when the save runs.
   typed.catch(() => {});
   return saves.run(async () => {
-    await afterLongWork();
+    await ended(typed);
+    await untilChangesCame();
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
     if (!runtime || !state) {
       host.setMessage(t.appSaveNeedsFile());

@@ -1,4 +1,6 @@
 /** The shown workbook: what is known about its file, the tasks that use it, and the context for commands. */
+
+export { asComingChange, untilChangesCame } from "./coming-changes.ts";
 export { commandContext, type ViewCommandContext } from "./command-context.ts";
 export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
 export { captureWorkbookCurrency } from "./currency.ts";

@@ -8,7 +8,7 @@ import { deferred } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea, type CellScalar } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { settleLastEntry, readingTexts as t } from "../../reading/index.ts";
-import type { LazyWorkbook, MessageSink } from "../../view/index.ts";
+import { asComingChange, type LazyWorkbook, type MessageSink } from "../../view/index.ts";
 import { changesToCompute } from "../engine/calculation-slices.ts";
 import { cellsWithFormulas } from "../engine/formula-cells.ts";
 import { isErrorText } from "../error-texts.ts";
@@ -93,7 +93,8 @@ export async function resultsForChange(
   waiting.push(one);
   const tell: MessageSink = (message) => isWanted && setMessage(message);
   try {
-    return await Promise.race([calledOff.promise, untilResultsAreThere(runtime, lazy, sheetId, tell).then(() => true)]);
+    const areThere = untilResultsAreThere(runtime, lazy, sheetId, tell).then(() => true);
+    return await asComingChange(Promise.race([calledOff.promise, areThere]));
   } finally {
     waiting.splice(waiting.indexOf(one), 1);
   }

@@ -6,7 +6,7 @@ import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { readFileCells } from "../../reading/index.ts";
-import { runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
+import { asComingChange, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
 import { makeRoomForFilled } from "./grid-cells.ts";
 import { noRecords, type PlanTarget, sheetOf } from "./target.ts";
 
@@ -61,7 +61,7 @@ export function changeFile<Result>(
     flags.runsCommand = true;
     flags.refusal = undefined;
     try {
-      const result = await change(target);
+      const result = await asComingChange(change(target));
       const { refusal } = state.flags;
       if (refusal) throw new UserError(refusal.forPeople);
       makeRoomForFilled(target);
