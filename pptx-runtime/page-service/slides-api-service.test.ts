@@ -166,6 +166,15 @@ test("words that a model writes for a person are fitted, also outside a batch, a
   expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
 });
 
+test.each([
+  ["in Arabic", { headers: ["الفرع", "المدينة"], rows: [["الواحة", "الدمام"]] }],
+  ["with words beside numbers", { headers: ["Site", "Cost", "Owner"], rows: [["Leeds", "420", "Ann"]] }],
+])("a table %s that is planned for a model can be added", async (_, table) => {
+  const view = await testService().open();
+  const ops = await view.call("planBlock", { slideIndex: 1, block: { table } });
+  expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
+});
+
 test("what a model draws is planned for its slide, and it hears what is wrong with it", async () => {
   const view = await testService().open();
   const table = { op: "addTable", target: { slide: 1 }, rows: 1, cols: 2, offset: { x: 96, y: 200, cx: 480, cy: 90 } };

@@ -5,14 +5,15 @@
 import { blackOrWhiteOn, chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { hex6 } from "../reading/node-colors.ts";
 import { nodeIndex } from "../reading/node-ids.ts";
 import { collectNodeInfos, hasText, type NodeInfo } from "../reading/node-infos.ts";
 import { nonSpaceLength } from "../reading/node-text.ts";
 import { renderedPt } from "../reading/units.ts";
-import { bottomOf } from "../rectangles.ts";
+import { bottomOf, centreInside } from "../rectangles.ts";
 import { median, tally } from "../tally.ts";
 import type { TextRole } from "./body-text.ts";
 import { inferDeckAccent } from "./colors.ts";
@@ -163,7 +164,10 @@ export function houseStyle(
       text: paper === background ? color : readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")),
     },
   };
-  const isBusy = ground !== undefined && !ground.isPlain;
+  const isLikeThis = (page: RenderSlide) =>
+    page === slide || groundOf(page, plain, pictureColors).color === ground?.color;
+  const isBusy =
+    ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
   const chart = chartColors(slides, slideIndex);
   // If two colours have the same number of marks, the accent colour of the presentation is used.
   const leading = chart.flatMap(([each, marks]) => (marks === chart[0]?.[1] ? each : []));
@@ -193,6 +197,16 @@ export function styleOnCard(style: HouseStyle): HouseStyle {
   if (!card) return style;
   const color = readableOn(card.fill, READABLE_CONTRAST, style.detail.color, style.table.body.text);
   return { ...style, card, background: card.fill, detail: { ...style.detail, color } };
+}
+
+/** Tells whether a page has a chart that is directly on its background. The deck's other charts can be there, too. */
+function hasBareChart({ nodes }: RenderSlide): boolean {
+  const isCard = (node: RenderNode) =>
+    isShapeNode(node) && !node.decoration && !node.background && node.fill.kind !== "none";
+  return nodes.some(
+    (chart, at) =>
+      chart.type === "chart" && !nodes.slice(0, at).some((node) => isCard(node) && centreInside(chart.box, node.box)),
+  );
 }
 
 /** The colour of running text that is directly on the background of the page. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { colorDistance, contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PX } from "../../../shared/index.ts";
-import { auditSlideLayout, houseStyle } from "../../analysis/index.ts";
+import { auditSlideLayout, houseStyle, styleOnCard } from "../../analysis/index.ts";
 import { pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { shapeXml, solidFillXml } from "../../testing/index.ts";
@@ -51,6 +51,24 @@ test.each([
 test.each(["#8D99AE", "#FF6600"])("two lines in shades of %s stand out from the gridlines", (accent) => {
   const colors = chartMarkColors({ accent, background: "#FFFFFF" }, 2, "line");
   expect(Math.min(...colors.map((color) => contrastRatio(color, 1)))).toBeGreaterThan(2);
+});
+
+test("on a picture, a chart stands on a card, unless the deck's other charts do without", async () => {
+  const page = [picture(2, [0, 0, 1280, 720]), text(3, [60, 40, 900, 60], "Sales", { px: 40 })];
+  const offset = { x: 635000, y: 1905000, cx: 6350000, cy: 3810000 };
+  const target = { slide: 0 };
+  const chart = {
+    op: "addChart",
+    target,
+    kind: "bar",
+    categories: ["a"],
+    series: [{ name: "S", values: [1] }],
+    offset,
+  };
+  const { slides } = await applied([page, page], [chart]);
+  const cardAmong = (deck: readonly RenderSlide[]) => styleOnCard(houseStyle(deck, deck.length - 1)).card;
+  expect(cardAmong(slides.slice(1))).toBeDefined();
+  expect(cardAmong(slides)).toBeUndefined();
 });
 
 test("a chart has the colour that leads the deck or its other charts, and not the one that marks exceptions", async () => {

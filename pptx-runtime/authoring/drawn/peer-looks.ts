@@ -11,9 +11,10 @@ import {
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { boxOf, textOf, withRunLooks } from "./sent-texts.ts";
+import { boxOf, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
 const SAME_EDGE_PX = 4;
+const SAME_SIZE_PX = 1;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
 
@@ -31,7 +32,11 @@ export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
     (info) => isAlike(info) && !info.locked && !info.inGroup && hasText(info) === isWritten && isInLine(info, box),
   );
   const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) => JSON.stringify([fill, textColor, fontSizePx]));
-  const [peer, another] = [...looks.values()].sort((a, b) => b.length - a.length)[0] ?? [];
+  const sentPx = Number(Array.isArray(op.paragraphs) ? runsOf(op.paragraphs[0])[0]?.fontSize : undefined);
+  // In a row or column of headings with descriptions, the size tells which of the two was added.
+  const isOfSize = ([peer]: readonly NodeInfo[]) => Math.abs((peer?.fontSizePx ?? sentPx) - sentPx) <= SAME_SIZE_PX;
+  const alike = [...looks.values()].sort((a, b) => Number(isOfSize(b)) - Number(isOfSize(a)) || b.length - a.length);
+  const [peer, another] = alike[0] ?? [];
   return peer && another ? withLooksOf(peer, op, page) : op;
 }
 

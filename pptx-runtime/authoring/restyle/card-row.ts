@@ -6,6 +6,7 @@
 import { clamp, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
   areaOf,
+  type BlockRegion,
   bestBy,
   bottomOf,
   centreInside,
@@ -35,22 +36,25 @@ const ROW = { centreSpread: 0.1, fewest: 2, most: 6, scorePerCard: 10_000 };
 const ALIKE = 0.7;
 /** The difference in px up to which cards count as even. */
 const EVEN_PX = 2;
+/** The place for content, in shares of the page, if it isn't known. */
+const WITHIN_MARGINS: BlockRegion = { x: 0.05, y: 0.05, w: 0.9, h: 0.9 };
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
 /** A strip or a picture of at least this share of its card's width spans the card. */
 const SPANNING_SHARE = 0.95;
 const QUOTED_CHARS = 12;
 
-/** Evens out the named cards, or else a row that is detected. */
+/** Evens out the named cards, or else a row that is detected. `content` is the deck's place for content. */
 export function buildCardReflowOps(
   slide: RenderSlide,
   slideIndex: number,
   cardIds: readonly string[] = [],
+  content?: BlockRegion,
 ): OpRecord[] {
   const infos = collectNodeInfos(slide).filter(editable);
   const topLevel = infos.filter(({ inGroup }) => !inGroup);
-  const cards = cardIds.length > 0 ? namedCards(topLevel, cardIds) : detectedRow(slide, topLevel);
-  return reflowOps({ slide, slideIndex }, infos, cards);
+  const cards = cardIds.length > 0 ? namedCards(topLevel, cardIds) : detectedRow(slide, topLevel, content);
+  return reflowOps({ slide, slideIndex }, infos, cards, content);
 }
 
 /** The ops for a page's uneven row of cards. Empty if there is none, or if it can't be evened out safely. */
@@ -79,16 +83,33 @@ function isEven(cards: readonly NodeInfo[]): boolean {
  * Tells whether an element touches a card from outside, as the box of a heading does. It wouldn't move with the card.
  */
 function touchesCard(info: NodeInfo, cards: readonly NodeInfo[]): boolean {
-  if (info.inGroup || cards.includes(info)) return false;
-  return cards.some((card) => {
-    const gap = Math.min(Math.abs(bottomOf(info) - card.y), Math.abs(info.y - bottomOf(card)));
-    return gap <= EVEN_PX && Math.abs(info.x - card.x) <= EVEN_PX && Math.abs(info.w - card.w) <= EVEN_PX;
-  });
+  return !info.inGroup && !cards.includes(info) && cards.some((card) => isPartOf(info, card));
+}
+
+/** Tells whether an element continues a card above or below, as the box of its heading does. */
+function isPartOf(info: NodeInfo, card: NodeInfo): boolean {
+  const gap = Math.min(Math.abs(bottomOf(info) - card.y), Math.abs(info.y - bottomOf(card)));
+  return gap <= EVEN_PX && Math.abs(info.x - card.x) <= EVEN_PX && Math.abs(info.w - card.w) <= EVEN_PX;
+}
+
+/**
+ * The area of a row. A card that was added to a full row is off the page, so the row then ends where the others did, or
+ * where the deck's content does.
+ */
+function rowBounds(slide: RenderSlide, cards: readonly NodeInfo[], content: BlockRegion): PxRect {
+  const { widthPx } = slide;
+  const bounds = unionRect(cards) ?? pageRect(slide);
+  const isOnPage = (rect: PxRect) => rect.x >= -EVEN_PX && rightOf(rect) <= widthPx + EVEN_PX;
+  if (isOnPage(bounds)) return bounds;
+  const others = cards.filter(isOnPage);
+  const x = bounds.x >= -EVEN_PX ? bounds.x : minOf([content.x * widthPx, ...others.map((card) => card.x)], widthPx);
+  const end = Math.min(rightOf(bounds), maxOf([rightOf(content) * widthPx, ...others.map(rightOf)], 0));
+  return { ...bounds, x, w: end - x };
 }
 
 /** The new boxes of a row's cards, from left to right. */
-function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[]): PxRect[] {
-  const bounds = unionRect(cards) ?? pageRect(slide);
+function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content = WITHIN_MARGINS): PxRect[] {
+  const bounds = rowBounds(slide, cards, content);
   const gaps = neighbours(cards)
     .map(([card, next]) => next.x - rightOf(card))
     .filter((gap) => gap > 0);
@@ -102,14 +123,19 @@ function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[]): PxRect[] {
   return cards.map((_, place) => ({ x: bounds.x + place * (w + gap), y: bounds.y, w, h }));
 }
 
-function reflowOps(page: PageAt, infos: readonly NodeInfo[], cards: readonly NodeInfo[]): OpRecord[] {
-  const places = evenPlaces(page.slide, cards);
+function reflowOps(
+  page: PageAt,
+  infos: readonly NodeInfo[],
+  cards: readonly NodeInfo[],
+  content?: BlockRegion,
+): OpRecord[] {
+  const places = evenPlaces(page.slide, cards, content);
   const width = places[0]?.w ?? 0;
-  const texts = infos
-    .filter((info) => hasText(info) && !cards.includes(info))
-    .map((rider) => ({ rider, carrier: carrierOf(rider, cards, width) }));
-  const others = infos
-    .filter((info) => !info.inGroup && !hasText(info) && !cards.includes(info))
+  const parts = infos.filter((info) => touchesCard(info, cards));
+  const beside = infos.filter((info) => !cards.includes(info) && !parts.includes(info));
+  const texts = beside.filter(hasText).map((rider) => ({ rider, carrier: carrierOf(rider, cards) }));
+  const others = beside
+    .filter((info) => !info.inGroup && !hasText(info))
     .map((rider) => ({ rider, carrier: cards.find((card) => carries(card, rider)) }));
   // Texts in a group move together with it.
   const carried = new Set(others.flatMap(({ rider, carrier }) => (carrier ? rider.id : [])));
@@ -127,6 +153,9 @@ function reflowOps(page: PageAt, infos: readonly NodeInfo[], cards: readonly Nod
     };
     return [
       moveOp(page, card, places[at] ?? {}),
+      ...parts
+        .filter((part) => isPartOf(part, card))
+        .map((part) => moveOp(page, part, { x, w: width, y: part.y + y - card.y })),
       ...riders.filter(({ carrier }) => carrier === card).map(({ rider }) => ride(rider)),
     ];
   });
@@ -143,7 +172,7 @@ function namedCards(topLevel: readonly NodeInfo[], ids: readonly string[]): Node
 }
 
 /** The largest set of like cards side by side, from left to right. */
-function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[]): NodeInfo[] {
+function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?: BlockRegion): NodeInfo[] {
   const { widthPx, heightPx } = slide;
   const candidates = topLevel.filter((info) => {
     const isLarge = info.w >= CARD.minW * widthPx && info.h >= CARD.minH * heightPx;
@@ -163,7 +192,7 @@ function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[]): NodeInf
         .sort(byPlace),
     )
     .filter(({ length }) => length >= ROW.fewest && length <= ROW.most)
-    .filter((row) => standsFreely(slide, row, topLevel));
+    .filter((row) => standsFreely(slide, row, topLevel, content));
   const best = bestBy(rows, (row) => ROW.scorePerCard * row.length + sumOf(row.map(areaOf)));
   if (!best) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
   return best;
@@ -192,11 +221,16 @@ function isCard(slide: RenderSlide, { id, type }: NodeInfo): boolean {
  * Tells whether a row can be evened out safely: its cards don't overlap, and there is nothing such as an arrow between
  * them.
  */
-function standsFreely(slide: RenderSlide, row: readonly NodeInfo[], topLevel: readonly NodeInfo[]): boolean {
+function standsFreely(
+  slide: RenderSlide,
+  row: readonly NodeInfo[],
+  topLevel: readonly NodeInfo[],
+  content?: BlockRegion,
+): boolean {
   if (neighbours(row).some(([card, next]) => next.x < rightOf(card))) return false;
   const bounds = unionRect(row);
   const others = topLevel.filter((info) => !row.includes(info) && !row.some((card) => centreInside(info, card)));
-  const places = evenPlaces(slide, row);
+  const places = evenPlaces(slide, row, content);
   return others.every((other) => {
     const isHit = row.some((card, at) => {
       return intersectionArea(other, places[at] ?? card) > 0 && intersectionArea(other, card) === 0;
@@ -216,22 +250,24 @@ function carries(card: NodeInfo, rider: NodeInfo): boolean {
  */
 function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxRect> {
   const { w, h } = rider;
+  // On a narrower card, a text keeps its distance from the edges.
+  if (hasText(rider)) return rider.x - card.x + w > width ? { w: Math.max(w - (card.w - width), width / 2) } : {};
   const spansCard = w >= SPANNING_SHARE * card.w;
   const wanted = spansCard ? (w * width) / card.w : Math.min(w, width);
-  if (hasText(rider) || wanted === w) return {};
+  if (wanted === w) return {};
   if (rider.type === "shape" && spansCard) return { w: wanted };
   return wanted < w ? { w: wanted, h: (h * wanted) / w } : {};
 }
 
 /** The card with which a text moves, if any. */
-function carrierOf(rider: NodeInfo, cards: readonly NodeInfo[], newWidth: number): NodeInfo | undefined {
+function carrierOf(rider: NodeInfo, cards: readonly NodeInfo[]): NodeInfo | undefined {
   const [card, another] = cards.filter((each) => centreInside(rider, each));
   const named = `text "${rider.text.slice(0, QUOTED_CHARS)}"`;
   if (another)
     throw new GuidedError(
       `${named} sits across more than one card; move the cards with execute_slide_script instead of reflowing them.`,
     );
-  if (card && rider.w > Math.min(RIDER_MAX_WIDTH * card.w, newWidth)) {
+  if (card && rider.w > RIDER_MAX_WIDTH * card.w) {
     throw new GuidedError(`${named} is wider than the card it overlaps; reflowing would misplace it.`);
   }
   return card;

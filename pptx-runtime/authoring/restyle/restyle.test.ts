@@ -48,6 +48,29 @@ test("a detected row is evened, and what lies on its cards rides along", async (
 });
 
 test.each([
+  ["on the page", { count: 4, w: 370 }, undefined, [60, 330], [960, 1230]],
+  ["beside a column of pictures", { count: 3, w: 400 }, { x: 0.05, y: 0.1, w: 0.7, h: 0.8 }, [60, 340], [680, 960]],
+])(
+  "a card that was added to a full row finds room %s, with its heading and text",
+  async (_, row, content, first, last) => {
+    const places = Array.from({ length: row.count }, (_, at) => 60 + at * (row.w + 30));
+    const cards = places.flatMap((x, at) => [
+      panel(2 + at, [x, 150, row.w, 60], "C00000"),
+      panel(6 + at, [x, 210, row.w, 180]),
+      text(10 + at, [x + 20, 230, row.w - 40, 60], "Words"),
+    ]);
+    const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0, [], content));
+    const sides = infos[0]!.map(({ x, w }) => [x, x + w]);
+    const standingIn = ([left = 0, right = 0]: number[]) => [
+      [left, right],
+      [left, right],
+      [left + 20, right - 20],
+    ];
+    expect([sides.slice(0, 3), sides.slice(-3)]).toEqual([standingIn(first), standingIn(last)]);
+  },
+);
+
+test.each([
   [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
   [[ROW[0]!], [], "no parallel card set"],
   [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],

@@ -103,6 +103,12 @@ test.each([
     "One point\nin two lines¶A new point¶Another point¶The last point",
   ],
   [
+    "an added line resembles that of another paragraph",
+    "*Desk\ndesk@office.example¶*Phone\nin room 11¶*Post\nin room 12",
+    "Desk\ndesk@office.example\nPhone\nin room 11\ncalls@office.example\nPost\nin room 12",
+    "*Desk\ndesk@office.example¶*Phone\nin room 11\ncalls@office.example¶*Post\nin room 12",
+  ],
+  [
     "a pair is added",
     "*Speed\nTwo days¶*Price\nTen euros",
     "Speed\nTwo days\nPrice\nTen euros\nQuality\nNo returns",

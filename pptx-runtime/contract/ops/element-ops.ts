@@ -18,6 +18,7 @@ import {
   editParagraphs,
   fontPatch,
   linkTargetNullable,
+  newParagraphs,
   paragraphPatch,
   textAnchor,
   textBodyProps,
@@ -71,7 +72,7 @@ export const ELEMENT_OPS = [
   slideOp("addElement", {
     kind: shortText,
     offset: emuRect,
-    paragraphs: editParagraphs.optional(),
+    paragraphs: newParagraphs.optional(),
     fill: canonicalFill.optional(),
     stroke: canonicalStroke.optional(),
     bodyPr: textBodyProps.extend({ anchor: z.enum(["t", "ctr", "b"]).optional() }).optional(),

@@ -12,7 +12,7 @@ import {
   record,
 } from "../records/scalars.ts";
 import { cellAddress, mergeEdit, structureEdit, tableLook, tableSize } from "../records/tables.ts";
-import { editParagraphs, textAnchor } from "../records/text.ts";
+import { editParagraphs, newParagraphs, textAnchor } from "../records/text.ts";
 import { elementOp, slideOp } from "./op-record.ts";
 
 const region = record({ fill: color, text: color, bold: flag.optional() });
@@ -53,7 +53,7 @@ export const TABLE_OPS = [
   slideOp("addTable", {
     ...tableSize,
     offset: emuRect,
-    cells: list(list(editParagraphs, 10_000), 10_000).optional(),
+    cells: list(list(newParagraphs, 10_000), 10_000).optional(),
     ...styling.shape,
     colWidths: gridSizes,
     rowHeights: gridSizes,

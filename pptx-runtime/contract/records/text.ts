@@ -78,6 +78,11 @@ export const editParagraph = record({
 /** The whole new text of a text body. */
 export const editParagraphs = list(editParagraph);
 
+/** The text of a new element. There is no source paragraph whose direction and indents it could keep. */
+export const newParagraphs = list(
+  editParagraph.extend({ rtl: flag.optional(), marL: finiteNumber.optional(), indent: finiteNumber.optional() }),
+);
+
 /**
  * Text that a person is typing. All texts with the same `step` are a single step of the history. `isUndone` means that
  * the text is the same as before, so that this step and later ones are undone in the history as well.

@@ -69,6 +69,25 @@ test("one more in a row of like things looks like those", async () => {
   expect([point, label]).toMatchObject([{ fill: "#E07A1F" }, { textColor: "#E07A1F", fontSizePt: 14 }]);
 });
 
+test("one more heading and sentence in a column each look like their own kind", async () => {
+  const value = (at: number) => [
+    shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),
+    shapeXml({ id: 20 + at, box: px(240, 200 + 110 * at, 600, 40), paragraphs: words("To all", "555555", 1200) }),
+  ];
+  const slide = [titled("Values"), ...[0, 1, 2].flatMap(value)].join("");
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [slide] }));
+  const add = (text: string, y: number, fontSize: number) => ({
+    op: "addElement",
+    target: { slide: "s_1" },
+    kind: "textbox",
+    offset: { x: 240, y, cx: 600, cy: 40 },
+    paragraphs: [{ runs: [{ text, fontSize }] }],
+  });
+  await agent.call("apply_ops", { ops: [add("Brave", 490, 20), add("Say it", 530, 16)] });
+  const added = collectNodeInfos(snapshot().slides[0]!).slice(-2);
+  expect(added.map(({ textColor }) => textColor)).toEqual(["#E07A1F", "#555555"]);
+});
+
 test("cards that were laid out for a wider page take this one's place for content", async () => {
   const row = { x: 60, w: 560, gap: 60 };
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales").replace(/x="\d+"/, 'x="381000"')] }));

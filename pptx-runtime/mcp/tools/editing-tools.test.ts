@@ -110,6 +110,18 @@ test("a row is inserted and filled at once, also in a table that shares its id w
   ]);
 });
 
+test("a table with a new row keeps clear of the note below it", async () => {
+  const rows = ["North", "South", "East", "West"].map((name) => [name, "42"]);
+  const note = shapeXml({ id: 3, text: "Source: own figures", box: px(100, 460, 500, 30) });
+  const table = tableXml(rows, { id: 2, box: px(100, 140, 500, 300) });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [table + note] }));
+  const ops = [{ op: "tableStructure", target: { slide: 0, el: "e_2" }, kind: "insert-row", index: 3 }];
+  await agent.call("apply_ops", { ops });
+  const [grown, below] = snapshot().slides[0]!.nodes.map(({ box }) => box);
+  expect(grown!.h).toBeGreaterThan(300);
+  expect(grown!.y + grown!.h).toBeLessThan(below!.y);
+});
+
 test("an agent replaces what the person has written since it last read only when it knows of it", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const paragraphs = (text: string) => [{ runs: [{ text }] }];

@@ -245,7 +245,12 @@ export const reflowCardsTool = defineTool({
   },
   run({ slideIndex, cardIds, expectedRevision }, call) {
     const before = call.readSnapshot();
-    const commands = buildCardReflowOps(requirePage(before, slideIndex).slide, slideIndex, cardIds);
+    const commands = buildCardReflowOps(
+      requirePage(before, slideIndex).slide,
+      slideIndex,
+      cardIds,
+      call.readTemplateOf(slideIndex).area,
+    );
     return restyle(
       call,
       { commands, expectedRevision },

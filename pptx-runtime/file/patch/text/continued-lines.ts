@@ -46,8 +46,11 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
     lines.filter(isWritten),
   );
   const shared = (place: number | undefined, line: number) => likeness[line]?.[place ?? -1] ?? 0;
-  const found = alignedLines(likeness, written.length).map((place, line) =>
-    shared(place, line) < SAME ? (sameLine(likeness[line]) ?? place) : place,
+  const inOrder = alignedLines(likeness, written.length);
+  // A line that resembles an old one which is still in its place wasn't moved, like a second e-mail address.
+  const stillThere = new Set(inOrder.filter((place, line) => shared(place, line) >= SAME));
+  const found = inOrder.map((place, line) =>
+    shared(place, line) < SAME ? (sameLine(likeness[line], stillThere) ?? place) : place,
   );
   const keepsPlaces =
     lines.length === old.length && lines.every((line, index) => !isWritten(line) || isWritten(old[index]));
@@ -181,9 +184,10 @@ function countOf<Item>(items: readonly Item[], sought: Item): number {
   return items.filter((item) => item === sought).length;
 }
 
-function sameLine(likeness: readonly number[] = []): number | undefined {
-  const most = maxOf(likeness, 0);
-  return most >= SAME ? likeness.indexOf(most) : undefined;
+function sameLine(likeness: readonly number[] = [], taken: ReadonlySet<number | undefined>): number | undefined {
+  const free = likeness.map((value, place) => (taken.has(place) ? 0 : value));
+  const most = maxOf(free, 0);
+  return most >= SAME ? free.indexOf(most) : undefined;
 }
 
 /**

@@ -14,6 +14,7 @@ import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { besidePicturesOps } from "./beside-pictures.ts";
 import { collectFittingTexts, type FittingText, isLevel, isUpright, targetOf, textNode } from "./fitting-texts.ts";
+import { grownTables, lowerRowOps } from "./grown-tables.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
 import { mayHavePanels, panelOps } from "./panels-behind.ts";
@@ -90,6 +91,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     if (take(keepClear)) take(keepClear);
     if (take(partFromPictures)) take(keepClear);
     take(joinPeers);
+    take(fitTables);
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
   take((changed) => fitFrames(changed, isRestyled, isByHand));
@@ -132,6 +134,12 @@ const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => 
   const wrapped = reworded.filter(wraps);
   return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
 });
+
+function fitTables({ slide, index, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
+  const previous = earlier.find(({ path }) => path === slide.path);
+  const grown = previous ? grownTables(slide, previous) : [];
+  return drawBefore && grown.length > 0 ? lowerRowOps(grown, index, draw(), drawBefore()) : [];
+}
 
 function wraps({ element }: FittingText): boolean {
   return element.text?.wrap === true;

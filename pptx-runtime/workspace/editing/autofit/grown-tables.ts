@@ -1,0 +1,54 @@
+/** Keeps a table with new rows off what is below it, such as its source note, by making its rows lower. */
+import { minOf } from "../../../../shared/index.ts";
+import type { SlideModel, TableElement } from "../../../file/index.ts";
+import type { OpRecord } from "../../../ops/index.ts";
+import type { RenderBox, RenderSlide } from "../../../render/index.ts";
+
+/** The gap to what is below, in shares of the page's height. */
+const GAP = 0.01;
+/** The least share of their height that rows keep. Lower ones would look cramped. */
+const LEAST = 0.75;
+
+interface GrownTable {
+  readonly table: TableElement;
+  readonly before: TableElement;
+}
+
+/** The tables of a slide that have got new rows. A changed table may have a new id, but it stays in its place. */
+export function grownTables({ elements }: SlideModel, previous: SlideModel): GrownTable[] {
+  const tables = previous.elements.filter((element) => element.type === "table");
+  return elements.flatMap((table) => {
+    if (table.type !== "table") return [];
+    const { x, y } = table.transform.offset;
+    const before = tables.find(({ transform: { offset } }) => offset.x === x && offset.y === y);
+    return before && table.rowHeights.length > before.rowHeights.length ? { table, before } : [];
+  });
+}
+
+export function lowerRowOps(
+  grown: readonly GrownTable[],
+  slideIndex: number,
+  drawn: RenderSlide,
+  drawnBefore: RenderSlide,
+): OpRecord[] {
+  return grown.flatMap(({ table, before }) => {
+    const now = boxOf(drawn, table.id);
+    const earlier = boxOf(drawnBefore, before.id);
+    if (!now || !earlier) return [];
+    const below = drawn.nodes
+      .map(({ box }) => box)
+      .filter((box) => box.x < now.x + now.w && box.x + box.w > now.x && box.y >= earlier.y + earlier.h);
+    const room = minOf(
+      below.map(({ y }) => y - now.y - GAP * drawn.heightPx),
+      Number.POSITIVE_INFINITY,
+    );
+    if (room >= now.h || room < LEAST * now.h) return [];
+    const { offset } = table.transform;
+    const box = { ...offset, cy: Math.floor((offset.cy * room) / now.h) };
+    return { op: "setTransform", target: { slide: slideIndex, el: table.id }, box, resizeTableGrid: true };
+  });
+}
+
+function boxOf({ nodes }: RenderSlide, id: string): RenderBox | undefined {
+  return nodes.find(({ sourceId }) => sourceId === id)?.box;
+}
