@@ -1,4 +1,5 @@
 import { type ICommandInfo, ICommandService } from "@univerjs/core";
+import { wordsFor } from "../../ui-kit/index.ts";
 import { type Disposer, type GridRuntime, refuseCommand } from "../grid/index.ts";
 import type { LazyWorkbook, MessageSink, Ref } from "../view/index.ts";
 import { isSheetComing, untilSheetIsWhole } from "./whole-sheet.ts";
@@ -42,6 +43,7 @@ export function runOnWholeSheets(
     onWait?.();
     void untilThere(lazy, sheetId, command)
       .then((isWanted) => isWanted !== false && !lazy.disposed && commands.executeCommand(id, params))
+      .catch((error: unknown) => setMessage(wordsFor(error)))
       .finally(onDone);
     refuseCommand(commands, command, "the list is still coming in");
   });

@@ -1,5 +1,6 @@
 import { pause } from "../../../shared/index.ts";
 import { areaHolds } from "../../../shared/workbook/index.ts";
+import { UserError } from "../../ui-kit/index.ts";
 import { type LazyWorkbook, type MessageSink, sheetExtent } from "../view/index.ts";
 import { readingTexts as t } from "./texts.ts";
 
@@ -22,7 +23,10 @@ export function isSheetComing(lazy: LazyWorkbook, sheetId: string): boolean {
   return lazy.formulaMode && !lazy.disposed && !isSheetWhole(lazy, sheetId);
 }
 
-/** Waits until the sheet is loaded, for commands that need a complete list, such as sorting and filtering. */
+/**
+ * Waits until the sheet is loaded, for commands that need a complete list, such as sorting and filtering. Throws a
+ * `UserError` if the rest can't be loaded.
+ */
 export async function untilSheetIsWhole(
   lazy: LazyWorkbook | undefined,
   sheetId: string,
@@ -30,6 +34,9 @@ export async function untilSheetIsWhole(
 ): Promise<void> {
   if (!lazy || !isSheetComing(lazy, sheetId)) return;
   setMessage(t.appListComing());
-  while (isSheetComing(lazy, sheetId)) await pause(LOOK_MS);
+  while (isSheetComing(lazy, sheetId)) {
+    if (lazy.flags.preloadFailed) throw new UserError(t.appRestUnread());
+    await pause(LOOK_MS);
+  }
   setMessage("");
 }

@@ -49,6 +49,8 @@ export interface LazyWorkbook {
   readonly flags: {
     /** Whether all sheets are loaded completely. */
     preloadComplete: boolean;
+    /** Whether loading the sheets has failed. The rest of them will never come then. */
+    preloadFailed: boolean;
     /** Whether an agent's plan is being applied. Only pivot tables and array formulas are protected from it. */
     appliesPlan: boolean;
     /** Whether a command is running that may write into pivot tables, which can't be edited directly. */
@@ -117,7 +119,14 @@ export function createLazyWorkbook(file: WorkbookFile, formulaMode: boolean): La
     generation: 0,
     disposed: false,
     formulaMode,
-    flags: { preloadComplete: false, appliesPlan: false, runsCommand: false, refusal: undefined, lacksResults: false },
+    flags: {
+      preloadComplete: false,
+      preloadFailed: false,
+      appliesPlan: false,
+      runsCommand: false,
+      refusal: undefined,
+      lacksResults: false,
+    },
     grownWithPlan: [],
     addedWithPlan: [],
     editJournal: createEditJournal(),

@@ -14,6 +14,7 @@ import {
   scheduleFormulaSync,
 } from "../loader/index.ts";
 import { fillPivotsOfFile } from "../pivots/index.ts";
+import { readingTexts } from "../reading/index.ts";
 import { notifyPendingEditCount, registerSaveBaseline } from "../saving/index.ts";
 import {
   captureWorkbookCurrency,
@@ -201,7 +202,12 @@ function scheduleOpenedWorkbookLoad(
     },
     "load",
   )
-    .catch((error: unknown) => console.warn("[xlsx] opened workbook load failed", error))
+    .catch((error: unknown) => {
+      console.warn("[xlsx] opened workbook load failed", error);
+      lazy.flags.preloadFailed = true;
+      const isPartial = lazy.formulaMode && !lazy.flags.preloadComplete;
+      if (isPartial && view.lazyWorkbookRef.current === lazy) setMessage(readingTexts.appRestUnread());
+    })
     .finally(() => {
       if (cancelDeferredLoad === cancel) cancelDeferredLoad = undefined;
     });

@@ -27,6 +27,7 @@ import {
   SheetsSelectionsService,
 } from "@univerjs/sheets";
 import { AutoFillUIController } from "@univerjs/sheets-ui";
+import { wordsFor } from "../../../ui-kit/index.ts";
 import { type Disposer, type GridRuntime, hasContent, inReverse, wrapMethod } from "../../grid/index.ts";
 import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
 import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
@@ -319,7 +320,7 @@ function fillBesideNeighbours({ api }: GridRuntime, book: Ref<LazyWorkbook>): Di
     const lazy = book.current;
     if (!sheet) return source;
     if (!lazy || !isSheetComing(lazy, sheet.getSheetId())) return besideNeighbours(sheet, source);
-    void fillOnceWhole(lazy, sheet, source);
+    fillOnceWhole(lazy, sheet, source).catch((error: unknown) => setMessage(wordsFor(error)));
     return source;
   });
 }
