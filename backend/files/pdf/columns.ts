@@ -11,6 +11,8 @@ const MIN_COLUMN = 9;
 const MIN_LINES = 4;
 const MAX_LEADING = 2.7;
 const MAX_OFFSET = 0.9;
+/** The first line of a paragraph is indented less. */
+const MIN_INDENT = 3;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 /** A page with more lines is a drawing. */
@@ -117,7 +119,8 @@ function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boo
 /** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */
 function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
   const beside = lines.slice(gutter.first, gutter.end);
-  const above = detachedCount(beside, gutter.left);
+  const apart = detachedCount(beside, gutter.left);
+  const above = apart + countAtRight(beside.slice(apart), gutter.right);
   const below = detachedCount(beside.slice(above).reverse(), gutter.left);
   return { ...gutter, first: gutter.first + above, end: gutter.end - below };
 }
@@ -138,6 +141,16 @@ function detachedCount(lines: readonly Line[], gutter: number): number {
     sides.clear();
   }
   return count;
+}
+
+/** How many of the first lines stand at the right above both columns, such as a case number. */
+function countAtRight(lines: readonly Line[], gutter: number): number {
+  const edge = Math.min(...lines.flatMap(({ runs }) => runs.map(({ left }) => left).filter((left) => left >= gutter)));
+  const count = lines.findIndex(({ left, size, baseline }, at) => {
+    const next = lines[at + 1];
+    return left - edge < MIN_INDENT * size || !next || next.baseline - baseline < MAX_OFFSET * size;
+  });
+  return Math.max(0, count);
 }
 
 /** Whether a line is followed by another at normal leading in at least one of the columns. */

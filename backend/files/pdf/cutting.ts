@@ -1,9 +1,14 @@
 /**
- * Cuts runs in two that belong to neighbouring cells: the PDF reader joins words when little room is between them, and
- * numbers when there is none.
+ * Cuts runs that belong to neighbouring cells: the PDF reader joins words when little room is between them, and numbers
+ * when there is none. Also joins those of a word that it cut.
  */
+import { areAmounts, isAmount, isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
+
+/** In em. */
+const TOUCHING = 0.05;
+const MIN_GAP = 0.15;
 
 /**
  * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
@@ -42,4 +47,48 @@ export function cutOff(run: Run, x: number): readonly [before: Run, after: Run] 
     { ...run, text: before, right: Math.min(best.x, x) },
     { ...run, text: after, left: Math.max(best.x, x) },
   ];
+}
+
+/**
+ * Makes a run of each amount: in narrow columns, the PDF reader joins those of a whole row, and the name before them.
+ * `widths` has the width of each character in em.
+ */
+export function withSingleAmounts(runs: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+  return runs.flatMap((run) => {
+    const words = run.text.trim().split(/ +/);
+    const start = words.findLastIndex((word) => !isAmount(word)) + 1;
+    const amounts = words.slice(start);
+    const isRow = amounts.length > 1 && areAmounts(start > 0 ? amounts.slice(0, 1) : amounts);
+    if (run.isRightToLeft || !isRow) return [run];
+    const cells = [...(start > 0 ? [words.slice(0, start).join(" ")] : []), ...amounts];
+    const lengths = cells.map((text) =>
+      [...text].reduce((sum, letter) => sum + (widths.get(letter) ?? letterWidth(letter)) * run.size, 0),
+    );
+    const [whole, written] = [run.right - run.left, lengths.reduce((sum, length) => sum + length, 0)];
+    const gap = Math.max(MIN_GAP * run.size, (whole - written) / (cells.length - 1));
+    const scale = (whole - gap * (cells.length - 1)) / written;
+    let right = run.left - gap;
+    return cells.map((text, at) => {
+      const left = right + gap;
+      right = left + (lengths[at] ?? 0) * scale;
+      return { ...run, text, left, right };
+    });
+  });
+}
+
+/** Joins Chinese words whose letters the page takes from several fonts. They are drawn one after the other. */
+export function withWholeWords(runs: readonly Run[]): Run[] {
+  const words: Run[] = [];
+  for (const run of runs) {
+    const before = words.at(-1);
+    const goesOn =
+      before?.baseline === run.baseline &&
+      before.size === run.size &&
+      Math.abs(run.left - before.right) < TOUCHING * run.size &&
+      isWide(before.text.at(-1) ?? "") &&
+      isWide(run.text);
+    if (before && goesOn) words.splice(-1, 1, { ...before, text: before.text + run.text, right: run.right });
+    else words.push(run);
+  }
+  return words;
 }

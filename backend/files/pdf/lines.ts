@@ -25,6 +25,7 @@ export const CELL_GAP = 1;
 const MAX_INDEX = 0.7;
 const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
+const ALIGNED = 0.5;
 const LETTER_WIDTH = 0.5;
 /** How much narrower the letters of a font can be. */
 const NARROWEST = 0.6;
@@ -46,6 +47,7 @@ const LINES_IN_REACH = 12;
 /** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
 const LABEL = /^(?=.*\d).{1,12}$/;
 const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
+const GROUPED = /\d,\d{3}/;
 
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
@@ -60,6 +62,18 @@ const CLOSING = "[，。；：、！？）〉》」』】”’]";
 const WORD = "(?:[^\\s\\p{Script=Han}，。；：、！？（）〈〉《》「」『』【】]+|.)";
 /** Matches a text up to where its first line can end: not between a word and the marks beside it. */
 const FIRST_WORD = new RegExp(`^(?:${WORD}?${CLOSING}*${OPENING}+)*${WORD}${CLOSING}*`, "u");
+
+export function isAmount(text: string): boolean {
+  return AMOUNT.test(text.trim());
+}
+
+/**
+ * Whether texts that follow each other are an amount each. Where thousands have commas, a space isn't part of a number,
+ * however narrow it is.
+ */
+export function areAmounts(texts: readonly string[]): boolean {
+  return texts.every(isAmount) && texts.some((text) => GROUPED.test(text));
+}
 
 /** The room in em that a text needs at least at the end of a line. */
 export function neededRoom(text: string): number {
@@ -156,7 +170,9 @@ export function textOf(lines: readonly Line[]): string {
 export function textsOf(lines: readonly Line[]): string[] {
   const left = Math.min(...lines.map((line) => line.left));
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
-  const letter = letterIn(lines, LETTER_WIDTH * (sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1));
+  const size = sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1;
+  const ends = amountEndsOf(lines);
+  const letter = letterIn(lines, ends, LETTER_WIDTH * size);
   const isAligned = lines.some(hasCells);
   const texts: string[] = [];
   for (let start = 0, end = 1; end <= lines.length; end++) {
@@ -164,7 +180,7 @@ export function textsOf(lines: readonly Line[]): string[] {
     if (before && line && line.baseline - before.baseline < 2 * Math.max(before.size, line.size)) continue;
     const near = lines.slice(start, end);
     const isPlaced = near.some((one) => hasCells(one) || (isAligned && isLabel(one)));
-    const grid = isPlaced ? { left, letter, columns: columnsOf(near) } : undefined;
+    const grid = isPlaced ? { left, letter, columns: columnsOf(near), ends } : undefined;
     texts.push(...near.map((one) => lineText(one, grid)));
     start = end;
   }
@@ -175,9 +191,11 @@ export function textsOf(lines: readonly Line[]): string[] {
  * The width at which letters are counted, so that each text ends before the next cell. Those of narrow fonts would
  * otherwise push an amount below the next heading.
  */
-function letterIn(lines: readonly Line[], usual: number): number {
+function letterIn(lines: readonly Line[], ends: readonly number[], usual: number): number {
+  const isStart = (before: Run | undefined, run: Run) =>
+    !before || isCellGap(before, run) || isAmountBelow(ends, before, run);
   const fitting = lines.flatMap((line) => {
-    const starts = line.runs.flatMap((run, at) => (at === 0 || isCellGap(line.runs[at - 1], run) ? [at] : []));
+    const starts = line.runs.flatMap((run, at) => (isStart(line.runs[at - 1], run) ? [at] : []));
     return starts.slice(line.isJoined ? starts.length : 1).map((next, at) => {
       const cell = line.runs.slice(starts[at], next);
       const room = (line.runs[next]?.left ?? 0) - (cell[0]?.left ?? 0);
@@ -211,8 +229,22 @@ export function columnsOf(lines: readonly Line[], minGap = CELL_GAP): ReadonlySe
   return new Set(places.filter((place, at) => places.indexOf(place) < at));
 }
 
+/** Where the amounts of columns end: these are aligned at their right. */
+function amountEndsOf(lines: readonly Line[]): readonly number[] {
+  const amounts = lines.flatMap(({ runs }) =>
+    runs.filter((run, at) => isAmount(run.text) && isCellGap(runs[at - 1], run)),
+  );
+  return [...new Set(amounts.map(({ right }) => Math.round(right)))];
+}
+
+/** Whether a run is an amount in a column, though a long name before it leaves hardly any gap. */
+function isAmountBelow(ends: readonly number[], before: Run, run: Run): boolean {
+  const isBeside = isAmount(run.text) && isGap(before, run, WORD_GAP);
+  return isBeside && ends.some((end) => Math.abs(end - run.right) < ALIGNED * run.size);
+}
+
 export function isCellGap(before: Run | undefined, run: Run): boolean {
-  return isGap(before, run, CELL_GAP);
+  return isGap(before, run, before && areAmounts([before.text, run.text]) ? WORD_GAP : CELL_GAP);
 }
 
 /** Whether two runs are further apart than `width`, which is in em. */
@@ -224,6 +256,7 @@ interface Letters {
   readonly left: number;
   readonly letter: number;
   readonly columns: ReadonlySet<number>;
+  readonly ends: readonly number[];
 }
 
 /** The text of one line. With a `grid`, spaces keep each text at its horizontal position. */
@@ -242,7 +275,10 @@ function lineText(line: Line, grid?: Letters): string {
     const words = isTouching && level && !text.endsWith(" ") ? raised(run, level) : run.text;
     if (words === run.text) level = run;
     const isCell = isRightToLeft && before ? isCellGap(run, before) || isCellGap(before, run) : isCellGap(before, run);
-    const isCut = before !== undefined && words === run.text && grid?.columns.has(Math.round(run.left));
+    const isCut =
+      before !== undefined &&
+      words === run.text &&
+      (grid?.columns.has(Math.round(run.left)) || isAmountBelow(grid?.ends ?? [], before, run));
     if (grid && !isRightToLeft && (isCell || isCut || !before)) {
       const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + WIDEST_GAP);
       text += " ".repeat(Math.max(before ? CELL_SPACES : 0, column - widthOf(text)));

@@ -7,12 +7,15 @@ import { pdfText, shownPages } from "./index.ts";
 /** The picture of a scanned page: red and green pixels above blue and white ones. */
 const FOUR_PIXELS = "ff000000ff000000ffffffff>";
 
+const OTHER_CHINESE =
+  "<</Type/Font/Subtype/Type0/BaseFont/STHeiti/Encoding/UniGB-UCS2-H/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/STHeiti/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 4>>/DW 1000/FontDescriptor<</Type/FontDescriptor/FontName/STHeiti/Flags 4>>>>]>>";
+
 interface Page {
   readonly content: string;
   readonly more?: string;
 }
 
-/** Builds a PDF with two fonts, neither of them embedded: F is Helvetica, and C a Chinese one. */
+/** Builds a PDF with three fonts, none of them embedded: F is Helvetica, and C a Chinese one, as is D. */
 function pdfOf(pages: readonly (string | Page)[]): Buffer {
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
@@ -25,7 +28,7 @@ function pdfOf(pages: readonly (string | Page)[]): Buffer {
     ...pages.flatMap((page, at) => {
       const { content, more = "" } = typeof page === "string" ? { content: page } : page;
       return [
-        `<</Type/Page/Parent 2 0 R${more.includes("/MediaBox") ? "" : "/MediaBox[0 0 400 200]"}/Resources<</XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
+        `<</Type/Page/Parent 2 0 R${more.includes("/MediaBox") ? "" : "/MediaBox[0 0 400 200]"}/Resources<</XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R/D${OTHER_CHINESE}>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
         `<</Length ${content.length}>>stream\n${content}\nendstream`,
       ];
     }),
@@ -100,6 +103,57 @@ test("a figure of a table stays below its heading, whatever cells before it are 
   const [heading = "", east = "", west = ""] = (await linesOf(...headings, ...rows)) ?? [];
   const isBelow = (figure: number, name: string) => Math.abs(figure - heading.indexOf(name)) < 3;
   expect([isBelow(east.indexOf("320"), "Actual"), isBelow(west.indexOf("150"), "Plan")]).toEqual([true, true]);
+});
+
+test("a figure stays in its row and below its heading, however long the names and narrow the columns are", async () => {
+  const headings = [put("Plan", 205, 180), put("Actual", 257, 180), put("Rest", 319, 180)];
+  const rows = [
+    put("Special tools for two whole years", 10, 160),
+    ...[put("33,590,000.70", 161, 160), put("4,250,100.00", 226, 160), put("810,300.25", 290, 160)],
+    ...[put("of work, and their spare parts", 10, 147), put("Labour", 10, 134), put("77,100,000.10", 161, 134)],
+    // As the reader joins them: a name and the amounts after it, with hardly a gap.
+    put("Fees, including those of all courts 5,120,000.30 6,400,000.05 990,100.80", 10, 110),
+  ];
+  const lines = (await linesOf(...headings, ...rows)) ?? [];
+  const cells = lines.map((line) => line.trim().split(/ {2,}/));
+  expect(cells).toEqual([
+    ["Plan", "Actual", "Rest"],
+    ["Special tools for two whole years", "33,590,000.70", "4,250,100.00", "810,300.25"],
+    ["of work, and their spare parts"],
+    ["Labour", "77,100,000.10"],
+    ["Fees, including those of all courts", "5,120,000.30", "6,400,000.05", "990,100.80"],
+  ]);
+  const [heading = "", tools = "", , labour = ""] = lines;
+  const endOf = (line: string, text: string) => line.indexOf(text) + text.length;
+  const places = [endOf(tools, "33,590,000.70"), endOf(tools, "4,250,100.00"), endOf(tools, "810,300.25")];
+  expect(endOf(labour, "77,100,000.10")).toBe(places[0]);
+  for (const [at, name] of ["Plan", "Actual", "Rest"].entries())
+    expect(Math.abs(endOf(heading, name) - (places[at] ?? 0))).toBeLessThan(3);
+});
+
+test("headings at the left of wide columns are told above the figures at the right, unless these may be others'", async () => {
+  const row = (y: number, ...texts: readonly (readonly [string, number])[]) =>
+    texts.map(([text, x]) => put(text, x, y));
+  const wide = row(180, ["Item", 10], ["Plan", 80], ["Actual", 180], ["Rest", 280]);
+  const rows = [
+    ...row(160, ["Pumps", 10], ["4,100", 150], ["3,950", 250], ["1,500", 350]),
+    ...row(140, ["Pipes", 10], ["2,700", 250]),
+  ];
+  const [heading = "", pumps = "", pipes = ""] = (await linesOf(...wide, ...rows)) ?? [];
+  const isBelow = (line: string, figure: string, name: string) =>
+    Math.abs(line.indexOf(figure) + figure.length - heading.indexOf(name) - name.length) < 3;
+  expect([
+    isBelow(pumps, "4,100", "Plan"),
+    isBelow(pumps, "3,950", "Actual"),
+    isBelow(pumps, "1,500", "Rest"),
+    isBelow(pipes, "2,700", "Actual"),
+  ]).toEqual([true, true, true, true]);
+
+  // Here the figures are at the left, and the headings at the right.
+  const others = row(180, ["Item", 60], ["Plan", 160], ["Actual", 260]);
+  const figures = row(160, ["Pumps", 10], ["4,100", 95], ["3,950", 195]);
+  const [first = "", second = ""] = (await linesOf(...others, ...figures)) ?? [];
+  expect(second.indexOf("4,100")).toBeGreaterThan(first.indexOf("Item") + 4);
 });
 
 test("names and prices in two cells go together line by line, however far their lines are apart", async () => {
@@ -418,6 +472,24 @@ test("a heading above several columns begins with the first of them, though the 
   ]);
 });
 
+test("a heading whose letters come from two fonts is one, also where it stands above the line between two columns", async () => {
+  const sides = [10, 60, 110, 160, 210, 260, 310, 360];
+  const borders = [140, 120, 100, 80].flatMap((y) =>
+    sides.slice(1).map((right, at) => `${sides[at]} ${y} m ${right} ${y} l S`),
+  );
+  const quarter = [put("一", 200, 126), put("季度", 210, 126).replace("/C", "/D")];
+  const rows = [
+    [put("恒澜装备", 90, 126), ...quarter, put("华东公司", 290, 126)],
+    ["Item", "Plan", "Paid", "Plan", "Paid", "Plan", "Paid"].map((name, at) => put(name, (sides[at] ?? 0) + 2, 106)),
+    ["Pumps", "410", "12", "395", "9", "71", "8"].map((name, at) => put(name, (sides[at] ?? 0) + 2, 86)),
+  ];
+  expect(await linesOf(...borders, ...rows.flat())).toEqual([
+    " | 恒澜装备 |  | 一季度 |  | 华东公司",
+    "Item | Plan | Paid | Plan | Paid | Plan | Paid",
+    "Pumps | 410 | 12 | 395 | 9 | 71 | 8",
+  ]);
+});
+
 test("in rows of two colours, headings and cells that are as high as several rows belong to the table", async () => {
   const sides = [10, 50, 130, 190, 250];
   const coloured = (y: number, height: number) =>
@@ -523,7 +595,7 @@ test("a heading between columns is read after those above it, even if it is no w
   ).toBe("A0 A1 A2 A3 B0 B1 B2 B3 Part C0 C1 C2 C3 D0 D1 D2 D3");
 });
 
-test("a date at the right above two columns comes before them", async () => {
+test("a date or a case number at the right above two columns comes before them", async () => {
   const words = [
     "one party may leave, if the other,",
     "after a warning, does nothing, or",
@@ -534,6 +606,9 @@ test("a date at the right above two columns comes before them", async () => {
   const above = [put("29 November 2027", 280, 190), put("The clerk", 280, 178), put("Annex: the law", 10, 130)];
   const lines = (await linesOf(...above, ...column(10), ...column(200)))?.map((line) => line.trim()).filter(Boolean);
   expect(lines).toEqual(["29 November 2027", "The clerk", "Annex: the law", ...words, ...words]);
+
+  const near = await linesOf(put("Case 4821", 320, 82), ...column(10), ...column(200));
+  expect(near?.map((line) => line.trim()).filter(Boolean)).toEqual(["Case 4821", ...words, ...words]);
 });
 
 test("between rules, items are apart also where their headings are in the same cells", async () => {

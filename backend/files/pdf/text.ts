@@ -2,9 +2,11 @@
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
+import { withSingleAmounts, withWholeWords } from "./cutting.ts";
 import { withWholeNumbers } from "./digit-boxes.ts";
 import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
+import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
 import { type Box, boxOf, matrixOf } from "./geometry.ts";
 import { lettersOf, widthOf } from "./letters.ts";
@@ -65,11 +67,11 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const content = withoutCovered(await page.getTextContent(), letters);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
-  const read = isTextHidden ? respaced(main.runs) : main.runs;
+  const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
+  const read = withWholeWords(withSingleAmounts(isTextHidden ? respaced(main.runs) : main.runs, widths));
   const ticks = ticksOf(shapes, read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks));
   const notes = await notesOf(page, main.view);
-  const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
   const struck = withStrikes(runs, [...rules, ...notes.strikes], widths);
   const written = [...withFractions(struck, rules), ...ticks, ...notes.runs];
 
@@ -92,5 +94,5 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
 }
 
 function partsOf(runs: readonly Run[]): string[] {
-  return inReadingOrder(linesOf(runs)).map((lines) => textOf(withWholeCells(lines)));
+  return inReadingOrder(linesOf(runs)).map((lines) => textOf(withNearHeadings(withWholeCells(lines))));
 }

@@ -2,7 +2,7 @@
  * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
  * line by line, the cells' texts would interrupt each other.
  */
-import { columnsOf, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { columnsOf, isAmount, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -41,6 +41,12 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
   let cells: Cell[] = [];
   for (const line of lines) {
     const pieces = piecesOf(line, columns);
+    // Amounts begin a row, and a longer name would push them below other headings.
+    if (pieces.slice(1).some((piece) => isAmount(textOf([piece])))) {
+      rows.push(line);
+      cells = [];
+      continue;
+    }
     // A line with Latin text alone in every cell is taken for a new row.
     const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => runs.some(({ text }) => HAN.test(text)));
     const above = pieces.map((piece) => (mayGoOn ? cells.find((cell) => goesOn(cell, piece)) : undefined));
