@@ -188,8 +188,8 @@ test("after a crash of the page the same document is in front, and a workbook wh
 
 test("a document with unsaved changes outlives the conversation that it stood beside", async () => {
   const chat = await startChat(homeWithoutAutosave());
-  const { open } = await threadWithFiles(chat, { "汇报.pptx": deckSaying("Original") });
-  await open("汇报.pptx");
+  const { open } = await threadWithFiles(chat, { "output/汇报.pptx": deckSaying("Original") });
+  await open("output/汇报.pptx");
   await setText(await editorInPanel(chat.launcher, "汇报.pptx"), "Unsaved");
   const params = { id: chat.threadId };
   await askBackend(chat.page, "deleteThread", { params });
@@ -197,6 +197,13 @@ test("a document with unsaved changes outlives the conversation that it stood be
   const kept = await editorInPanel(chat.launcher, "汇报.pptx");
   await panelTab(chat.page, "文档").waitFor();
   expect(await shown(kept)).toContain("Unsaved");
+
+  const answered = chat.window.waitForResponse((response) => response.url().endsWith("/api/pptx/saved"));
+  await editorHasKeys(kept);
+  await kept.press("ControlOrMeta+s");
+  expect((await answered).status()).toBe(404);
+  await chat.goHome();
+  expect(await chat.page.getByRole("button", { name: "重试确认" }).count()).toBe(0);
 });
 
 test("what an agent has made of a deck is among the recent documents once its conversation was deleted for good", async () => {

@@ -1,4 +1,4 @@
-import { ended, toProjectRelativePath } from "../../../shared/index.ts";
+import { ended, errorCode, toProjectRelativePath } from "../../../shared/index.ts";
 import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
@@ -18,7 +18,9 @@ async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
   try {
     const { threadId } = await callBackend("confirmPptxSaved", { body: { receipt: saved.receipt } });
     if (threadId !== saved.threadId) throw new Error(t.otherThreadConfirmed());
-  } catch {
+  } catch (error) {
+    // The presentation has outlived its conversation. A baseline is of no use to anyone then.
+    if (errorCode(error) === "THREAD_NOT_FOUND") return;
     const action = { label: t.confirmAgain(), run: () => confirmPptxSaved(saved) };
     toast(t.saveUnconfirmedHint(), { tone: "warning", title: t.saveUnconfirmed(), duration: 0, action });
   }
