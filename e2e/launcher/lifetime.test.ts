@@ -160,10 +160,14 @@ test("a failed start says why on the splash page, and closing the window then qu
   expect(await app.program.exited).toBe(0);
 });
 
-test("without a browser the program says so, and ends with 1", async () => {
+test.each([
+  ["a browser", "QUORVEL_BROWSER", "DESKTOP_BROWSER_NOT_FOUND"],
+  ["a folder for its data", "LUMARO_USER_DATA_ROOT", "DATA_FOLDER_REFUSED"],
+])("without %s the program says so, and ends with 1", async (_, setting, code) => {
   const home = testHome();
-  const program = launch(home, [], { QUORVEL_BROWSER: home.path("no-browser") });
+  home.write("file", "");
+  const program = launch(home, [], { [setting]: home.path("file/within") });
   expect(await program.exited).toBe(1);
-  await expect.poll(() => program.output).toContain("Lumaro 没有成功启动");
+  await expect.poll(() => program.output).toContain(`错误码：${code}`);
   if (CAN_LIST_PROCESSES) await expect.poll(() => processesOf(home)).toEqual([]);
 });

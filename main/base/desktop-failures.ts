@@ -1,7 +1,7 @@
 /** The failures of a start before there is a window, with their reasons and what the person can do about them. */
-import { writeFileSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { DesktopApp, DesktopErrorCode } from "@quorvel/desktop";
+import type { AppPaths, DesktopApp, DesktopErrorCode } from "@quorvel/desktop";
 
 export const DESKTOP_FAILURES = {
   DESKTOP_BROWSER_NOT_FOUND: [
@@ -25,9 +25,21 @@ export async function showWithoutWindow({ paths, system }: DesktopApp, text: str
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   // Without a desktop, the system would start a browser in the terminal.
   if (process.platform === "linux" && !DISPLAY && !WAYLAND_DISPLAY) return;
-  const page = join(paths.userData, "start-failed.html");
-  writeFileSync(page, failurePage(text));
-  await system.openPath(page);
+  await system.openPath(writePage(paths, failurePage(text)));
+}
+
+/** Writes the page to the program's data, or to a temporary folder if the start has failed because of that data. */
+function writePage({ userData, temp }: AppPaths, html: string): string {
+  const writeTo = (folder: string) => {
+    const page = join(folder, "start-failed.html");
+    writeFileSync(page, html);
+    return page;
+  };
+  try {
+    return writeTo(userData);
+  } catch {
+    return writeTo(mkdtempSync(join(temp, "lumaro-")));
+  }
 }
 
 function failurePage(text: string): string {

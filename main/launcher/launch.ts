@@ -31,13 +31,21 @@ export async function runLauncher(installation: Installation): Promise<void> {
   const args = process.argv.slice(2);
   const development = developmentUrls();
   if (development) process.env.SUPPORT_DEV_TOOLS = "1";
-  // This comes before the first log entry, since the data folder contains the log of an installed program.
-  configureLumaroUserDataRoot();
+  const app = createDesktopApp();
+  const fail = async (error: unknown) => {
+    const { failBeforeLock } = await import("./startup/failure.ts");
+    return failBeforeLock(app, installation, error);
+  };
+  try {
+    // This comes before the first log entry, since the data folder contains the log of an installed program.
+    configureLumaroUserDataRoot();
+  } catch (error) {
+    return fail(error);
+  }
   bootstrap();
   appendLog("[main] launcher starting");
   const pptxSurfaceMode = resolvePptxSurfaceMode();
   const xlsxSurfaceMode = resolveXlsxSurfaceMode();
-  const app = createDesktopApp();
   const gpu = new GpuCompatibility(app.paths.userData, args);
 
   // Other launches can send requests as soon as this process has the lock, and none may be lost, since it may contain a
@@ -53,8 +61,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
   try {
     hasLock = await app.requestSingleInstanceLock(envelope);
   } catch (error) {
-    const { failBeforeLock } = await import("./startup/failure.ts");
-    return failBeforeLock(app, installation, error);
+    return fail(error);
   }
   logInstance(app, installation, hasLock);
   if (!hasLock) {

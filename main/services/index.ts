@@ -28,6 +28,7 @@ export { getDesktopSpoolWriter } from "./reliability/spools.ts";
 export { recordLauncherStartupFailure } from "./reliability/startup-failures.ts";
 export type { Site } from "./site.ts";
 export { classifyStartupFailure } from "./startup/classification.ts";
+export { findDataRefusal } from "./startup/data-refusal.ts";
 export { describeStartupFailure } from "./startup/failure-codes.ts";
 export {
   buildStartupDiagnosticText,

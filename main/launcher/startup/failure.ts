@@ -4,12 +4,19 @@
  */
 import type { DesktopApp } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
-import { complain, type Installation, showWithoutWindow, writeCrashReport } from "../../base/index.ts";
+import {
+  complain,
+  type Installation,
+  resolveLumaroUserDataRoot,
+  showWithoutWindow,
+  writeCrashReport,
+} from "../../base/index.ts";
 import {
   buildStartupDiagnosticText,
   buildStartupErrorMessage,
   classifyStartupFailure,
   describeStartupFailure,
+  findDataRefusal,
   readStartupFailureFirstCause,
   recordLauncherStartupFailure,
   resolveRuntimeStatePath,
@@ -35,7 +42,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   logMain(`startup failed: ${error.message}`, "ERROR");
   await attempt("startup crash report", () => writeCrashReport(error, { phase: "1b-i startup" }), "ERROR");
   const logPath = resolveRuntimeStatePath(installation);
-  const verdict = classify(launcher, error, logPath);
+  const verdict = await classify(launcher, error, logPath);
   // Only the error's own message is used, since the logs may contain that of an earlier start.
   const { code, message } = hasWindow && error.message.includes(ORLET_PELLIX_NOT_INSTALLED) ? PELLIX_GUIDANCE : verdict;
   recordLauncherStartupFailure({ ...launchIdentity(launcher), causeCode: code, suggestion: message, logPath });
@@ -61,19 +68,24 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
  */
 export async function failBeforeLock(app: DesktopApp, installation: Installation, error: unknown): Promise<void> {
   logMain(`startup failed: ${errorMessage(error)}`, "ERROR");
-  const code = classifyStartupFailure(buildStartupDiagnosticText(error, installation));
-  const message = buildStartupErrorMessage(error, code, installation);
+  const reason = (await findDataRefusal(dataFolders(app), error)) ?? error;
+  const code = classifyStartupFailure(buildStartupDiagnosticText(reason, installation));
+  const message = buildStartupErrorMessage(reason, code, installation);
   complain(message);
   await attempt("startup error page", () => showWithoutWindow(app, message), "ERROR");
   await app.exit(1);
 }
 
-function classify({ installation }: Launcher, error: Error, runtimeStatePath: string | undefined) {
-  const firstCause = readStartupFailureFirstCause(installation);
-  const code = firstCause?.code ?? classifyStartupFailure(buildStartupDiagnosticText(error, installation));
+const dataFolders = ({ paths }: DesktopApp) => [paths.userData, resolveLumaroUserDataRoot()];
+
+async function classify({ app, installation }: Launcher, error: Error, runtimeStatePath: string | undefined) {
+  const refusal = await findDataRefusal(dataFolders(app), error);
+  const reason = refusal ?? error;
+  const firstCause = refusal ? undefined : readStartupFailureFirstCause(installation);
+  const code = firstCause?.code ?? classifyStartupFailure(buildStartupDiagnosticText(reason, installation));
   if (firstCause) {
     logMain(`startup failure first-cause: ${firstCause.hostCode}${firstCause.hostCode === code ? "" : ` -> ${code}`}`);
   }
   logMain(`startup failure classified: [${code}] ${describeStartupFailure(code)}`, "ERROR");
-  return { code, message: buildStartupErrorMessage(error, code, installation, runtimeStatePath) };
+  return { code, message: buildStartupErrorMessage(reason, code, installation, runtimeStatePath) };
 }

@@ -20,6 +20,8 @@ const named = (code: StartupFailureCode, ...fragments: string[]): Rule => [code,
 
 /** The rules, from the most specific to the most general. */
 const RULES: readonly Rule[] = [
+  named("DATA_DISK_FULL"),
+  named("DATA_FOLDER_REFUSED"),
   ...DESKTOP_FAILURE_CODES.map((code) => named(code)),
   ...PACKAGED_STARTUP_CODES.map((code) => named(code)),
   named("LEGACY_RUNTIME_RECOVERY_BLOCKED"),

@@ -8,6 +8,11 @@ const CLOSE_OTHER = "关闭占用程序后重试。";
 
 const FAILURES = {
   ...DESKTOP_FAILURES,
+  DATA_DISK_FULL: ["保存 Lumaro 数据的磁盘已满。", "清理磁盘空间后重试。"],
+  DATA_FOLDER_REFUSED: [
+    "Lumaro 不能写入保存数据的文件夹，它可能属于另一个用户，或被安全软件保护。",
+    "请公司的管理员允许你写入详细信息中的文件夹，然后重试。",
+  ],
   API_RUNTIME_LEASE_STALE: ["上一次运行的本地服务尚未释放占用。", "等待上一次本地服务完全退出后重试。"],
   POWERSHELL_POLICY_BLOCKED: ["系统的 PowerShell 策略阻止了启动脚本。", "调整系统 PowerShell 执行策略后重试。"],
   RUNTIME_DEPENDENCY_LOAD_FAILED: ["本地服务所需的运行库加载失败。", REINSTALL],

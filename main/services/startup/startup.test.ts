@@ -1,9 +1,10 @@
-import { utimesSync } from "node:fs";
+import { existsSync, readdirSync, symlinkSync, utimesSync } from "node:fs";
 import { expect, test } from "vitest";
 import {
   buildStartupDiagnosticText,
   buildStartupErrorMessage,
   classifyStartupFailure,
+  findDataRefusal,
   readRecentStartupLogs,
   readStartupFailureFirstCause,
   StartupStateController,
@@ -39,6 +40,22 @@ test.each([
 ])("%j is classified as %s", (text, code) => {
   expect(classifyStartupFailure(text)).toBe(code);
 });
+
+test.runIf(existsSync("/dev/full"))(
+  "a full disk is the reason of a failed start, whatever went wrong first",
+  async () => {
+    const site = scratchSite();
+    const failure = new Error("NATIVE_SERVICE_HOST_EXITED_EARLY");
+    const folders = [site.path("browser"), site.path("data")];
+    expect(await findDataRefusal(folders, failure)).toBeUndefined();
+    expect(readdirSync(site.path("data"))).toEqual([]);
+    symlinkSync("/dev/full", site.path(`data/.trial-${process.pid}`));
+    const text = buildStartupDiagnosticText(await findDataRefusal(folders, failure), site);
+    expect(text).toContain(`${site.path("data")}: ENOSPC`);
+    expect(text).toContain(failure.message);
+    expect(classifyStartupFailure(text)).toBe("DATA_DISK_FULL");
+  },
+);
 
 test.each([
   [" PORT_UNAVAILABLE ", "PORT_IN_USE"],

@@ -1,6 +1,6 @@
 /** Runs the browser as a child process: starts it with its pipes, reads its error output, and ends it. */
 import { type ChildProcess, spawn } from "node:child_process";
-import { readlinkSync, rmdirSync, rmSync } from "node:fs";
+import { lstatSync, readlinkSync, rmdirSync, rmSync } from "node:fs";
 import { connect } from "node:net";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
@@ -15,6 +15,8 @@ import { browserEnvironment, browserSwitches, type EngineSettings, sharedSwitche
 
 const SOCKET = "SingletonSocket";
 const COOKIE = "SingletonCookie";
+/** The files by which a running browser reserves its profile, on Windows and elsewhere. */
+const RESERVATIONS = ["lockfile", "SingletonLock"];
 
 export interface ProcessGone {
   readonly type: "browser" | "gpu" | "network";
@@ -32,7 +34,6 @@ const LOGGED_ENDS: readonly (readonly [RegExp, ProcessGone])[] = [
 /** The messages in the browser's log when it exits immediately. */
 const LOGGED_REASONS: readonly (readonly [RegExp, DesktopErrorCode])[] = [
   [/disallowed by the system admin/, "DESKTOP_BROWSER_FORBIDDEN"],
-  [/Opening in existing browser session/, "DESKTOP_BROWSER_FAILED"],
   [/Missing X server or \$DISPLAY|Failed to connect to Wayland display/, "DESKTOP_NO_DISPLAY"],
 ];
 
@@ -88,10 +89,13 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
   }
 
   /**
-   * Why the browser couldn't be controlled. On Windows, one with such a policy exits normally and without a message.
+   * Why the browser couldn't be controlled. On Windows, one with such a policy exits normally and without a message. So
+   * does any browser whose profile another one still uses, such as one that hangs since an earlier run.
    */
   get failure(): DesktopErrorCode {
-    return this.#loggedReason ?? (this.#child.exitCode === 0 ? "DESKTOP_BROWSER_FORBIDDEN" : "DESKTOP_BROWSER_FAILED");
+    if (this.#loggedReason) return this.#loggedReason;
+    const isForbidden = this.#child.exitCode === 0 && !isReserved(this.#profileFolder);
+    return isForbidden ? "DESKTOP_BROWSER_FORBIDDEN" : "DESKTOP_BROWSER_FAILED";
   }
 
   /**
@@ -169,6 +173,10 @@ function handOverCommandLine(profileFolder: string, commandLine: readonly string
       .on("error", ignore)
       .on("close", () => resolve(answer.startsWith("ACK")));
   });
+}
+
+function isReserved(profileFolder: string): boolean {
+  return RESERVATIONS.some((name) => lstatSync(join(profileFolder, name), { throwIfNoEntry: false }));
 }
 
 /** Deletes the folder of the socket, which a crashed browser leaves. */

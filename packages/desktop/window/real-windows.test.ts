@@ -1,5 +1,6 @@
 import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { afterAll, describe, expect, it, onTestFinished } from "vitest";
+import { DesktopApp } from "../index.ts";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
@@ -67,6 +68,12 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     const cancelled = picked;
     await user.press("Escape");
     expect(await cancelled).toEqual([]);
+  });
+
+  it("a browser whose profile another one still uses has failed, and no company's policy is blamed", async () => {
+    const next = new DesktopApp({ name: "test", userDataFolder: app.paths.userData, endProcess: () => {} });
+    await expect(next.start()).rejects.toMatchObject({ code: "DESKTOP_BROWSER_FAILED" });
+    await next.exit();
   });
 });
 
