@@ -2,6 +2,7 @@
  * Cuts runs that belong to neighbouring cells: the PDF reader joins words when little room is between them, and numbers
  * when there is none. Also joins those of a word that it cut.
  */
+import { getOrCreate } from "../../../shared/index.ts";
 import { areAmounts, isAmount, isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
@@ -9,6 +10,8 @@ import { letterWidth } from "./strikes.ts";
 /** In em. */
 const TOUCHING = 0.05;
 const MIN_GAP = 0.15;
+/** How far a gap can be from where the widths of the letters before it put it. */
+const NEAR = 0.4;
 
 /**
  * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
@@ -91,4 +94,47 @@ export function withWholeWords(runs: readonly Run[]): Run[] {
     else words.push(run);
   }
   return words;
+}
+
+/**
+ * Cuts a run around those that stand in its gaps. Where a font lacks some characters, such as Chinese quotation marks,
+ * word processors take them from another one, and draw these of a whole line before or after the rest of its text.
+ */
+export function withFilledGaps(runs: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+  const levels = new Map<number, Run[]>();
+  for (const run of runs) getOrCreate(levels, run.baseline, () => []).push(run);
+  return runs.flatMap((run) => {
+    if (run.isRightToLeft || !run.text.trim().includes(" ")) return [run];
+    const inside = (levels.get(run.baseline) ?? []).filter(({ left, right }) => run.left < left && right < run.right);
+    return inside.length > 0 ? cutAround(run, inside, widths) : [run];
+  });
+}
+
+/** Leaves the run whole unless each of the others has a gap of its own. */
+function cutAround(run: Run, others: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+  const waiting = [...others].sort((one, other) => one.left - other.left);
+  const words = run.text.trim().split(" ");
+  const lengthOf = (word: string) =>
+    [...word].reduce((sum, letter) => sum + (widths.get(letter) ?? letterWidth(letter)) * run.size, 0);
+  const space = lengthOf(" ");
+  const filled = others.reduce((sum, { left, right }) => sum + right - left, 0);
+  const spaces = Math.max(0, words.length - 1 - others.length) * space;
+  // Justified lines spread their letters.
+  const spread = (run.right - run.left - filled - spaces) / lengthOf(words.join(""));
+  const parts: Run[] = [];
+  let part = { ...run, text: "" };
+  let x = run.left;
+  for (const word of words) {
+    const isInGap = () => Math.abs((waiting[0]?.left ?? Number.POSITIVE_INFINITY) - x) < NEAR * run.size;
+    if (part.text && isInGap()) {
+      parts.push({ ...part, right: x });
+      while (isInGap()) x = waiting.shift()?.right ?? x;
+      part = { ...run, text: word, left: x };
+    } else {
+      if (part.text) x += space;
+      part.text += part.text ? ` ${word}` : word;
+    }
+    x += lengthOf(word) * spread;
+  }
+  return waiting.length > 0 ? [run] : [...parts, part];
 }

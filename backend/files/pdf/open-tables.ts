@@ -32,7 +32,12 @@ export function missingRules(rules: readonly Box[], areas: readonly Box[], runs:
   const edges = rulesOf([...rules, ...borders])
     .rows.filter((row) => !columns.some((column) => isInside(row, column.at) && reaches(column, row.at)))
     .sort((one, other) => one.at - other.at);
-  return stacksOf(edges).flatMap((stack) => rulesAround(stack, edges, runs));
+  const stacks = stacksOf(edges);
+  const found: Box[] = [];
+  // Upwards, since a table ends where the headings of the next one begin.
+  for (const stack of stacks.toReversed())
+    found.push(...rulesAround(stack, edges, runs, roomFor(stack, stacks, found)));
+  return found;
 }
 
 function isInside({ from, to }: Rule, x: number): boolean {
@@ -83,7 +88,26 @@ function isOfSameTable(above: Rule, below: Rule): boolean {
   return fewer.every(isIn(more));
 }
 
-function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: readonly Run[]): Box[] {
+interface Room {
+  /** Where the lines of the table above end. */
+  readonly top: number;
+  /** Where the table below begins. */
+  readonly bottom: number;
+}
+
+/** How far a table can go on without lines. An invoice has its sums in a narrower table right below the items. */
+function roomFor(stack: readonly Rule[], stacks: readonly (readonly Rule[])[], below: readonly Box[]): Room {
+  const { from, to } = widestOf(stack);
+  const [first = 0, last = 0] = [stack[0]?.at, stack.at(-1)?.at];
+  const ends = stacks.flatMap((other) => other.at(-1) ?? []).filter((edge) => edge.from < to && from < edge.to);
+  const starts = below.filter(({ left, right }) => left < to && from < right).map(({ top }) => top);
+  return {
+    top: Math.max(...ends.map(({ at }) => at).filter((at) => at < first)),
+    bottom: Math.min(...starts.filter((at) => at > last)),
+  };
+}
+
+function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: readonly Run[], room: Room): Box[] {
   const widest = widestOf(stack);
   const first = stack.find((edge) => lengthOf(edge) > lengthOf(widest) - NEAR) ?? widest;
   const last = stack.at(-1) ?? widest;
@@ -91,12 +115,21 @@ function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: reado
   const isWithin = ({ from, to }: Pick<Rule, "from" | "to">) => left - NEAR < from && to < right + NEAR;
   const inside = runs.filter((run) => isWithin({ from: run.left, to: run.right }));
   const between = (top: number, bottom: number) => inside.filter((run) => top < run.baseline && run.baseline < bottom);
+  // The last row of a wider table above reaches further to the side.
+  const isOwn = (run: Run) =>
+    !Number.isFinite(room.top) ||
+    runs.every((other) => isWithin({ from: other.left, to: other.right }) || other.baseline !== run.baseline);
   const columns = placesOf(stack.flatMap(columnsAt));
   const whole = edges.filter(isWithin);
   const drawn = whole.filter((edge) => first.at <= edge.at && edge.at <= last.at);
   const bands = [
-    ...rowsAbove(first.at, columns, between(first.at - MAX_HEADINGS, first.at), whole),
-    ...rowsBelow(last.at, columns, between(last.at, last.at + MAX_ROW)),
+    ...rowsAbove(
+      first.at,
+      columns,
+      between(Math.max(room.top, first.at - MAX_HEADINGS), first.at).filter(isOwn),
+      whole,
+    ),
+    ...rowsBelow(last.at, columns, between(last.at, Math.min(room.bottom, last.at + MAX_ROW))),
   ];
   const sides = columns.flatMap((x) => [
     ...sidesAt(x, drawn, inside),

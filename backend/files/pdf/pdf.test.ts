@@ -430,6 +430,81 @@ test("between rules, a figure torn by its narrow cell is whole, and clauses side
   ]);
 });
 
+test("the numbers of accounts and people that wrap in narrow cells are whole, and stay in the row of their names", async () => {
+  const rules = [10, 50, 90, 130].map((y) => `10 ${y} m 300 ${y} l S`);
+  const sides = [10, 54, 124, 194, 300].map((x) => `${x} 10 m ${x} 130 l S`);
+  const rows = [
+    ["欧阳明", "月", "33022619791", "1083417", "6217 0015", "4000 923", "1,205,330.00"],
+    ["诸葛婉", "如", "31010419860", "227452X", "44050177853", "60000128891", "860,000.00"],
+    ["发票甲", "发票乙", "26332000017", "26332000018", "12000", "800", "43,000.00"],
+  ].map((texts, row) =>
+    texts.map((text, at) => put(text, [14, 58, 128, 198][at >> 1] ?? 0, 116 - row * 40 - (at % 2) * 14)),
+  );
+  expect(await linesOf(...rules, ...sides, ...rows.flat())).toEqual([
+    "欧阳明月 | 330226197911083417 | 6217 0015 4000 923 | 1,205,330.00",
+    "诸葛婉如 | 31010419860227452X | 44050177853 60000128891 | 860,000.00",
+    "发票甲 | 26332000017 | 12000 | 43,000.00",
+    "发票乙 | 26332000018 | 800",
+  ]);
+});
+
+test("quotation marks that a line takes from another font stand where the page has them", async () => {
+  const parts = ["明月公司（", "甲方", "）和买受人（", "乙方", "）签订本合同"];
+  // Letters are further apart in a justified line.
+  const line = (y: number, spread: number) => {
+    const ends = parts.slice(0, -1).map((_, at) => {
+      const before = parts.slice(0, at + 1).join("");
+      return 10 + before.length * (10 + spread) + at * 4;
+    });
+    const text = parts.map((part) => `<${utf16(part)}>`).join(" -400 ");
+    return [
+      ...ends.map((x, at) => put(at % 2 ? "\\224" : "\\223", x, y)),
+      `BT /C 10 Tf ${spread} Tc 10 ${y} Td [${text}] TJ 0 Tc ET`,
+    ];
+  };
+  const whole = "明月公司（“甲方”）和买受人（“乙方”）签订本合同";
+  expect(await linesOf(...line(100, 0), ...line(60, 0.8))).toEqual([whole, whole]);
+});
+
+test("the sums of an invoice stay beside their names in a narrower table below the items", async () => {
+  const row = (
+    y: number,
+    isShaded: boolean,
+    ...cells: readonly (readonly [text: string, from: number, to: number])[]
+  ) =>
+    cells.flatMap(([text, from, to]) => [
+      ...(isShaded ? [`0.9 g ${from} ${y - 6} ${to - from} 18 re f 0 g`] : []),
+      put(text, from + 4, y),
+    ]);
+  const item = (y: number, isShaded: boolean, name: string, hours: string, amount: string) =>
+    row(y, isShaded, [name, 10, 200], [hours, 200, 290], [amount, 290, 380]);
+  const sum = (y: number, isShaded: boolean, name: string, amount: string) =>
+    row(y, isShaded, [name, 150, 300], [amount, 300, 380]);
+  expect(
+    await linesOf(
+      ...item(180, false, "Service", "Hours", "Amount"),
+      ...item(162, true, "Witness statement", "14.6", "4,526.00"),
+      ...item(144, false, "Conference", "2.5", "1,237.50"),
+      ...item(126, true, "Disclosure", "7.2", "2,232.00"),
+      ...item(108, false, "Court fee", "", "303.00"),
+      ...sum(84, false, "Subtotal", "8,298.50"),
+      ...sum(66, true, "Tax", "1,599.10"),
+      ...sum(48, false, "Paid on account", "-5,000.00"),
+      ...sum(30, true, "Amount due", "4,897.60"),
+    ),
+  ).toEqual([
+    "Service | Hours | Amount",
+    "Witness statement | 14.6 | 4,526.00",
+    "Conference | 2.5 | 1,237.50",
+    "Disclosure | 7.2 | 2,232.00",
+    "Court fee |  | 303.00",
+    "Subtotal | 8,298.50",
+    "Tax | 1,599.10",
+    "Paid on account | -5,000.00",
+    "Amount due | 4,897.60",
+  ]);
+});
+
 test.each([
   ["lines only between its rows", [100, 78, 60], (left: number, y: number) => `${left} ${y} m ${left + 80} ${y} l S`],
   ["rows of two colours", [100, 60], (left: number, y: number) => `0.9 g ${left} ${y} 80 18 re f 0 g`],

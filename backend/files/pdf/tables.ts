@@ -28,6 +28,9 @@ const MAX_UPRIGHT_WIDTH = 2.4;
 const CLAUSE_NUMBER =
   /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 
+/** Matches a part of the number of an account. Such numbers wrap. */
+const PART_OF_CODE = /\d{8}/;
+
 interface Grid {
   /** The edges of the columns, the outermost included. `ys` has those of the rows. */
   readonly xs: readonly number[];
@@ -314,7 +317,7 @@ function pairedLineCount(cells: readonly (readonly Line[])[]): number {
 
 /** Whether a cell lists numbers, with or without a heading above them. */
 function areFigures(lines: readonly Line[]): boolean {
-  const isFigure = ({ runs }: Line) => runs.every(({ text }) => FIGURE.test(text));
+  const isFigure = ({ runs }: Line) => runs.every(({ text }) => FIGURE.test(text) && !PART_OF_CODE.test(text));
   return lines.slice(lines.length > 2 ? 1 : 0).every(isFigure);
 }
 

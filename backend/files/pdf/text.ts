@@ -2,7 +2,7 @@
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
-import { withSingleAmounts, withWholeWords } from "./cutting.ts";
+import { withFilledGaps, withSingleAmounts, withWholeWords } from "./cutting.ts";
 import { withWholeNumbers } from "./digit-boxes.ts";
 import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
@@ -68,7 +68,8 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
-  const read = withWholeWords(withSingleAmounts(isTextHidden ? respaced(main.runs) : main.runs, widths));
+  const words = withWholeWords(withSingleAmounts(isTextHidden ? respaced(main.runs) : main.runs, widths));
+  const read = withFilledGaps(words, widths);
   const ticks = ticksOf(shapes, read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks));
   const notes = await notesOf(page, main.view);
@@ -86,10 +87,10 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const coloured = areas.map(({ left, top, right, bottom }) => boxOf(main.view, left, top, right, bottom));
   const tables = [...rules, ...missingRules(rules, coloured, runs)];
   const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), tables));
-  const words = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
+  const text = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
   return {
-    words,
-    doubt: doubtOf(words, { letters, hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }),
+    words: text,
+    doubt: doubtOf(text, { letters, hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }),
   };
 }
 
