@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -75,6 +76,29 @@ test("what is cut from a filtered list goes as a whole, and stays in one piece w
   const moved = cellsOf(await save());
   expect(moved).toMatchObject(cells);
   expect(moved).not.toHaveProperty("B7");
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("cells are pasted from a hidden row on, if a filter hides the selected one", async () => {
+  const bytes = filteredList(6);
+  const { page, host, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  async function cells() {
+    await page.keyboard.press("ControlOrMeta+s");
+    return cellsOf(await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx"));
+  }
+  await goTo("B4");
+  await page.keyboard.press("ControlOrMeta+c");
+  await goTo("G3");
+  await page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(cells).toMatchObject({ G3: 3 });
+  await goTo("B4:B6");
+  await page.keyboard.press("ControlOrMeta+c");
+  await goTo("H3");
+  await page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(cells).toMatchObject({ H3: 3, H4: 5 });
   expect(problems).toEqual([]);
   await close();
 });

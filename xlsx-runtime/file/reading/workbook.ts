@@ -92,6 +92,8 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
   const calculation = workbook.child("calcPr");
   // Programs that calculate leave the number of their engine.
   const hasEngine = Boolean(calculation?.int("calcId"));
+  // Whoever calculates by hand may save results that are outdated.
+  const mayBeOutdated = ["calcCompleted", "calcOnSave"].some((name) => calculation?.flag(name) === false);
   const numberFormatOf = numberFormatFinder(formats, shortDateFormat);
   const contents = compact({
     entryCount: parts.entries.size,
@@ -113,7 +115,10 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     },
     date1904,
     calculateOnLoad:
-      calculation?.flag("fullCalcOnLoad") || (!hasEngine && lackResults(opened.sheets, context)) || undefined,
+      calculation?.flag("fullCalcOnLoad") ||
+      mayBeOutdated ||
+      (!hasEngine && lackResults(opened.sheets, context)) ||
+      undefined,
     iteration: iterationOf(calculation),
     shortDateFormat,
   });

@@ -12,9 +12,11 @@ test.each([
   ["zeros that stand in for results are computed", '<calcPr fullCalcOnLoad="1"/>', 14],
   ["so are those of programs that don't calculate", "", 14],
   ["other results are taken as they are", '<calcPr calcId="191029"/>', 0],
-  ["but for errors, since another program may lack the function", '<calcPr calcId="191029"/>', 14, "#NAME?"],
+  ["but for those that were saved before they were computed", '<calcPr calcId="191029" calcCompleted="0"/>', 14, "5"],
+  ["or without computing them", '<calcPr calcId="191029" calcMode="manual" calcOnSave="0"/>', 14, "5"],
+  ["and for errors, since another program may lack the function", '<calcPr calcId="191029"/>', 14, "#NAME?"],
 ])("%s", async (_, after, shown, result = "0") => {
-  const type = result === "0" ? "n" : "e";
+  const type = result.startsWith("#") ? "e" : "n";
   const rows = `<row r="1"><c r="A1"><v>7</v></c><c r="B1" t="${type}"><f>A1*2</f><v>${result}</v></c></row>`;
   const { sheet, runtime, state } = await openLoaded(smallWorkbook([{ rows }], { after }));
   await expect.poll(() => sheet.getRange("B1").getValue()).toBe(shown);
