@@ -79,6 +79,7 @@ export {
 export { type CardStyle, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "./style/page-style.ts";
 export type { TableLook } from "./style/table-look.ts";
 export { drawnShare, isParted, templateOf } from "./style/template-art.ts";
+export { PPT_SINGLE } from "./style/text-rhythm.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours, tally } from "./tally.ts";
 export { clip, joinPresent, percent } from "./wording.ts";

@@ -178,9 +178,17 @@ test.each([
 test("what a model draws is planned for its slide, and it hears what is wrong with it", async () => {
   const view = await testService().open();
   const table = { op: "addTable", target: { slide: 1 }, rows: 1, cols: 2, offset: { x: 96, y: 200, cx: 480, cy: 90 } };
-  const { ops } = await view.call("planDrawing", [table]);
-  expect(ops).toEqual([expect.objectContaining({ op: "addTable", target: { slide: 1 } })]);
-  expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
+  const card = {
+    op: "addElement",
+    target: { slide: 1 },
+    kind: "rect",
+    paragraphs: ["Plan", "What comes of it"].flatMap(paragraphsOf),
+  };
+  for (const drawn of [table, { ...card, offset: { x: 96, y: 300, cx: 300, cy: 160 } }]) {
+    const { ops } = await view.call("planDrawing", [drawn]);
+    expect(ops).toEqual([expect.objectContaining({ op: drawn.op, target: { slide: 1 } })]);
+    expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
+  }
   for (const [fields, told] of [
     [{ rows: "many" }, "rows"],
     [{ unit: "emu" }, "geometry is px"],

@@ -8,7 +8,7 @@ import { bottomOf } from "../rectangles.ts";
 import { median, neighbours } from "../tally.ts";
 
 /** The height of a single-spaced line, in units of its font size. */
-const PPT_SINGLE = 1.2;
+export const PPT_SINGLE = 1.2;
 const MIN_PARAGRAPH_GAP_PX = 0.5;
 const COLUMN_BUCKET_PX = 8;
 /** The maximum distance and width of stacked text boxes, relative to the page. */

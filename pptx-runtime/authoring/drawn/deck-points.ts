@@ -16,7 +16,14 @@ const MAX_AIR = 1;
 const MIN_GAP = 0.4;
 const USUAL_PT = 18;
 const INSET_PT = 7.2;
-const SPACINGS = ["spaceAfterPt", "spaceAfter", "spaceBeforePt", "spaceBefore", "lineSpacingPct", "lineHeight"];
+export const SPACINGS: readonly string[] = [
+  "spaceAfterPt",
+  "spaceAfter",
+  "spaceBeforePt",
+  "spaceBefore",
+  "lineSpacingPct",
+  "lineHeight",
+];
 
 export interface DeckPoints {
   readonly bulletChar: string;

@@ -1,22 +1,28 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
-import { compact, groupBy } from "../../../shared/index.ts";
+import { compact, groupBy, maxOf, roundTo } from "../../../shared/index.ts";
 import {
+  bestBy,
   collectNodeInfos,
   hasText,
-  isMostlyBold,
   layoutOf,
   type NodeInfo,
   nodeIndex,
+  PPT_SINGLE,
   rightOf,
+  wordsOf,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { boxOf, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
+import type { PxRect, RenderSlide, TextLayout } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
+import { SPACINGS } from "./deck-points.ts";
+import { areParagraphs, boxOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
 const SAME_EDGE_PX = 4;
 const SAME_SIZE_PX = 1;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
+/** The names that a new element's op has for where its text stands. */
+const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
 /**
  * Completes the looks that an op leaves open by those of its peers. These are two or more elements of the same kind
@@ -31,13 +37,16 @@ export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const peers = collectNodeInfos(page).filter(
     (info) => isAlike(info) && !info.locked && !info.inGroup && hasText(info) === isWritten && isInLine(info, box),
   );
-  const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) => JSON.stringify([fill, textColor, fontSizePx]));
+  // An element with a fill of its own may stand in a row of as many colours as there are elements.
+  const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) =>
+    JSON.stringify([op.fill ? undefined : fill, textColor, fontSizePx]),
+  );
   const sentPx = Number(Array.isArray(op.paragraphs) ? runsOf(op.paragraphs[0])[0]?.fontSize : undefined);
   // In a row or column of headings with descriptions, the size tells which of the two was added.
   const isOfSize = ([peer]: readonly NodeInfo[]) => Math.abs((peer?.fontSizePx ?? sentPx) - sentPx) <= SAME_SIZE_PX;
   const alike = [...looks.values()].sort((a, b) => Number(isOfSize(b)) - Number(isOfSize(a)) || b.length - a.length);
   const [peer, another] = alike[0] ?? [];
-  return peer && another ? withLooksOf(peer, op, page) : op;
+  return peer && another ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page) : op;
 }
 
 function isInLine(one: PxRect, other: PxRect): boolean {
@@ -47,15 +56,60 @@ function isInLine(one: PxRect, other: PxRect): boolean {
   return (isNear(one.y, other.y) && wider <= WIDER.inRow) || (isBelow && wider <= WIDER.inColumn);
 }
 
+function isSameColor(one: string | undefined, other: unknown): boolean {
+  return one?.toUpperCase() === (typeof other === "string" ? other.toUpperCase() : undefined);
+}
+
 function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord {
   const fill = op.fill || op.stroke ? undefined : peer.fill;
   const dressed = { ...op, ...compact({ fill }) };
-  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
   // On a different fill, the peers' text colour may not be readable.
-  const color = peer.fill === dressed.fill ? peer.textColor : undefined;
-  if (paragraphs.length !== 1) return withRunLooks(dressed, { color });
+  const isSameGround = isSameColor(peer.fill, dressed.fill);
   const words = layoutOf(nodeIndex(page).get(peer.id));
-  const bold = words !== undefined && isMostlyBold(words) ? true : undefined;
-  const aligned = { ...dressed, paragraphs: paragraphs.map((one) => ({ align: peer.align ?? "left", ...one })) };
-  return withRunLooks(aligned, { color, fontSize: peer.fontSizePx, bold });
+  const looks = words ? paragraphLooks(words, page) : [];
+  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
+  // Without a counterpart for each paragraph, sizes and stress would go to the wrong ones.
+  if (!words || !areParagraphs(paragraphs) || paragraphs.length > looks.length)
+    return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
+  return {
+    bodyPr: { anchor: ANCHORS[words.anchor], insets: words.insets },
+    ...dressed,
+    paragraphs: paragraphs.map((paragraph, at) => {
+      const { run: { color, ...look } = {}, format: { align, ...spacing } = {} } = looks[at] ?? {};
+      const given = compact({ ...look, color: isSameGround ? color : undefined });
+      const isSpaced = SPACINGS.some((key) => key in paragraph);
+      const format = { align, ...(!isSpaced && spacing), ...paragraph };
+      return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };
+    }),
+  };
+}
+
+export interface ParagraphLook {
+  readonly format: { readonly align: string; readonly lineSpacingPct: number; readonly spaceBeforePt: number };
+  /** The looks that most of its letters have. */
+  readonly run: RunLooks;
+}
+
+export function paragraphLooks(words: TextLayout, { scale }: RenderSlide): ParagraphLook[] {
+  const { lines } = words;
+  const starts = lines.flatMap(({ paraStart }, at) => (paraStart ? [at] : []));
+  return starts.flatMap((start, index) => {
+    const [first, above] = [lines[start], lines[start - 1]];
+    const letters = wordsOf({ ...words, lines: lines.slice(start, starts[index + 1]) });
+    const alike = groupBy(letters, ({ color, bold, fontSizePx }) => JSON.stringify([color, bold, fontSizePx]));
+    const [letter] = bestBy(alike.values(), ({ length }) => length) ?? [];
+    if (!first || !letter) return [];
+    const gap = above ? first.top - above.top - above.height : 0;
+    const largest = maxOf(
+      first.runs.map(({ fontSizePx }) => fontSizePx),
+      letter.fontSizePx,
+    );
+    const format = {
+      align: first.align ?? "left",
+      lineSpacingPct: Math.round((100 * first.height) / (PPT_SINGLE * largest)),
+      spaceBeforePt: roundTo(gap / ptToPx(1, scale), 1),
+    };
+    const run = { color: letter.color, bold: letter.bold || undefined, fontSize: roundTo(letter.fontSizePx, 1) };
+    return [{ format, run }];
+  });
 }

@@ -18,6 +18,8 @@ import {
   contentArea,
   hasText,
   hex6,
+  isMostlyBold,
+  layoutOf,
   type NodeInfo,
   nodeIndex,
   RIGHT_TO_LEFT,
@@ -32,6 +34,7 @@ import { inDeckLikeness, inFont, lookOfEmpty, pageLook } from "../drawn/drawing.
 import { roomBeside } from "../drawn/in-room.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
+import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
 import { boxesOf, boxOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
 import { isDrawnFreely, isSamePlace, placeholderOf, sharedElements } from "../habits/page-frame.ts";
@@ -356,15 +359,18 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
   const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
   const likeTitle = layout && titledLike?.title;
   const ofLayout = layout && looksOn(empty, role, house, likeTitle);
+  const below = !layout && role === "body" ? looksBelowHeading(deck.slides, model) : undefined;
   const looks = compact({
     // A chapter's title keeps the size from its layout, which is larger than that of other titles.
     ...(isChapter ? { color: ofLayout?.color } : ofLayout),
     ...(!layout && !hasOwnLooks && role === "body" && { color: colorBelowFirst(deck.slides, model) }),
+    ...(below && { ...below.run, bold: false }),
     ...(isLost && { color: house.detail.color }),
   });
   const format = {
     // All paragraphs get the format of the model's first one. Later ones may be points of the second level.
     ...(hasOwnLooks && { srcPara: 0 }),
+    ...below?.format,
     ...(role === "title" && likeTitle?.align && { align: likeTitle.align }),
     ...(role === "body" && bulletFor(deck, model, layout)),
     ...(role === "body" && directionOf(sent)),
@@ -457,6 +463,18 @@ function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | unde
   const first = lines.flatMap(({ runs }) => runs).find(({ isBullet, text }) => !isBullet && text.trim());
   const usual = model?.body?.textColor;
   return first && hex6(first.color) !== usual ? usual : undefined;
+}
+
+/**
+ * The looks of the plain paragraphs in a text that begins with a bold one, such as a question before its answer. A text
+ * without words keeps the looks of its first line.
+ */
+function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | undefined): ParagraphLook | undefined {
+  const slide = model && slides[model.slideIndex];
+  const words = slide && layoutOf(nodeIndex(slide).get(model.body?.id ?? ""));
+  if (!words || isMostlyBold(words) || words.lines.some(({ level }) => level)) return undefined;
+  const [first, ...others] = paragraphLooks(words, slide);
+  return first?.run.bold ? others.find(({ run }) => !run.bold) : undefined;
 }
 
 /**

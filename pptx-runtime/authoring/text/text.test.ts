@@ -120,6 +120,12 @@ test.each([
     "Speed\nTwo days\nQuality\nNo returns\nPrice\nTen euros",
     "*Speed¶Two days¶*Quality¶No returns¶*Price¶Ten euros",
   ],
+  [
+    "a pair is added below an empty line",
+    "Who?¶Ann¶*¶When?¶In May",
+    "Who?\nAnn\n\nWhen?\nIn May\n\nWhere?\nIn Leeds",
+    "Who?¶Ann¶*¶When?¶In May¶*¶Where?¶In Leeds",
+  ],
   ["the lines of a title are joined", "*Annual\nreport¶2024", "Annual report\n2025", "*Annual report¶2025"],
   ["it is translated", "*费用\n下降一成¶利润", "Costs\ndown by a tenth\nProfit", "*Costs\ndown by a tenth¶Profit"],
   [

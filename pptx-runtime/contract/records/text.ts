@@ -78,9 +78,22 @@ export const editParagraph = record({
 /** The whole new text of a text body. */
 export const editParagraphs = list(editParagraph);
 
-/** The text of a new element. There is no source paragraph whose direction and indents it could keep. */
+/**
+ * The text of a new element. There is no source paragraph whose direction and indents it could keep. Pages name its
+ * spacing as in an edit, and drawings that were planned for a model name it as in the document model.
+ */
 export const newParagraphs = list(
-  editParagraph.extend({ rtl: flag.optional(), marL: finiteNumber.optional(), indent: finiteNumber.optional() }),
+  editParagraph.extend({
+    rtl: flag.optional(),
+    marL: finiteNumber.optional(),
+    indent: finiteNumber.optional(),
+    lineHeight: finiteNumber.optional(),
+    lineExact: finiteNumber.optional(),
+    spaceBefore: finiteNumber.optional(),
+    spaceBeforePct: finiteNumber.optional(),
+    spaceAfter: finiteNumber.optional(),
+    spaceAfterPct: finiteNumber.optional(),
+  }),
 );
 
 /**
@@ -106,6 +119,13 @@ export const textBodyProps = record({
   insets: sides.partial(),
   wrap: flag,
 }).partial();
+
+/** The text body of a new element, with the names of an edit or with those of a planned drawing. */
+export const newBodyProps = textBodyProps.extend({
+  anchor: z.enum(["t", "ctr", "b"]).optional(),
+  wrap: z.union([flag, z.enum(["square", "none"])]).optional(),
+  insetsEmu: sides.optional(),
+});
 
 export const textSearch = {
   find: longText,

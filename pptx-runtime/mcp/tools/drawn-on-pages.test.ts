@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { collectNodeInfos } from "../../analysis/index.ts";
+import { collectNodeInfos, layoutOf } from "../../analysis/index.ts";
 import { buildDeck, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
 import { px } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
@@ -69,6 +69,41 @@ test("one more in a row of like things looks like those", async () => {
   expect([point, label]).toMatchObject([{ fill: "#E07A1F" }, { textColor: "#E07A1F", fontSizePt: 14 }]);
 });
 
+test("one more card has the lines of those beside it, each in its own looks, at the same height", async () => {
+  const line = (text: string, looks: string, format = "") =>
+    `<a:p><a:pPr algn="ctr">${format}</a:pPr><a:r><a:rPr ${looks}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+  const figure = (id: number, x: number) =>
+    shapeXml({
+      id,
+      box: px(x, 200, 200, 200),
+      properties: solidFillXml("F3F6FA"),
+      bodyPr: '<a:bodyPr anchor="ctr" lIns="180000"/>',
+      paragraphs: [
+        line("Sales", `sz="1400">${solidFillXml("777777")}`),
+        line("4.8 m", `sz="2600" b="1">${solidFillXml("1F3A5F")}`, '<a:spcBef><a:spcPts val="600"/></a:spcBef>'),
+        line("12 more", `sz="1400">${solidFillXml("2E7D32")}`, '<a:lnSpc><a:spcPct val="150000"/></a:lnSpc>'),
+      ].join(""),
+    });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: [titled("Year") + figure(10, 240) + figure(11, 460)] }),
+  );
+  const paragraphs = ["Costs", "2.9 m", "3 less"].map((text) => ({ runs: [{ text }] }));
+  const offset = { x: 680, y: 200, cx: 200, cy: 200 };
+  const card = { op: "addElement", target: { slide: "s_1" }, kind: "rect", offset, fill: "#f3f6fa", paragraphs };
+  await agent.call("apply_ops", { ops: [card] });
+  const [beside, added] = snapshot()
+    .slides[0]!.nodes.slice(-2)
+    .map((node) => {
+      const { lines, anchor, insets } = layoutOf(node)!;
+      const looks = lines.map(({ top, height, align, runs: [letter] }) => {
+        const { color, bold, fontSizePx } = letter!;
+        return { top: Math.round(top), height: Math.round(height), align, color, bold, size: Math.round(fontSizePx) };
+      });
+      return { looks, anchor, left: Math.round(insets.l) };
+    });
+  expect(added).toEqual(beside);
+});
+
 test("one more heading and sentence in a column each look like their own kind", async () => {
   const value = (at: number) => [
     shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),
@@ -81,7 +116,7 @@ test("one more heading and sentence in a column each look like their own kind", 
     target: { slide: "s_1" },
     kind: "textbox",
     offset: { x: 240, y, cx: 600, cy: 40 },
-    paragraphs: [{ runs: [{ text, fontSize }] }],
+    paragraphs: [{ lineHeight: 110, runs: [{ text, fontSize }] }],
   });
   await agent.call("apply_ops", { ops: [add("Brave", 490, 20), add("Say it", 530, 16)] });
   const added = collectNodeInfos(snapshot().slides[0]!).slice(-2);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { collectNodeInfos } from "../../analysis/index.ts";
+import { collectNodeInfos, layoutOf } from "../../analysis/index.ts";
 import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../testing/index.ts";
 import { px, textBox } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
@@ -915,6 +915,20 @@ test.each([
   const node = snapshot().slides[3]!.nodes.at(-1)!;
   const lines = "text" in node ? (node.text?.lines ?? []) : [];
   expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet === true))).toEqual(bullets);
+});
+
+test("points that follow a page of questions look like its answers", async () => {
+  const question = run("Who pays?", `sz="1800" b="1">${solidFillXml("C0392B")}`);
+  const answer = run("The department that has asked for it", `sz="1600">${solidFillXml("333333")}`);
+  const words = shapeXml({ id: 3, box: px(60, 200, 1100, 400), paragraphs: (question + answer).repeat(3) });
+  const title = shapeXml({ id: 2, box: px(60, 40, 800, 70), paragraphs: run("Questions", 'sz="2800" b="1">') });
+  const page = { shapes: [title, words] };
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [page, page] }));
+  await agent.call("append_slide", { ops: [named("@title", "Mentors"), named("@body", "One for each", "On Fridays")] });
+  const [, ...lines] = snapshot().slides[2]!.nodes.flatMap((node) => layoutOf(node)?.lines ?? []);
+  const letters = lines.map(({ runs }) => runs.find(({ isBullet }) => !isBullet)!);
+  const look = { bold: false, color: "#333333", fontSizePx: letters[0]!.fontSizePx };
+  expect(letters).toMatchObject([look, look]);
 });
 
 test("text below a title as wide as the page keeps clear of its edge", async () => {

@@ -73,8 +73,10 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   return lines.map((line) => {
     const isSpacerNext = latest + 1 < old.length && !isWritten(old[latest + 1]);
     if (!isWritten(line)) {
-      latest = Math.max(0, latest + Number(isSpacerNext));
-      return { source: latest, isAdded: !isSpacerNext };
+      if (isSpacerNext) return { source: ++latest, isAdded: false };
+      // Empty lines between paragraphs are often smaller than these.
+      const spacer = old.findLastIndex((other, at) => at > (written[0] ?? 0) && at <= latest && !isWritten(other));
+      return { source: Math.max(0, spacer < 0 ? latest : spacer), isAdded: true };
     }
     const isAdded = found[next] === undefined;
     latest = written[kept[next++] ?? written.length] ?? beyond;

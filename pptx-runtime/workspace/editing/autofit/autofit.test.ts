@@ -240,10 +240,16 @@ test("a title that an agent writes on a new page shrinks to its place", async ()
 });
 
 test.each([
-  ["misses its line by a word is set smaller", "Summary: two decisions left to take", [0.8, 0.99]],
-  ["fills two lines keeps its size", "Summary: shorter waits, steady teams and two decisions left", [1, 1]],
-])("a title that %s", async (_, words, [least, most]) => {
-  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 2000000], text: "one" });
+  ["misses its line by a word is set smaller", "one", "Summary: two decisions left to take", [0.8, 0.99]],
+  ["fills two lines keeps its size", "one", "Summary: shorter waits, steady teams and two decisions left", [1, 1]],
+  [
+    "was on two lines before keeps its size",
+    "Summary: nine decisions left to take",
+    "Summary: two decisions left to take",
+    [1, 1],
+  ],
+])("a title that %s", async (_, text, words, [least, most]) => {
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 2000000], text });
   const { workspace, token, revision } = await withSlide(title);
   const { accessToken } = await workspace.attachActorToAccess(token, agent());
   await workspace.mutateBatch(accessToken, { commands: [retype(0, words)], expectedRevision: revision() });

@@ -177,9 +177,9 @@ function fitAgentTexts({ index, texts, earlier, draw, drawBefore }: ChangedSlide
   ];
 }
 
-function fitTitles({ slide, index, texts, earlier, draw }: ChangedSlide): OpRecord[] {
+function fitTitles({ slide, index, texts, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const titles = texts.filter((text) => isWrappedTitle(text) && isWritten(text, earlier));
-  return titles.length > 0 ? titleOps(titles, slide, index, draw) : [];
+  return titles.length > 0 ? titleOps(titles, slide, index, draw, drawBefore) : [];
 }
 
 function fitFrames(

@@ -33,13 +33,18 @@ export function titleOps(
   slide: SlideModel,
   slideIndex: number,
   draw: (slide: SlideModel) => RenderSlide,
+  drawBefore: (() => RenderSlide) | undefined,
 ): OpRecord[] {
   const drawn = draw(slide);
+  const before = drawBefore?.();
   return titles.flatMap((title) => {
     const { id } = title.element;
     const node = textNode(drawn, id);
     const inScale = (fontScale: number) => textNode(draw(shrinking(slide, new Set([id]), fontScale)), id);
-    const fontScale = node && (oneLineScale(node) ?? scaleInPlace(node, inScale));
+    const earlier = before && textNode(before, id)?.text;
+    // Whoever wrote a title on several lines wants its size rather than a single line.
+    const isOnLines = earlier !== undefined && writtenLines(earlier).length > 1;
+    const fontScale = node && ((isOnLines ? undefined : oneLineScale(node)) ?? scaleInPlace(node, inScale));
     if (!fontScale) return [];
     const target = targetOf(title, slideIndex);
     return { op: "setTextBodyProps", target, props: { autofit: "shrink" }, shrinkage: { fontScale } };

@@ -113,7 +113,7 @@ const apply = defineTool({
   name: "apply_ops",
   label: t.applyOps,
   description:
-    'Applies ops as one edit. Each is {op, target: {slide: its index, el?}, ...its fields}; deck ops have no target. An op that creates an element may name it by clientRef, and later ones address it as "@name". addElement takes no bodyPr and no spacing here: follow it with setTextBodyProps or setParagraphFormat.',
+    'Applies ops as one edit. Each is {op, target: {slide: its index, el?}, ...its fields}; deck ops have no target. An op that creates an element may name it by clientRef, and later ones address it as "@name".',
   input: z.object({ ops: jsonText.describe("The list of ops, as JSON text") }),
   run: ({ ops }, call) => drawOps(parsed(opList, JSON.parse(ops)), call),
 });
