@@ -199,7 +199,6 @@ test("a document with unsaved changes outlives the conversation that it stood be
   expect(await shown(kept)).toContain("Unsaved");
 
   const answered = chat.window.waitForResponse((response) => response.url().endsWith("/api/pptx/saved"));
-  await editorHasKeys(kept);
   await kept.press("ControlOrMeta+s");
   expect((await answered).status()).toBe(404);
   await chat.goHome();
