@@ -15,6 +15,8 @@ const MAX_OFFSET = 0.9;
 const MIN_INDENT = 3;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
+/** Clauses are often typed with a Chinese space after their number, which is as wide as the smallest gap of cells. */
+const WIDE_SPACE = 1.2;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
 
@@ -175,7 +177,7 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
   const gap = runs.findIndex((run, at) => {
     const before = runs[at - 1];
     if (!before) return false;
-    return Math.max(run.left - before.right, before.left - run.right) > CELL_GAP * run.size;
+    return Math.max(run.left - before.right, before.left - run.right) > CELL_GAP * WIDE_SPACE * run.size;
   });
   return gap < 0 ? runs : runs.slice(0, gap);
 }

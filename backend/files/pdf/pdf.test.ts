@@ -686,6 +686,30 @@ test("a date or a case number at the right above two columns comes before them",
   expect(near?.map((line) => line.trim()).filter(Boolean)).toEqual(["Case 4821", ...words, ...words]);
 });
 
+test("clauses in two columns are read one column after the other, also with a Chinese space after their numbers", async () => {
+  const clause = (number: number) => [
+    `第${number}条`,
+    "买方收到货物后，应当在十日内验收，有异议的，应当以",
+    "书面形式提出，并附上照片、清单和第三方的检验报告，逾期的，",
+    "视为合格。",
+  ];
+  const column = (x: number, numbers: readonly number[]) =>
+    numbers.flatMap((number, at) => {
+      const [name = "", first = "", ...rest] = clause(number);
+      const top = 180 - at * 24;
+      return [
+        put(name, x, top, 5),
+        put(first, x + 20.1, top, 5),
+        ...rest.map((line, below) => put(line, x, top - 8 - below * 8, 5)),
+      ];
+    });
+  const lines = await linesOf(...column(10, [1, 2, 3]), ...column(190, [4, 5, 6]));
+  const numbered = [1, 2, 3, 4, 5, 6].map(clause);
+  expect(lines?.map((line) => line.replace(/\s/g, "")).filter(Boolean)).toEqual(
+    numbered.flatMap(([name = "", first = "", ...rest]) => [name + first, ...rest]),
+  );
+});
+
 test("between rules, items are apart also where their headings are in the same cells", async () => {
   const rules = [20, 90].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 90, 150, 210].map((x) => `${x} 20 m ${x} 90 l S`);
