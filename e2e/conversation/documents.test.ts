@@ -15,6 +15,7 @@ import {
   panelTab,
   pickAttachments,
   pickPath,
+  pointAt,
   shownWorkbook,
   sidebarOf,
   startChat,
@@ -182,7 +183,9 @@ test("after a crash of the page the same document is in front, and a workbook wh
   session.send("Page.crash").catch(() => {});
   await crashed;
   const last = await again.rejoin();
-  await last.page.getByRole("button", { name: "重新打开" }).click();
+  const openAgain = last.page.getByRole("button", { name: "重新打开" });
+  await pointAt(openAgain);
+  await openAgain.click();
   await workbookWithKeys(last, "预算.xlsx");
 });
 

@@ -70,16 +70,36 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   if (!findStartTag(xml, ROWS.element) || !findStartTag(xml, COLUMNS.element)) return null;
   if (axis === COLUMNS && cellXmls(xml).some((row) => row[index] === undefined)) return null;
 
+  const model = kind === "insert-row" && !before ? nextStripe(xml, tracks.length - 1, index) : undefined;
   const copyOrDrop = (original: string) => {
     if (!inserts) return "";
-    const copy = withNewIdentity(withEmptiedCells(original), axis.identity, xml);
+    const copy = withNewIdentity(withEmptiedCells(model ?? original), axis.identity, xml);
     return before ? copy + original : original + copy;
   };
-  const size = intOr(getAttr(xml, axis.size, reference.start), 0);
+  const size = intOr(model ? getAttr(model, axis.size) : getAttr(xml, axis.size, reference.start), 0);
   const framed = withFrameExt(xml, axis.extent, (extent) => Math.max(1, extent + (inserts ? size : -size)));
   const cells =
     axis === ROWS ? framed : rewriteCells(framed, (cell, _, col) => (col === index ? copyOrDrop(cell) : cell));
   return rewriteNth(cells, axis.element, index, copyOrDrop);
+}
+
+/** The row whose colour comes next below the last one, if cells have fills of their own in two alternating colours. */
+function nextStripe(xml: string, last: number, index: number): string | undefined {
+  if (index !== last) return undefined;
+  const rows = findElements(xml, ROWS.element).map(({ start, end }) => xml.slice(start, end));
+  const [before = "", above = "", below = ""] = rows.slice(-3);
+  return rows.length > 3 && fillsOf(before) === fillsOf(below) && fillsOf(above) !== fillsOf(below) ? above : undefined;
+}
+
+/** The fills of a row's cells, without those of their borders. */
+function fillsOf(row: string): string {
+  const fills = findElements(row, "a:tcPr").map(({ start, end }) =>
+    row
+      .slice(start, end)
+      .replace(/<a:ln\w+[\s>].*?<\/a:ln\w+>/gs, "")
+      .match(/<a:\w+Fill\b.*/s),
+  );
+  return fills.join();
 }
 
 /** Gives a copied row or column a new id. Applications use the ids to distinguish them. */

@@ -120,6 +120,22 @@ describe("rows and columns", () => {
     expect(xml.split("<a:tr")[2]).toContain(`<a:p>${properties}<a:r>${look}<a:t></a:t></a:r>`);
   });
 
+  it("goes on with the stripes of cells that have fills of their own", async () => {
+    const fills = ["111111", "EEEEEE", "FFFFFF", "EEEEEE"];
+    const left = [...fills];
+    const striped = tableXml(fills.map((_, row) => [`row ${row}`])).replace(
+      /<a:tcPr\/>/g,
+      () =>
+        `<a:tcPr><a:lnB w="1"><a:solidFill><a:srgbClr val="${left.length}00000"/></a:solidFill></a:lnB><a:solidFill><a:srgbClr val="${left.shift()}"/></a:solidFill></a:tcPr>`,
+    );
+    const { slide } = await editSlide(striped, ({ opened, id }) =>
+      [3, 4].map((index) => editTableStructure(opened, 0, id(), { kind: "insert-row", index })),
+    );
+    const [table] = slide.elements;
+    const shown = table?.type === "table" ? table.rows.map(([cell]) => cell?.fill) : [];
+    expect(shown).toMatchObject([...fills, "FFFFFF", "EEEEEE"].map((color) => ({ color: `#${color}` })));
+  });
+
   it("gives the copy of a column an id of its own", async () => {
     const column =
       '<a:gridCol w="100"><a:extLst><a:ext uri="u"><a16:colId xmlns:a16="n" val="1"/></a:ext></a:extLst></a:gridCol>';
