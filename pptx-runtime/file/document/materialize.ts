@@ -4,8 +4,8 @@ import { parseSlideFromArchive } from "../slides/index.ts";
 import { patchSlideXml } from "./slide-text.ts";
 
 /**
- * Replaces a slide by one that is read from its current XML. Its elements keep their ids, and no edits are pending. If the parser fails, an error is thrown; the part has been written then, and the deck still
- * has the old slide.
+ * Replaces a slide by one that is read from its current XML. Its elements keep their ids, and no edits are pending. If
+ * the parser fails, an error is thrown; the part has been written then, and the deck still has the old slide.
  */
 export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
