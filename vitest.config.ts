@@ -20,7 +20,7 @@ const ALONE = [
   "main/window",
 ];
 
-/** A number of a project's own would win over the one that the command names. */
+/** Whether the command limits the number of workers. A project's own limit would override that. */
 const isLimited = process.argv.some((argument) => /^--max-?workers/i.test(argument));
 
 const common = {

@@ -167,7 +167,7 @@ export abstract class TurnDocument<Session extends DocumentSession> {
     return path;
   }
 
-  /** The same for the agent, with what it has to know. It may believe in an edit that was refused. */
+  /** Saves the document and reports to the agent, which may not have noticed that all of its edits were refused. */
   async saveAsAsked(): Promise<string> {
     const { session } = this.opened;
     const path = await this.save();

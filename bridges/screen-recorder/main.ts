@@ -25,8 +25,8 @@ const stopped = deferred<unknown>();
 
 desktopBridge.expose("screenRecorder", {
   /**
-   * Resolves once there is a picture: whether other programs will play the video, or null when the user cancels or the
-   * system allows no recording.
+   * Starts recording, and resolves with the first picture: true if other programs can also play the video. Resolves
+   * with null if the user cancels or the system allows no recording.
    */
   async start(request: DisplayMediaStreamOptions, pickerGoneMs: number): Promise<boolean | null> {
     const stream = await navigator.mediaDevices.getDisplayMedia(request).catch((error) => {
@@ -55,10 +55,10 @@ async function record(track: MediaStreamVideoTrack): Promise<boolean> {
       transform: { process: withEvenSize },
       onEncodedSample: firstPicture.resolve,
     },
-    // A screen on which nothing moves gives no pictures by itself.
+    // The browser sends no pictures while nothing moves on the screen.
     { frameRate: FRAME_RATE },
   );
-  // Handed over at the end, a long recording would keep the person waiting, and need its memory twice.
+  // The video is sent in pieces while it is recorded. At the end, people would have to wait for a long one.
   const pieces = new WritableStream<StreamTargetChunk>({
     write: ({ data, position }) => desktopBridge.send("recorded-piece", data, position),
   });
@@ -86,7 +86,7 @@ async function record(track: MediaStreamVideoTrack): Promise<boolean> {
   return codec === "avc";
 }
 
-/** H.264 has no odd sizes, but windows do. */
+/** Crops a picture to even sides, as H.264 requires. */
 function withEvenSize(sample: VideoSample): VideoSample {
   const { codedWidth: width, codedHeight: height } = sample;
   if (width % 2 === 0 && height % 2 === 0) return sample;

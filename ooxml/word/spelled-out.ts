@@ -388,7 +388,7 @@ function named(bookmark: string): string {
   return xmlTag("w:bookmarkStart", { "w:name": bookmark });
 }
 
-/** Without the number that theme colours have behind them: `white [3201]`. */
+/** Reads a colour without the index that follows those of the theme, as in `white [3201]`. */
 function shapeColor(shape: XmlElement, name: string): string | undefined {
   return shape.attr(name)?.replace(/\s*\[.*$/, "");
 }

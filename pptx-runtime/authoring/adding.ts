@@ -26,9 +26,9 @@ import {
   easyTableShares,
   type TableBlock,
 } from "./blocks/data-blocks.ts";
-import { onEvenGround } from "./blocks/even-ground.ts";
+import { evenBackgroundRegion } from "./blocks/even-background.ts";
 import { type PlacementRequest, resolveBlockRegion } from "./blocks/placement.ts";
-import { paintedRoom } from "./habits/painted-room.ts";
+import { paintedContentArea } from "./habits/painted-room.ts";
 import type { planNewPage } from "./pages/new-page.ts";
 
 /** In shares of the place for content: a narrower region is too small for a block. */
@@ -52,7 +52,7 @@ export function readPageTemplate(
   const template = workspace.querySlideTemplate(accessToken, slideIndex);
   const { layouts, sizeEmu } = workspace.queryTemplateStructure(accessToken);
   const area =
-    paintedRoom(slides, slideIndex, paintSmall) ??
+    paintedContentArea(slides, slideIndex, paintSmall) ??
     templateArea(layouts, template.layoutPath, sizeEmu, slides[slideIndex], slides);
   const drawn = new Map<string, RenderSlide | undefined>();
   const layoutPage = (path: string) => {
@@ -137,7 +137,7 @@ export function planBlock(
 ) {
   const style = houseStyle(slides, slideIndex, look);
   const least = "chart" in block ? CHART_ROOM : easyTableShares(sizeEmu, block.table, style);
-  const isMeasured = look.paint !== undefined && paintedRoom(slides, slideIndex, look.paint) !== undefined;
+  const isMeasured = look.paint !== undefined && paintedContentArea(slides, slideIndex, look.paint) !== undefined;
   const find = (page: RenderSlide) => resolveBlockRegion(page, slideIndex, request, compact({ template: area, least }));
   const isFree = !request.region && !request.replaceElementId;
   const placement = area && isMeasured && isFree ? besideOrOverDrawings(slide, area, find) : find(slide);
@@ -146,7 +146,7 @@ export function planBlock(
   // similar pages, the block keeps to a part of the page whose background is even.
   const region =
     isFree && !isMeasured && !style.isBusy && look.paint
-      ? onEvenGround(slide, placement.region, least, look.paint)
+      ? evenBackgroundRegion(slide, placement.region, least, look.paint)
       : besideDrawings(slide, placement);
   const isSaid = (caption: string) => collectNodeInfos(slide).some(({ text }) => text.includes(caption));
   const adding =

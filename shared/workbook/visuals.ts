@@ -232,9 +232,12 @@ export const visualObjectSchema = z.strictObject({
   sheetId: nonEmpty,
   kind: z.enum(["chart", "image", "shape"]),
   anchor: drawingAnchorSchema,
-  /** EMU. Absent for one that ends at a cell. */
+  /** The size in EMU. Undefined if the object's end is attached to a cell. */
   ownSize: z.strictObject({ width: length, height: length }).optional(),
-  /** With lines that are inserted or removed, it moves but keeps its size, or it stays. Otherwise, it also grows. */
+  /**
+   * What happens when rows or columns are inserted or removed: "oneCell" objects move but keep their size, and
+   * "absolute" ones stay. Others also change their size.
+   */
   editAs: z.enum(["oneCell", "absolute"]).optional(),
   chart: chartSummarySchema.optional(),
   chartPath: optionalText,

@@ -188,22 +188,19 @@ const CHINESE_SIGN =
  * are replaced, and missing brackets are added at its end.
  */
 export function mendFormula(text: string): string {
-  const written = quoteSheets(text);
-  if (!formulaFault(written)) return written;
-  const mended = quoteSheets(
-    rewriteCode(text, (code) =>
-      code.replace(CHINESE_SIGN, (found, quoted?: string) => {
-        if (found.startsWith("'")) return found;
-        if (quoted !== undefined) return `"${quoted}"`;
-        return found === "\u3000" ? " " : String.fromCharCode(found.charCodeAt(0) - 0xfee0);
-      }),
-    ),
+  if (!formulaFault(text)) return quoteSheets(text);
+  const mended = rewriteCode(text, (code) =>
+    code.replace(CHINESE_SIGN, (found, quoted?: string) => {
+      if (found.startsWith("'")) return found;
+      if (quoted !== undefined) return `"${quoted}"`;
+      return found === "\u3000" ? " " : String.fromCharCode(found.charCodeAt(0) - 0xfee0);
+    }),
   );
   let closed = mended;
   for (let open = mended.split("(").length - 1; open > 0 && formulaFault(closed)?.sign === ")"; open--)
     closed = `${closed.trimEnd()})`;
   const fault = formulaFault(closed);
-  return fault && !fault.kind.endsWith("arguments") ? mended : closed;
+  return quoteSheets(fault && !fault.kind.endsWith("arguments") ? mended : closed);
 }
 
 /** Corrects a formula. Undefined if it is still invalid. */

@@ -29,7 +29,10 @@ function functionBefore(text: string): string | undefined {
 
 export const readsSpan = (formula: string) => SPAN.test(formula);
 
-/** Whether a formula reads this sheet as one of several, of a list in the workbook's order. */
+/**
+ * Whether a formula refers to this sheet as part of a span of sheets. `sheetNames` has all sheets in the workbook's
+ * order.
+ */
 export function readsWithOthers(formula: string, sheetName: string, sheetNames: readonly string[]): boolean {
   if (!readsSpan(formula)) return false;
   const sheets = sheetNames.map((from) => ({ from }));

@@ -44,10 +44,10 @@ export function findWildcards(
   };
 }
 
-/** What makes a text in a formula a pattern. */
+/** Matches the characters that make a text in a formula a pattern. */
 export const WILDCARD = /[*?~]/;
 
-/** The pattern that only this text matches. */
+/** Returns a pattern that matches only this text. */
 export const patternOf = (text: string) => text.replace(/[*?~]/g, "~$&");
 
 /**

@@ -1,4 +1,4 @@
-/** Names the words of a page that are set off from their texts, since agents read these without their formats. */
+/** Lists the highlighted words of a page for agents, which read texts without their formats. */
 import { type DressedRun, stressedIn } from "../../file/portable.ts";
 import { clip } from "../wording.ts";
 
@@ -7,9 +7,9 @@ interface WrittenText {
   readonly paragraphs?: readonly { readonly runs: readonly DressedRun[] }[];
 }
 
-/** In characters: enough to find the words in their text. */
+/** In characters: longer stretches of highlighted text are shortened, since agents only need to find them. */
 const MAX_WORDS = 60;
-/** Who rewrites a text has to know the words: nobody else can tell which of the new ones say the same. */
+/** Only the author of a new wording can tell which of its words replace the highlighted ones. */
 const ADVICE =
   "Set off by bold type or colour; in a new wording, put ** around the words that say the same, and they keep these looks: ";
 

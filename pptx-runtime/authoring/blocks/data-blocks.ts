@@ -1,6 +1,13 @@
 /** Builds a native chart or table in a region, with its caption, in the deck's style. */
 
-import { chromaOf, colorDistance, contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
+import {
+  blackOrWhiteOn,
+  chromaOf,
+  colorDistance,
+  contrastRatio,
+  luminance,
+  mixColors,
+} from "../../../ooxml/drawing/portable.ts";
 import { EMU_PER_PT, maxOf, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
@@ -185,9 +192,7 @@ function isPaleHue(color: string): boolean {
 }
 
 function greysOn(background: string): string[] {
-  const level = luminance(background) ?? 1;
-  const far = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
-  return GREYS.map((share) => mixColors(far, share, background));
+  return GREYS.map((share) => mixColors(blackOrWhiteOn(background), share, background));
 }
 
 /**

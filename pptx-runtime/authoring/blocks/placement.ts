@@ -23,7 +23,7 @@ import { moveOp, nodeOp, type PageAt, textNodes } from "../node-ops.ts";
 
 const MIN_READABLE = { w: 0.25, h: 0.14 };
 const MAX_NEED = { w: 0.7, h: 0.45 };
-/** A narrower room shows a chart as well if it is higher by this factor, such as that beside a column of text. */
+/** A chart may also have a narrower place, such as one beside a column of text, if that is higher by this factor. */
 const TALLER = 1.25;
 const PAGE_END = 1.0001;
 const REPLACED_TEXT_CHARS = 40;
@@ -105,7 +105,7 @@ function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wa
     () => freeRoom(slide, below, least),
     () => freeRoom(slide, area, least),
     () => freeRoom(slide, below, { widest: Number.POSITIVE_INFINITY, ...least }),
-    // A table's words need their width.
+    // Tables can't be narrower, since their text needs the width.
     ...(least.widest ? [() => freeRoom(slide, below, { ...least, w: least.w / TALLER, h: least.h * TALLER })] : []),
   ];
   for (const find of rooms) {

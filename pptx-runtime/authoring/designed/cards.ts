@@ -1,5 +1,5 @@
 /** Lays out items side by side: peers as cards, a process as steps, events on a timeline. */
-import { clamp, maxOf } from "../../../shared/index.ts";
+import { clamp } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import type { BlockOf } from "../blocks/content-block.ts";
@@ -7,7 +7,7 @@ import { bar, box, divided, LEEWAY, label, labelSize, type Paragraph, type Sheet
 import { ground, inset, paddingOf, panel } from "./panels.ts";
 import { GAP, type Piece } from "./piece.ts";
 import { rowsPiece } from "./rows.ts";
-import { heightOf, largestFit, type TextLine, widthOf } from "./type-fit.ts";
+import { largestFit, maxHeightOf, maxWidthOf, type TextLine } from "./type-fit.ts";
 
 type Card = BlockOf<"cards">["items"][number];
 
@@ -55,13 +55,13 @@ const lines = ({ title, body }: Card, type: CardType): TextLine[] => [
 
 /** The largest text sizes at which every card's text fits, since all cards of a row have the same. */
 function typeFor(items: readonly Card[], w: number, h: number, textOf = lines): CardType {
-  return largestFit(TYPES, (type) => items.every((item) => heightOf(textOf(item, type), w) <= h));
+  return largestFit(TYPES, (type) => needOf(items, w, type, textOf) <= h);
 }
 
 const needOf = (items: readonly Card[], w: number, type: CardType, textOf = lines) =>
-  maxOf(
-    items.map((item) => heightOf(textOf(item, type), w)),
-    0,
+  maxHeightOf(
+    items.map((item) => textOf(item, type)),
+    w,
   );
 
 function columnsFor({ items, columns }: BlockOf<"cards">, width: number): number {
@@ -80,11 +80,7 @@ export function cardsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number,
     items.length <= MAX_ROWS &&
     (palette.cards === "headed" || palette.cards === "ruled")
   ) {
-    return rowsPiece(
-      sheet,
-      items.map(({ title, body }) => ({ name: title, said: body })),
-      width,
-    );
+    return rowsPiece(sheet, items, width);
   }
   const columns = columnsFor(block, width);
   const rows = Math.ceil(items.length / columns);
@@ -227,10 +223,7 @@ function step(sheet: Sheet, cell: PxRect, item: Card, type: CardType, at: number
 export function timelinePiece(sheet: Sheet, { items }: BlockOf<"cards">, width: number): Piece {
   const { palette } = sheet;
   const titles = items.map(({ title }) => title);
-  const widest = maxOf(
-    titles.map((title) => widthOf(title, TYPES[0].title, true)),
-    0,
-  );
+  const widest = maxWidthOf(titles, TYPES[0].title);
   const labelWidth = clamp(LABEL.leeway * widest, LABEL.least, width < MIN_ROW_WIDTH ? width / 3 : LABEL.most);
   const isOnGround = palette.cards !== "ruled" && palette.cards !== "outlined";
   const indent = isOnGround ? LABEL.inset : 0;

@@ -34,13 +34,13 @@ export function isAreaDrawnAsLines({ chartKind, series }: BlockOf<"chart">): boo
   return chartKind === "area" && series.length > 1;
 }
 
-/** Builds a chart. `said` is the page's title. Bars whose category it mentions are highlighted. */
-export function chartPiece(sheet: Sheet, chart: BlockOf<"chart">, said: string): Piece {
+/** Builds a chart. Bars whose category the page's title mentions are highlighted. */
+export function chartPiece(sheet: Sheet, chart: BlockOf<"chart">, pageTitle: string): Piece {
   const { slideIndex, palette } = sheet;
   const { chartKind, categories, series } = chart;
   const caption = captionOf(chart);
   const kind = isAreaDrawnAsLines(chart) ? "line" : chartKind;
-  const named = categories.map((category) => said.includes(category));
+  const named = categories.map((category) => pageTitle.includes(category));
   const isSingled = series.length === 1 && named.includes(true) && named.includes(false);
   const pale = mixColors(palette.accent, PALE, palette.ground);
   const marks = (count: number) => Array.from({ length: count }, (_, at) => palette.marks[at % palette.marks.length]);

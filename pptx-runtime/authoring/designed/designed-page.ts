@@ -207,10 +207,14 @@ function arrange(
     ...(isSplit ? [beside(pieceOf, data, remarks, room.w)] : mains.map((block) => pieceOf(block, room.w))),
     ...closings.map((block) => pieceOf(block, room.w)),
   ];
-  const said = { text: sources.map(({ text }) => text).join("　"), size: SOURCE.size, color: sheet.palette.quiet };
+  const sourceText = {
+    text: sources.map(({ text }) => text).join("　"),
+    size: SOURCE.size,
+    color: sheet.palette.quiet,
+  };
   const place = { ...region, y: region.y + region.h - SOURCE.height, h: SOURCE.height };
   return {
-    ops: [...stacked(rows, room), ...(source ? [box(sheet, place, [said], { anchor: "b" })] : [])],
+    ops: [...stacked(rows, room), ...(source ? [box(sheet, place, [sourceText], { anchor: "b" })] : [])],
     isCrowded: minHeight(rows) > room.h,
     dropped: [],
   };
@@ -226,15 +230,15 @@ function beside(
   const wide = Math.round((width - COLUMN_GAP) * DATA_SHARE);
   const narrow = width - COLUMN_GAP - wide;
   const shown = pieceOf(data, wide);
-  const said = remarks.map((block) => pieceOf(block, narrow));
-  const least = minHeight(said);
+  const pieces = remarks.map((block) => pieceOf(block, narrow));
+  const least = minHeight(pieces);
   return {
     least: Math.max(shown.least, least),
     ideal: Math.max(shown.ideal, least),
     most: shown.most,
     draw: (room) => [
       ...shown.draw({ ...room, w: wide }),
-      ...stacked(said, { ...room, x: room.x + wide + COLUMN_GAP, w: narrow }),
+      ...stacked(pieces, { ...room, x: room.x + wide + COLUMN_GAP, w: narrow }),
     ],
   };
 }

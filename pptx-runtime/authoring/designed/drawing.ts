@@ -1,9 +1,8 @@
 /** Draws the shapes of composed pages, as ops in px of a page of 1280 × 720. */
-import { maxOf } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import type { Palette } from "./palette.ts";
-import { evenLines, heightOf, type TextLine, widthOf } from "./type-fit.ts";
+import { evenLines, heightOf, maxWidthOf, type TextLine } from "./type-fit.ts";
 
 const MIN_LABEL_SIZE = 16;
 /** In px: the margin above and below a text in the middle of its card. */
@@ -76,16 +75,12 @@ function paragraphModel({ text, lead, size, color, isBold = false, spacing, befo
 
 /** The size at which each of several labels fits on one line, unless that is too small to read. */
 export function labelSize(texts: readonly string[], wanted: number, width: number): number {
-  const widest = maxOf(
-    texts.map((text) => widthOf(text, 1, true)),
-    0,
-  );
-  return Math.max(MIN_LABEL_SIZE, Math.min(wanted, Math.floor(width / Math.max(1, widest))));
+  return Math.max(MIN_LABEL_SIZE, Math.min(wanted, Math.floor(width / Math.max(1, maxWidthOf(texts, 1)))));
 }
 
 /** Draws a label. `spare` is extra width at its right, for fonts that run wider than estimated. */
-export function label(sheet: Sheet, place: PxRect, said: Paragraph, spare: number): OpRecord {
-  return box(sheet, { ...place, w: place.w + spare }, [said], { anchor: "ctr" });
+export function label(sheet: Sheet, place: PxRect, text: Paragraph, spare: number): OpRecord {
+  return box(sheet, { ...place, w: place.w + spare }, [text], { anchor: "ctr" });
 }
 
 /**

@@ -1,10 +1,9 @@
 /** Lays out large figures, each with its meaning and what it is compared with. */
-import { maxOf } from "../../../shared/index.ts";
 import type { BlockOf } from "../blocks/content-block.ts";
 import { divided, type Paragraph, type Sheet, textAtTop } from "./drawing.ts";
 import { paddingOf, panel } from "./panels.ts";
 import { GAP, type Piece } from "./piece.ts";
-import { heightOf, largestFit, type TextLine, widthOf } from "./type-fit.ts";
+import { largestFit, maxHeightOf, type TextLine, widthOf } from "./type-fit.ts";
 
 type Figure = BlockOf<"kpi">["items"][number];
 
@@ -19,7 +18,7 @@ const LINE = 1.42;
 const SET_TIGHTER = 0.88;
 const MIN_ROW_WIDTH = 480;
 
-const said = ({ label, note }: Figure, size: number): TextLine[] => [
+const captionLines = ({ label, note }: Figure, size: number): TextLine[] => [
   { text: label, size, isBold: true, before: 6 },
   ...(note ? [{ text: note, size: size - 2, before: 4 }] : []),
 ];
@@ -37,13 +36,13 @@ export function figuresPiece(sheet: Sheet, { items }: BlockOf<"kpi">, width: num
   const columns = columnsOf(items.length, width, isAlone);
   const rows = items.length / columns;
   const inner = (width - GAP * (columns - 1)) / columns - 2 * padding.x;
-  const saidHeight = (size: number) =>
-    maxOf(
-      items.map((item) => heightOf(said(item, size), inner)),
-      0,
+  const captionHeight = (size: number) =>
+    maxHeightOf(
+      items.map((item) => captionLines(item, size)),
+      inner,
     );
   const high = (figure: number, size: number, extra: number) =>
-    rows * (figure * LINE + saidHeight(size) + 2 * padding.y + extra) + GAP * (rows - 1);
+    rows * (figure * LINE + captionHeight(size) + 2 * padding.y + extra) + GAP * (rows - 1);
   const widest = largestFit(
     FIGURE_SIZES,
     (size) => size <= most.figure && items.every(({ value }) => widthOf(value, size, true) <= inner),
@@ -57,17 +56,17 @@ export function figuresPiece(sheet: Sheet, { items }: BlockOf<"kpi">, width: num
       const free = (cells[0]?.h ?? 0) - 2 * padding.y;
       const size = largestFit(
         LABEL_SIZES,
-        (candidate) => candidate <= most.label && saidHeight(candidate) + Math.min(44, widest) * LINE <= free,
+        (candidate) => candidate <= most.label && captionHeight(candidate) + Math.min(44, widest) * LINE <= free,
       );
       const figure = largestFit(
         FIGURE_SIZES,
-        (candidate) => candidate <= widest && candidate * LINE + saidHeight(size) <= free,
+        (candidate) => candidate <= widest && candidate * LINE + captionHeight(size) <= free,
       );
       return cells.flatMap((cell, at) => {
         const item = items[at];
         if (!item) return [];
         const { ops, inner: text } = panel(sheet, cell);
-        const lines = said(item, size).map(
+        const lines = captionLines(item, size).map(
           (line, index): Paragraph => ({
             ...line,
             color: index === 0 ? palette.strong : palette.quiet,
@@ -75,7 +74,7 @@ export function figuresPiece(sheet: Sheet, { items }: BlockOf<"kpi">, width: num
         );
         const value = { text: item.value, size: figure, isBold: true, color: palette.accentText };
         // All figures are at the same height, however long the texts below them are.
-        const h = Math.min(text.h, SET_TIGHTER * (figure * LINE + saidHeight(size)));
+        const h = Math.min(text.h, SET_TIGHTER * (figure * LINE + captionHeight(size)));
         const above = (text.h - h) / 2;
         return [...ops, textAtTop(sheet, { ...text, y: text.y + above, h: text.h - above }, [value, ...lines])];
       });

@@ -58,7 +58,7 @@ export function pointsPiece(
         y += cell.h + gap;
         const row = { ...cell, x: cell.x + padding };
         const lead = leads[at];
-        const said: Paragraph = { ...line(text, size), color: palette.text, ...(lead && { lead }) };
+        const paragraph: Paragraph = { ...line(text, size), color: palette.text, ...(lead && { lead }) };
         const numeral = { text: String(at + 1), size: size + 4, isBold: true, color: palette.accentText };
         const square = { x: row.x, y: row.y + row.h / 2 - MARKER.square / 2, w: MARKER.square, h: MARKER.square };
         return [
@@ -66,7 +66,7 @@ export function pointsPiece(
           numbered
             ? box(sheet, { ...row, w: MARKER.w }, [numeral], { anchor: "ctr" })
             : bar(sheet, square, palette.accent, palette.corners === "round" ? "ellipse" : "rect"),
-          box(sheet, { ...row, x: row.x + (numbered ? MARKER.w : 28), w: inner }, [said], { anchor: "ctr" }),
+          box(sheet, { ...row, x: row.x + (numbered ? MARKER.w : 28), w: inner }, [paragraph], { anchor: "ctr" }),
         ];
       });
     },
@@ -93,13 +93,13 @@ export function textPiece(sheet: Sheet, text: string, width: number, isAlone: bo
     most: high(sizes[0]) + (isAlone ? STATEMENT.spare : 16),
     draw(room) {
       const size = largestFit(sizes, (candidate) => high(candidate) <= room.h);
-      const said = { ...at(size), color: isAlone ? palette.strong : palette.text };
-      if (!isAlone) return [box(sheet, room, [said])];
+      const paragraph = { ...at(size), color: isAlone ? palette.strong : palette.text };
+      if (!isAlone) return [box(sheet, room, [paragraph])];
       const isBare = palette.cards === "ruled" || palette.cards === "outlined";
       return [
         ...(isBare ? [] : ground(sheet, room, palette.soft)),
         bar(sheet, { ...room, w: CALLOUT.bar }, palette.accent),
-        box(sheet, inset(room, across, 0), [said], { anchor: "ctr" }),
+        box(sheet, inset(room, across, 0), [paragraph], { anchor: "ctr" }),
       ];
     },
   };

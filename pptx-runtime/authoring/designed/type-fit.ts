@@ -1,5 +1,5 @@
 /** Estimates the height of text, and the largest size at which it fits. Everything is in px. */
-import { sumOf } from "../../../shared/index.ts";
+import { maxOf, sumOf } from "../../../shared/index.ts";
 import { HeuristicMetrics } from "../../render/portable.ts";
 
 /** The line height of the tallest Chinese font in use. */
@@ -26,6 +26,14 @@ export function widthOf(text: string, size: number, bold = false): number {
   return (
     metrics.measure(text, { fontFamily: "", fontSizePx: size, bold, italic: false }) *
     SLACK[LATIN.test(text) ? "latin" : "chinese"]
+  );
+}
+
+/** The width of the widest of several bold texts. */
+export function maxWidthOf(texts: readonly string[], size: number): number {
+  return maxOf(
+    texts.map((text) => widthOf(text, size, true)),
+    0,
   );
 }
 
@@ -154,6 +162,14 @@ export function heightOf(lines: readonly TextLine[], width: number): number {
     lines.map(
       (line) => lineCount(line, width) * line.size * LINE_HEIGHT * ((line.spacing ?? 100) / 100) + (line.before ?? 0),
     ),
+  );
+}
+
+/** The height of the highest of several texts. */
+export function maxHeightOf(texts: readonly (readonly TextLine[])[], width: number): number {
+  return maxOf(
+    texts.map((lines) => heightOf(lines, width)),
+    0,
   );
 }
 

@@ -79,7 +79,7 @@ export function lookOfEmpty(
  * Restyles the ops in `drawn`, a part of `ops`. `free` are those among them that hold neither the page's title nor its
  * running text, and may move.
  */
-export function inDeckLikeness(
+export function inDeckStyle(
   { ops, drawn, free }: Record<"ops" | "drawn" | "free", readonly OpRecord[]>,
   house: PageLook,
   { page, slideIndex, titlePx = Number.POSITIVE_INFINITY, ...room }: PageToFill,

@@ -21,7 +21,7 @@ const SAME_EDGE_PX = 4;
 const SAME_SIZE_PX = 1;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
-/** The names that a new element's op has for where its text stands. */
+/** The vertical alignments by their names in ops. */
 const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
 /**
@@ -37,12 +37,12 @@ export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const peers = collectNodeInfos(page).filter(
     (info) => isAlike(info) && !info.locked && !info.inGroup && hasText(info) === isWritten && isInLine(info, box),
   );
-  // An element with a fill of its own may stand in a row of as many colours as there are elements.
+  // If the new element has its own fill, the elements beside it may all have different ones.
   const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) =>
     JSON.stringify([op.fill ? undefined : fill, textColor, fontSizePx]),
   );
   const sentPx = Number(Array.isArray(op.paragraphs) ? runsOf(op.paragraphs[0])[0]?.fontSize : undefined);
-  // In a row or column of headings with descriptions, the size tells which of the two was added.
+  // In a row of headings with descriptions, the text size shows which of the two the new element is.
   const isOfSize = ([peer]: readonly NodeInfo[]) => Math.abs((peer?.fontSizePx ?? sentPx) - sentPx) <= SAME_SIZE_PX;
   const alike = [...looks.values()].sort((a, b) => Number(isOfSize(b)) - Number(isOfSize(a)) || b.length - a.length);
   const [peer, another] = alike[0] ?? [];
@@ -68,7 +68,7 @@ function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord 
   const words = layoutOf(nodeIndex(page).get(peer.id));
   const looks = words ? paragraphLooks(words, page) : [];
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
-  // Without a counterpart for each paragraph, sizes and stress would go to the wrong ones.
+  // With more paragraphs than the other element has, sizes and bold type would be applied to the wrong ones.
   if (!words || !areParagraphs(paragraphs) || paragraphs.length > looks.length)
     return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
   return {
@@ -86,7 +86,7 @@ function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord 
 
 export interface ParagraphLook {
   readonly format: { readonly align: string; readonly lineSpacingPct: number; readonly spaceBeforePt: number };
-  /** The looks that most of its letters have. */
+  /** The format of most of its letters. */
   readonly run: RunLooks;
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { PaintPage } from "../../analysis/index.ts";
 import { pagesOf, picture, text } from "../../analysis/testing/pages.ts";
-import { paintedRoom } from "./painted-room.ts";
+import { paintedContentArea } from "./painted-room.ts";
 
 /**
  * Paints pages with a dark column, which extends from the left edge to this share of their width, and with a pale spot
@@ -29,7 +29,7 @@ test("a column in the background is no room for content, and what the deck write
   // A single page with a text in the column doesn't change the result.
   const astray = titled("Site", text(3, [40, 160, 1160, 460], "The new site in May, seen from the river"));
   const slides = await pagesOf(...names.map((name) => titled(name, body(name))), astray);
-  const room = paintedRoom(slides, 2, withColumn(0.25));
+  const room = paintedContentArea(slides, 2, withColumn(0.25));
   expect(room?.x).toBeGreaterThanOrEqual(0.25);
   expect(room?.x).toBeLessThan(0.3);
   expect((room?.x ?? 0) + (room?.w ?? 0)).toBeGreaterThan(0.9);
@@ -42,7 +42,7 @@ test.each([
   ["where nothing can be painted", 6, () => undefined],
 ])("%s, the template tells the place", async (_, count, paint) => {
   const slides = await pagesOf(...Array.from({ length: count }, (__, at) => titled(`Part ${at}`, body("Sales"))));
-  expect(paintedRoom(slides, 1, paint)).toBeUndefined();
+  expect(paintedContentArea(slides, 1, paint)).toBeUndefined();
 });
 
 test("photographs that run to the paper's edge don't take tables and charts there", async () => {
@@ -56,6 +56,6 @@ test("photographs that run to the paper's edge don't take tables and charts ther
     [text(2, [80, 40, 1000, 60], "Plan", { px: 40 }), text(3, [80, 160, 1120, 460], "All of it in one year")],
     [text(2, [80, 40, 1000, 60], "Team", { px: 40 }), text(3, [80, 160, 1120, 460], "Forty people work here")],
   );
-  const room = paintedRoom(slides, 2, withColumn(0));
+  const room = paintedContentArea(slides, 2, withColumn(0));
   expect((room?.x ?? 0) + (room?.w ?? 0)).toBeLessThan(0.95);
 });

@@ -64,7 +64,7 @@ const rooms = new WeakMap<readonly RenderSlide[], Map<number, BlockRegion | unde
  * The deck's content area on one page. Undefined if too few pages have that page's background, or if pages can't be
  * painted. The result is kept for each state of a deck.
  */
-export function paintedRoom(
+export function paintedContentArea(
   slides: readonly RenderSlide[],
   slideIndex: number,
   paint: PaintPage,
@@ -140,16 +140,16 @@ function cellsKeptFree(ground: readonly Color[], pages: readonly MeasuredPage[],
 function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): MeasuredPage | undefined {
   const nodes = nodeIndex(slide);
   const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
-  const said = withoutFrame(slide, own, frame, []).filter(({ id }) => {
+  const infos = withoutFrame(slide, own, frame, []).filter(({ id }) => {
     const node = nodes.get(id);
     return node && !isVacant(node) && !node.background;
   });
   const isHeading = ({ id }: { readonly id: string }) => TITLE_TYPES.has(placeholderOf(nodes.get(id)) ?? "");
-  const title = said.find(isHeading) ?? drawnHeading(said, slide);
-  const others = said.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
+  const title = infos.find(isHeading) ?? drawnHeading(infos, slide);
+  const others = infos.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
   // A photograph that reaches the page's edge doesn't show where text, tables and charts may be.
   const below = others.filter((info) => info.type !== "picture" || !reachesEdge(info, slide));
-  const gone = new Set(said.map(({ id }) => nodes.get(id)));
+  const gone = new Set(infos.map(({ id }) => nodes.get(id)));
   const ground = paintedCells({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
   if (!ground) return undefined;
   const seen = below.map((info) => {
@@ -165,7 +165,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   };
 }
 
-/** The area that a text can take up: from the beginning of its words to the end of its frame. */
+/** The area that a text can use: from the beginning of its first line to the end of its frame. */
 function reachOf(words: PxRect, frame: PxRect, { widthPx, heightPx }: RenderSlide): PxRect {
   const [right, bottom] = [
     Math.min(rightOf(frame), (1 - MARGIN) * widthPx),

@@ -24,7 +24,7 @@ import type { RenderSlide } from "../../render/index.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
-import { inDeckLikeness, inFont, pageLook } from "../drawn/drawing.ts";
+import { inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
 import { inOpenLooks, inReadableColors, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
@@ -32,7 +32,7 @@ import { likePeers } from "../drawn/peer-looks.ts";
 import { besideBullets, boxOf, runsOf, withBullets } from "../drawn/sent-texts.ts";
 import { belongsToTitle, groupWithTitle, membersOf, modelPage } from "../habits/model-page.ts";
 import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
-import { paintedRoom } from "../habits/painted-room.ts";
+import { paintedContentArea } from "../habits/painted-room.ts";
 import { areaBelow, columnOf } from "../habits/side-column.ts";
 import { isTitle } from "../habits/text-places.ts";
 import { nodeOp } from "../node-ops.ts";
@@ -124,9 +124,9 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
     place && !place.title ? asTitle(ops, deck, page, { slideIndex, house, place: place.titlePlace }) : undefined;
   const drawn = ops.filter((op) => isDrawing(op) && op !== heading?.sent);
   const title = place?.title ?? heading?.title;
-  const isPainted = deck.paint !== undefined && paintedRoom(found.slides, slideIndex, deck.paint) !== undefined;
+  const isPainted = deck.paint !== undefined && paintedContentArea(found.slides, slideIndex, deck.paint) !== undefined;
   const { asBlock, notices } = place
-    ? inDeckLikeness({ ops, drawn, free: drawn }, house, {
+    ? inDeckStyle({ ops, drawn, free: drawn }, house, {
         page,
         slideIndex,
         ...roomBeside(page, title ? areaBelow(title, page, deck.area) : contentArea(page, deck.area), isPainted),
@@ -236,7 +236,7 @@ function asTitle(
   return { sent, op: inFont(inReadableColors(dressed, groundsOn(page), house), house.font), title };
 }
 
-/** Like `inDeckLikeness`, for elements that stay where the agent put them. */
+/** Like `inDeckStyle`, for elements that stay where the agent put them. */
 function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlide, slideIndex: number) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];

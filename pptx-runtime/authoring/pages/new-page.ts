@@ -30,7 +30,7 @@ import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { widthOf } from "../designed/type-fit.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
-import { inDeckLikeness, inFont, lookOfEmpty, pageLook } from "../drawn/drawing.ts";
+import { inDeckStyle, inFont, lookOfEmpty, pageLook } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
@@ -38,7 +38,7 @@ import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
 import { boxesOf, boxOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
 import { isDrawnFreely, isSamePlace, placeholderOf, sharedElements } from "../habits/page-frame.ts";
-import { paintedRoom } from "../habits/painted-room.ts";
+import { paintedContentArea } from "../habits/painted-room.ts";
 import { areaBelow } from "../habits/side-column.ts";
 import { areaLike } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
@@ -229,7 +229,8 @@ function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, texts: P
   const copied = model ?? (hasOwnLooks && !isOwnDesign ? framedPage(slides, anchor) : undefined);
   const empty = !copied && layout ? deck.layoutPage?.(layout.path) : undefined;
   const likeSlide = empty ?? slides[copied?.slideIndex ?? anchor] ?? page;
-  const painted = deck.paint && paintedRoom(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
+  const painted =
+    deck.paint && paintedContentArea(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
   const slideIndex = anchor + 1;
   // The frame of a text that is no placeholder may only fit its own words, for example beside a picture.
   const drawnBody = model && !model.hasTextPlace && !hasOwnLooks ? model.body : undefined;
@@ -294,7 +295,7 @@ function filledParts(bare: BarePage) {
     : texts.title && !area
       ? roomOn(page, "body", area)
       : contentArea(frame, area);
-  const { asDrawn, asBlock, notices } = inDeckLikeness({ ops, ...ofDeck }, house, {
+  const { asDrawn, asBlock, notices } = inDeckStyle({ ops, ...ofDeck }, house, {
     page,
     slideIndex,
     ...roomBeside(frame, below, isPainted),

@@ -83,7 +83,7 @@ export const QUERIES = {
     args(list(map(jsonValue, 256), MAX_OPS).min(1)),
     record({ ops: list(canonicalApplyTxnOp, MAX_OPS), ownFrom: index, notices: list(failureText) }),
   ),
-  /** What a model should know about these fonts before it uses them: some may be new to the deck and missing here. */
+  /** Notices for a model about fonts that it wants to use, for example that one is new to the deck or not installed. */
   getFontNotices: method(args(list(label)), list(failureText)),
   getThemeColors: method(ofSlide, list(record({ slot: shortText, color }), 16)),
   getNotes: method(ofSlide, bodyText),

@@ -46,14 +46,13 @@ export function readSlideEntries(archive: PackageArchive): SlideEntry[] {
   });
 }
 
-/** What `movedSlides` calls the slide that has this path in the deck with this `openingId`. */
+/** The key in `movedSlides` for a slide of the deck with this `openingId`. */
 export function slideName({ openingId }: PackageArchive, path: string, deck = openingId): string {
   return deck === openingId ? path : `${deck} ${path}`;
 }
 
 /**
- * The slide that a path names, here or in the deck with this `openingId`: the one there or, where that was cut or is in
- * the other deck, the one that was pasted from it.
+ * The current path of a slide, which may have been cut and pasted since, or copied from the deck with this `openingId`.
  */
 export function presentSlide(archive: PackageArchive, path: string, openingId?: string): string | undefined {
   const listed = new Set(readSlideEntries(archive).map((entry) => entry.path));

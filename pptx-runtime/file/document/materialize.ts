@@ -19,8 +19,8 @@ export function materializeSlide(opened: OpenedPptx, slideIndex: number): SlideM
 }
 
 /**
- * Gives elements that were read again the ids by which they were known. Where several elements share a durable id, later
- * edits of the same transaction have no other.
+ * Restores the ids of elements that were read again. If several elements have the same durable id, later edits of the
+ * transaction can only find them by these.
  */
 function keepIds(known: readonly SlideElement[], fresh: readonly SlideElement[]): void {
   if (known.length !== fresh.length) return;

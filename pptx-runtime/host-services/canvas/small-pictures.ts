@@ -20,7 +20,10 @@ const SAMPLES = { count: 8, length: 32 };
 
 const bitmaps = new Map<string, Bitmap | null>();
 
-/** Paints a page. Undefined without a canvas. Some pictures can't be decoded here, such as metafiles. */
+/**
+ * Paints a page at a small size. Undefined if no canvas is available. Pictures that can't be decoded here, such as
+ * metafiles, are left out.
+ */
 export function paintSmall(slide: RenderSlide, width: number): SmallPicture | undefined {
   if (!hasNodeCanvas()) return undefined;
   const scale = width / slide.widthPx;

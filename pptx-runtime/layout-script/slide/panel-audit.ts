@@ -11,7 +11,7 @@ import {
 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 
-/** A slide whose elements have only the run-time ids, by which the page's scripts and its selection name them. */
+/** Returns the slide with only the elements' run-time ids, which the page's scripts and selection use. */
 export function underRunTimeIds(slide: RenderSlide): RenderSlide {
   const bare = (node: RenderNode): RenderNode => ({
     ...(node.type === "group" ? { ...node, children: node.children.map(bare) } : node),

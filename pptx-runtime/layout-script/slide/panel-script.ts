@@ -17,7 +17,7 @@ interface PanelScriptRequest<Slide extends RenderSlide> {
   readonly apply: (
     script: EditScript,
   ) => Promise<{ readonly slide: Slide } | { readonly error: string } | null | undefined>;
-  /** Judges the slide after the change. The page can do that by its picture. */
+  /** Checks the layout of the changed slide. The page can compare its painted picture for that. */
   readonly audit?: (before: RenderSlide, after: Slide) => string | Promise<string>;
 }
 

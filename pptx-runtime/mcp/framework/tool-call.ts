@@ -106,7 +106,7 @@ export class ToolCall {
 
   answer(fields: unknown, snapshot: DeckSnapshot): ToolResult {
     const missing = this.#missingFonts;
-    // A tool that tells of fonts itself knows which are left in the deck.
+    // Tools that report fonts themselves know which missing fonts are still used.
     const needsFontNotice = isRecord(fields) && missing.size > 0 && !fields.fonts;
     const told = needsFontNotice ? { ...fields, fonts: missingFontsNotice([...missing]) } : fields;
     return okJson(told, this.metadata(snapshot));

@@ -174,7 +174,7 @@ export const applySemanticThemeTool = defineTool({
   },
 });
 
-/** Applies the colours alone. How wide the fonts are is only known once they are applied. */
+/** Applies only the colours, since the widths of the new fonts are unknown until they are applied. */
 async function inOwnFonts(call: ToolCall, { snapshot }: Written, { name, colors }: ThemePreset): Promise<Written> {
   await call.adapter.undo(call.capability, snapshot.revision);
   return call.commit({ commands: [{ op: "applyTheme", name, colors }] }, "theme transaction failed");

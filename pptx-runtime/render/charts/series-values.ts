@@ -3,12 +3,14 @@ import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../file/index.ts";
 import type { ValueRange } from "./ticks.ts";
 
-/**
- * The chart's settings for bars that are drawn separately from the others. With `onSecondary`, these use the secondary
- * value axis.
- */
-export function viewApart(model: ChartModel, onSecondary: boolean): ChartModel {
-  const view = { ...model, grouping: "clustered", ...model.barsApart };
+/** The series without those of the second group of bars, and those of this group. */
+export function barGroups<Series extends ChartSeriesModel>(series: readonly Series[]): [Series[], Series[]] {
+  return [series.filter(({ inSecondGroup }) => !inSecondGroup), series.filter(({ inSecondGroup }) => inSecondGroup)];
+}
+
+/** The chart's settings for the second group of bars. With `onSecondary`, this group uses the secondary value axis. */
+export function secondGroupView(model: ChartModel, onSecondary: boolean): ChartModel {
+  const view = { ...model, grouping: "clustered", ...model.secondBarGroup };
   if (!onSecondary) return view;
   const { crossing: _, ...catAxis } = model.catAxis ?? {};
   return { ...view, valAxis: model.valAxis2, catAxis };
@@ -75,10 +77,14 @@ export function rangeWithZero(values: readonly number[]): ValueRange {
   return { min: minOf(values, 0), max: maxOf(values, 0), lowest: minOf(values, Infinity) };
 }
 
-/** The range of an axis that is also used by bars which are drawn separately. */
-export function rangeWithApart(model: ChartModel, range: ValueRange, apart: readonly ChartSeriesModel[]): ValueRange {
-  if (apart.length === 0) return range;
-  const { min, max } = dataRange(viewApart(model, false), apart);
+/** The range of an axis that the second group of bars also uses. */
+export function rangeWithSecondGroup(
+  model: ChartModel,
+  range: ValueRange,
+  secondGroup: readonly ChartSeriesModel[],
+): ValueRange {
+  if (secondGroup.length === 0) return range;
+  const { min, max } = dataRange(secondGroupView(model, false), secondGroup);
   return { min: Math.min(range.min, min), max: Math.max(range.max, max) };
 }
 

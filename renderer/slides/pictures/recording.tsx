@@ -48,13 +48,13 @@ export const recordScreen: EditorCommand = {
   },
 };
 
-/** This is no edit under way for which a save, an undo and others would wait. */
+/** Waits for the end of the recording without blocking saves and undos, as an edit would. */
 async function insertOnceStopped(slideIndex: number): Promise<void> {
   useRecorder.setState({ isRecording: true });
   const answer = await api.insertMedia(slideIndex, "recording").catch(() => null);
   if (answer && "slide" in answer) setStatus(t.inserted());
   else reportFailure(t.notInserted());
-  // One that could not even wait for its end must not go on unseen.
+  // After a failure, the recording may still be running.
   runtime.stopDisplayRecording();
   useRecorder.setState({ isRecording: false });
 }

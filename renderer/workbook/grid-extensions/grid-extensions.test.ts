@@ -15,18 +15,18 @@ import { visualGlyphs } from "./rendering/rich-text-order.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 
 test.each([
-  ["a wide block goes down a tall selection", [0, 9, 0, 0], [2, 3], [0, 9, 0, 2]],
-  ["nine rows don't hold a block of two evenly", [0, 8, 0, 0], [2, 3], undefined],
-  ["a tall block goes along a wide selection", [0, 0, 0, 5], [3, 2], [0, 2, 0, 5]],
-  ["it leaves out hidden rows", [19, 19, 0, 5], [3, 2], [19, 22, 0, 5]],
-  ["the sheet has no room for its columns", [0, 9, 8, 8], [2, 3], undefined],
+  ["a wide block is repeated down a tall selection", [0, 9, 0, 0], [2, 3], [0, 9, 0, 2]],
+  ["two rows can't be repeated evenly in nine", [0, 8, 0, 0], [2, 3], undefined],
+  ["a tall block is repeated across a wide selection", [0, 0, 0, 5], [3, 2], [0, 2, 0, 5]],
+  ["a pasted block skips hidden rows", [19, 19, 0, 5], [3, 2], [19, 22, 0, 5]],
+  ["a block is too wide for the rest of the sheet", [0, 9, 8, 8], [2, 3], undefined],
 ] as const)("%s", (_, [startRow, endRow, startColumn, endColumn], [rows, columns], expected) => {
   const sheet = { getRowCount: () => 40, getColumnCount: () => 10, getRowVisible: (row: number) => row !== 20 };
   const range = widenPastedRange({ startRow, endRow, startColumn, endColumn }, rows, columns, sheet);
   expect(range && [range.startRow, range.endRow, range.startColumn, range.endColumn]).toEqual(expected);
 });
 
-test("words that run the other way keep their order in a right-to-left text, and brackets close", () => {
+test("a right-to-left text keeps the order of Latin words, and mirrors brackets", () => {
   const glyphs = [..."אב (xy)"].map((content, at) => ({ content, left: 10 * at, width: 10 }));
   const placed = visualGlyphs(glyphs, true);
   const seen = [...placed].sort((a, b) => a.left - b.left).map(({ content }) => content);
@@ -34,8 +34,8 @@ test("words that run the other way keep their order in a right-to-left text, and
 });
 
 test.each([
-  ["several lines have room for letters of another font, and empty ones are lines too", "说明\n\n质保", [18, 18, 18]],
-  ["a line alone stays level with its neighbours", "说明", [15]],
+  ["several lines are high enough for a fallback font, also empty ones", "说明\n\n质保", [18, 18, 18]],
+  ["a single line has its usual height", "说明", [15]],
 ])("%s", (_, text, heights) => {
   patchLineHeights();
   const layout = new DocSimpleSkeleton(text, "normal normal 11pt Calibri", true, 500, Number.POSITIVE_INFINITY);
@@ -54,7 +54,7 @@ function openSheets() {
   return { runtime, workbook: runtime.api.createWorkbook({ id: "guards", sheetOrder: ["a", "b"], sheets }) };
 }
 
-test("a sheet takes its own name in other letters, and no other sheet's", () => {
+test("a sheet can change the case of its name, but can't take another sheet's name", () => {
   const { runtime, workbook } = openSheets();
   const model = workbook.getWorkbook();
   const restore = patchSheetNameCheck(model);
@@ -66,7 +66,7 @@ test("a sheet takes its own name in other letters, and no other sheet's", () => 
   runtime.univer.dispose();
 });
 
-test("copies of a sheet have names that a file can hold, each its own", () => {
+test("copies of a sheet get unique names of valid length", () => {
   const { runtime, workbook } = openSheets();
   installCopyNames(runtime);
   const sheet = workbook.getActiveSheet();
@@ -78,7 +78,7 @@ test("copies of a sheet have names that a file can hold, each its own", () => {
   runtime.univer.dispose();
 });
 
-test("a validation takes what a file can hold", async () => {
+test("a validation refuses lists that are too long for a file, and invalid formulas", async () => {
   const { runtime, workbook } = openSheets();
   refuseUnfitRules(runtime, { current: undefined });
   const cell = workbook.getActiveSheet().getRange("A1");
@@ -98,7 +98,7 @@ test("a validation takes what a file can hold", async () => {
   runtime.univer.dispose();
 });
 
-test("clearing cells takes the checkboxes of exactly these away", async () => {
+test("clearing cells removes only their own checkboxes", async () => {
   const { runtime, workbook } = openSheets();
   installCheckboxClearInterceptor(runtime);
   const sheet = workbook.getActiveSheet();
@@ -111,13 +111,13 @@ test("clearing cells takes the checkboxes of exactly these away", async () => {
   runtime.univer.dispose();
 });
 
-test("cells picked as a list's source are that for every cell", () => {
+test("a selected source of a drop-down list gets absolute references", () => {
   expect(withFixedSource("='Q1 List'!A2:B$5")).toBe("='Q1 List'!$A$2:$B$5");
   expect(withFixedSource("=States")).toBe("=States");
   expect(withFixedSource("=INDIRECT(B2)")).toBe("=INDIRECT(B2)");
 });
 
-test("a distributed text reaches from edge to edge, and one that shrinks fits", () => {
+test('distributed text fills the width of its cell, and "shrink to fit" reduces its size', () => {
   createHeadlessGrid();
   const placed = (text: string, width: number) =>
     spreadOut(text, "11pt Arial", width)?.map((one) => [one.text, one.left]);

@@ -19,7 +19,7 @@ test("the README names each file that replaces methods of the grid", () => {
   expect(files.filter((path) => !named.has(path) && path !== "renderer/workbook/grid/patches.ts")).toEqual([]);
 });
 
-test("the grid has all that the README says is replaced", () => {
+test("the grid has all methods that the README lists as replaced", () => {
   const grid = join(ROOT, "node_modules/@univerjs");
   const files = readdirSync(grid).flatMap((name) =>
     ["index.js", "facade.js"].map((file) => join(grid, name, "lib/es", file)),

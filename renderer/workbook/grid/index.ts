@@ -27,7 +27,7 @@ export { interruptTyping, keepCellOpen, keepTypedSoFar, typedCell, typedFormula,
 export { keepOpenTexts, keepTyping, openText, refuseEntry, stayInKeptCells, untilTyped } from "./keep-typing.ts";
 export { layOutOnce } from "./lay-out-once.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
-export { LINE_MOVES } from "./line-moves.ts";
+export { blockMove, columnsShift, LINE_MOVES, lineShiftOf } from "./line-moves.ts";
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
 export { isInLongStep, takeLongStep } from "./long-steps.ts";
 export { mergedHeadOf } from "./merged-head.ts";

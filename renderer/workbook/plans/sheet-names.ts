@@ -13,7 +13,7 @@ export function sheetIdOf(sheets: readonly NamedSheet[], named: string): string 
   return (sheets.find(({ id }) => id === named) ?? sheets.find(isNamed))?.id ?? named;
 }
 
-/** The operation with its sheets named otherwise. */
+/** Replaces the sheets' ids in an operation. */
 export function withSheets<Operation extends WorkbookOperation>(
   op: Operation,
   nameOf: (named: string) => string,

@@ -91,7 +91,7 @@ const filterChange = (mutation: { readonly id: string }): NamedRecorder =>
     if (sheetId === undefined) return undefined;
     const { copied, state, trigger } = recording;
     const dirty = () => addTo(state.editJournal.filterDirty, sheetId);
-    // Criteria go with their column in the file too, but the rows that they hid would stay hidden there.
+    // When a save removes a column, it also removes its criteria, but the rows that these hid would stay hidden.
     if (followsStructure(recording) && !losesHeader(mutation, recording))
       return /remove-col/.test(trigger ?? "") ? dirty() : undefined;
     const changed = col ?? "whole filter";

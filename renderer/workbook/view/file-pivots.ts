@@ -43,7 +43,7 @@ export interface FilePivot {
 
 type StoredPivot = LazyWorkbook["file"]["sheets"][number]["pivotTables"][number];
 
-/** Where a pivot table of the file is now, and what it was given since the file was opened. */
+/** A pivot table of the file with its present place, layout and source. Empty if it was removed. */
 function placedPivot(
   { path, cachePath, outputRef, pageCount = 0 }: StoredPivot,
   sheetId: string,
@@ -69,8 +69,8 @@ export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "e
 }
 
 /**
- * The pivot tables that a copied sheet will have in the file, with the paths of their originals. Until a save, they only
- * take their place.
+ * The pivot tables that a copied sheet will have in the file, with the paths of their originals. They can only be
+ * changed after a save.
  */
 function copiedPivots(state: Pick<LazyWorkbook, "file" | "editJournal">, sheetId: string): FilePivot[] {
   const { sheets, structuralOps, pivotRefreshUpdates } = state.editJournal;

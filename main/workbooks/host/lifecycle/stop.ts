@@ -94,7 +94,7 @@ async function askToClose(
   }
   const mayClose = await sheets.requestSheetsClose(hosted.page, hosted.window, decision);
   show({ visible, cutouts });
-  // It stays in front: if it couldn't be saved, it says why.
+  // The workbook stays in front, since it shows why it couldn't be saved.
   if (!mayClose) showAgain(hosted);
   return mayClose;
 }

@@ -11,7 +11,7 @@ import { readDataLabels } from "./data-labels.ts";
 import { dateText, writesDates } from "./date-serial.ts";
 import { readLegend } from "./legend.ts";
 import { read3DSettings, readDataTable, readPlotSettings, readStock } from "./plot-settings.ts";
-import { findPlots, isApart, type Plots } from "./plots.ts";
+import { findPlots, isSecondBarGroup, type Plots } from "./plots.ts";
 import { readNumPoints } from "./point-caches.ts";
 import { readSecondPlot } from "./second-plot.ts";
 import { readChartData } from "./series.ts";
@@ -90,7 +90,7 @@ export function readChartSpace(
     ...settings,
     overPies: readOverPies(plots, theme),
     secondPlot,
-    barsApart: readBarsApart(plots, theme),
+    secondBarGroup: readSecondBarGroup(plots, theme),
     stock: readStock(plots, theme),
     gaps: GAPS.find((gaps) => gaps === val(chart, "c:dispBlanksAs")),
     ...readLegend(chart.given("c:legend"), theme),
@@ -116,8 +116,8 @@ function readOverPies(plots: Plots, theme: MaybeTheme): ChartModel["overPies"] {
   return plots.all.slice(1).map((plot) => compact(readPlotSettings(plot, theme)));
 }
 
-function readBarsApart(plots: Plots, theme: MaybeTheme): ChartModel["barsApart"] {
-  const plot = plots.all.find((one) => isApart(one, plots));
+function readSecondBarGroup(plots: Plots, theme: MaybeTheme): ChartModel["secondBarGroup"] {
+  const plot = plots.all.find((one) => isSecondBarGroup(one, plots));
   if (!plot) return undefined;
   const { grouping, gapWidthPct, overlapPct, seriesLines } = readPlotSettings(plot, theme);
   return compact({ grouping, gapWidthPct, overlapPct, seriesLines });

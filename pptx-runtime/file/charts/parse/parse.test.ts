@@ -160,10 +160,10 @@ describe("parseChartXml", () => {
     ],
     ["upright labels", axis("catAx", text("", 'vert="eaVert"')), { catAxis: { labelStacked: true } }],
     [
-      "columns set apart by their axes",
+      "columns in two groups with axes of their own",
       `<c:barChart>${series()}${set("axId", 1)}</c:barChart><c:barChart>${series()}${set("gapWidth", 300)}${set("axId", 2)}</c:barChart>` +
         `<c:valAx>${set("axId", 1)}</c:valAx><c:valAx>${set("axId", 2)}${set("delete", 1)}</c:valAx>`,
-      { barsApart: { gapWidthPct: 300 }, series: [{}, { apart: true }] },
+      { secondBarGroup: { gapWidthPct: 300 }, series: [{}, { inSecondGroup: true }] },
     ],
     ["a date axis", axis("dateAx", set("axId", 1)), { catAxis: { isDate: true } }],
     [

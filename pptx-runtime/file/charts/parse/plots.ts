@@ -105,10 +105,10 @@ export function isOnSecondaryAxis(plot: Plot, { secondaryAxis }: Plots): boolean
 }
 
 /**
- * Whether bars are drawn separately from the others. Those of the secondary axes are, even if their value axis was
- * deleted.
+ * Whether the plot's bars are drawn separately from the others. Those of the secondary axes are, even if their value
+ * axis was deleted.
  */
-export function isApart(plot: Plot, { all, primaryAxis }: Plots): boolean {
+export function isSecondBarGroup(plot: Plot, { all, primaryAxis }: Plots): boolean {
   const hasAxes = plot.element.child("c:axId") !== undefined;
   return plot.kind === "bar" && all.length > 1 && hasAxes && primaryAxis !== undefined && !isOnAxis(plot, primaryAxis);
 }

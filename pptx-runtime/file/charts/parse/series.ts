@@ -12,7 +12,7 @@ import type {
 import { readSeriesLabels } from "./data-labels.ts";
 import { readErrorBars } from "./error-bars.ts";
 import { automaticSymbol, hasMarker, readMarker, readPointMarker } from "./markers.ts";
-import { isApart, isOnSecondaryAxis, isStockPlot, joinedPlot, type Plot, type Plots } from "./plots.ts";
+import { isOnSecondaryAxis, isSecondBarGroup, isStockPlot, joinedPlot, type Plot, type Plots } from "./plots.ts";
 import { hasErrors, perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {
   above,
@@ -117,7 +117,7 @@ function readSeries(
     paletteIdx: intVal(ser, "c:idx"),
     ...(overPie >= 0 && { overPie, categories: nonEmpty(readStrPoints(ser.child("c:cat"))) }),
     secondaryAxis: flag(isOnSecondaryAxis(plot, plots)),
-    apart: flag(isApart(plot, plots)),
+    inSecondGroup: flag(isSecondBarGroup(plot, plots)),
     bodyShape: BODY_SHAPES.find((shape) => shape === (val(ser, "c:shape") ?? val(plot.element, "c:shape"))),
     fromStock: flag(isStockPlot(plot)),
     spansGaps: flag(values.includes(undefined) && hasErrors(source)),

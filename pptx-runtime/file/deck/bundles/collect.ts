@@ -30,7 +30,7 @@ import {
 } from "./bundle.ts";
 
 export interface CopyOptions {
-  /** The slide is about to be deleted, and its notes come along. */
+  /** Whether the slide is being cut. Its notes are then included. */
   readonly isCut?: boolean | undefined;
 }
 

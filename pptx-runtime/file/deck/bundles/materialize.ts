@@ -83,7 +83,7 @@ function retarget(
   });
 }
 
-/** To which a button on a master or layout leads when its own slide is not in this deck. */
+/** The slide for links of masters and layouts whose own target isn't in this deck. */
 function firstSlide(archive: PackageArchive): string | undefined {
   return readSlideEntries(archive).find((entry) => entry.path)?.path;
 }

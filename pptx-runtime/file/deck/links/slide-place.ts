@@ -1,6 +1,6 @@
 /**
- * The jumps by which the rest of a deck leads to a slide. Deleting the slide removes them, but a copy has them too, and
- * brings them back when it is pasted.
+ * Restores the links to a slide, such as those of buttons and tables of contents. They are removed when the slide is
+ * deleted, so its copy in the clipboard has them too.
  */
 import {
   findElement,
@@ -29,7 +29,7 @@ import { relate } from "../part-relations.ts";
 import { presentSlide, slideName } from "../slide-list.ts";
 import { refreshSlideJumps } from "./slide-jumps.ts";
 
-/** What a slide needs to take its place in its deck again, and among slides that go to another deck with it. */
+/** The original path of a copied slide, and the links to it from other slides. */
 export interface SlidePlace {
   readonly path: string;
   readonly jumps: readonly Jump[];
@@ -45,7 +45,7 @@ interface Jump {
   readonly position: number;
 }
 
-/** An object, a stretch of text, or the list of a custom show. */
+/** An element that can contain links to slides: an object, a text run, or the list of a custom show. */
 interface Holder extends Span {
   /** Identifies an object, or a text by its content and the object that has it, even if it was moved. */
   readonly name: string;
@@ -99,8 +99,8 @@ function wordsOf(run: string): string {
 }
 
 /**
- * Makes a pasted slide the one that was copied, unless this deck has that one. What has been reworded since, or leads
- * elsewhere, stays as it is.
+ * Lets a pasted slide replace the copied one, unless this deck still has that. Its links are restored, except in texts
+ * that were changed and at objects that have another link now.
  */
 export function takePlace(
   opened: OpenedPptx,
@@ -112,7 +112,8 @@ export function takePlace(
   if (presentSlide(archive, path, openingId)) return;
   archive.movedSlides = new Map([...archive.movedSlides, [slideName(archive, path, openingId), slidePath]]);
   for (const [partPath, own] of groupBy(jumps, (jump) => jump.partPath)) {
-    // Slides that were copied together lead to each other. In another deck, nothing else led there.
+    // In the same deck, all parts can have links to the slide. In another one, only slides that were copied together
+    // with it can.
     const present = presentSlide(archive, partPath, openingId) ?? slideName(archive, partPath, openingId);
     if (archive.has(present)) restoreJumps(opened, present, own, slidePath);
   }

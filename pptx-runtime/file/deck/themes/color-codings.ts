@@ -1,4 +1,7 @@
-/** Colours that say something, and would say nothing in a palette that has no red and no green. */
+/**
+ * Finds colours with a meaning, such as red for bad values and green for good ones. In a palette without red and green,
+ * they would lose it.
+ */
 import { collectExplicitColors, type Hsl, hslOf } from "../../../../ooxml/drawing/portable.ts";
 import { groupBy } from "../../../../shared/index.ts";
 
@@ -6,12 +9,12 @@ import { groupBy } from "../../../../shared/index.ts";
 const BAD = { from: -18, to: 18 };
 const GOOD = { from: 75, to: 165 };
 const CODE = { from: BAD.from, to: GOOD.to };
-/** Paler or greyer, a colour is a ground. */
+/** Colours that are lighter or less saturated are only backgrounds. */
 const STRONG = { saturation: 0.4, lightness: 0.8 };
 /** The maximum length of a status light in EMU. */
 const LIGHT_SIDE = 720_000;
 
-/** Matches a table, of which the rows below the first count. */
+/** Matches a table, and captures its rows without the first one. */
 const TABLE = /<a:tbl>.*?<\/a:tr>(.*?)<\/a:tbl>/gs;
 const SERIES = /<c:ser>.*?<\/c:ser>/gs;
 const POINT = /<c:dPt>.*?<\/c:dPt>/gs;
@@ -19,7 +22,9 @@ const SHAPE = /<p:sp>.*?<\/p:sp>/gs;
 const SHAPE_LOOK = /<p:spPr[ >].*?<\/p:spPr>/s;
 const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
 
-/** The colours of a part that stand from red to green where both do, with the number of their uses there. */
+/**
+ * The colours from red to green in the tables, charts and shapes that have both, with the number of their uses there.
+ */
 export function codedColors(xml: string): Map<string, number> {
   const shapes = xml.match(SHAPE) ?? [];
   const lights = shapes.filter(isLight).map(lookOf).join("");
@@ -32,8 +37,8 @@ export function codedColors(xml: string): Map<string, number> {
 }
 
 /**
- * The looks of two panels of one size, such as those for what to do and what not to do. The paler grounds below red and
- * green headings belong to these.
+ * The fills of pairs of equally large panels in red and green, such as those for dos and don'ts. The pale backgrounds
+ * below red and green headings are included.
  */
 function pairsAmong(shapes: readonly string[]): string {
   const filled = shapes.map(lookOf).filter((look) => SIZE.test(look) && collectExplicitColors([look]).size > 0);

@@ -1,4 +1,4 @@
-/** Carries the colours of pages, templates and charts over to a new theme, so that a deck restyles as a whole. */
+/** Changes the colours of slides, layouts, masters and charts to those of a new theme. */
 import {
   type ColorMap,
   collectExplicitColors,
@@ -31,14 +31,20 @@ import { movedPalette, type Shade } from "./palette.ts";
 import { withStatedColors } from "./stated-colors.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-/** Matches a colour, and whole what has one to compare a picture's pixels with. */
+/**
+ * Matches a colour. `clrChange` is matched as a whole and stays unchanged, since it names a colour in a picture's
+ * pixels.
+ */
 const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
 const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
 const OPAQUE_LENGTH = 7;
-/** The `colorDistance` up to which a reference to the theme gives the wanted colour by itself. */
+/** The greatest `colorDistance` at which a reference to the theme needs no change. */
 const SAME = 6;
 const TEXT_LOOKS = /(<a:(?:rPr|defRPr)(?:\s[^>]*[^/])?>.*?<\/a:(?:rPr|defRPr)>)/s;
-/** Matches what nobody tells shapes apart by: outlines, the shades within a gradient, and looks that the shape overrides. */
+/**
+ * Matches colours by which people don't tell shapes apart: those of outlines and gradients, and defaults that the shape
+ * overrides.
+ */
 const BESIDE_FILLS = /<a:ln[ >].*?<\/a:ln>|<a:gsLst>.*?<\/a:gsLst>|<p:style>.*?<\/p:style>/gs;
 const TABLE_STYLE = /<a:tableStyleId>(.*?)<\/a:tableStyleId>/g;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
@@ -48,8 +54,9 @@ const TURNED: Readonly<Record<string, string>> = { dk1: "lt1", lt1: "dk1", dk2: 
 const PAPER_AND_INK = ["bg1", "tx1"] as const;
 
 /**
- * Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after.
- * References to the theme are resolved by the old one, so this runs while the deck still has it.
+ * Returns the number of distinct colours that were replaced. This changes the package, so pending edits must be
+ * committed before, and the deck must be read again afterwards. The package must still have the old theme, by which its
+ * references are resolved.
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
   const colors = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
@@ -76,17 +83,17 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
     const theme = themes.get(path);
     rewriteParts(archive, [path], () => withMapOf(recolor(xml, theme), theme, colors));
   }
-  // The text of drawn shapes is in these colours where it names none. What else has one there is no slide's.
+  // These are the default text colours of shapes. The other colours in this part aren't used by slides.
   rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
     rewriteElement(xml, "p:defaultTextStyle", (style) => recolor(style, usual)),
   );
   return changed.size;
 }
 
-/** The parts that have colours of the deck, each with the theme by which it is read. */
+/** The parts with colours, each with the theme that applies to it. */
 function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): Map<string, ThemeModel | undefined> {
   const themes = new Map<string, ThemeModel | undefined>();
-  // Layouts and masters go along, or the next new slide would come in the old colours.
+  // Otherwise, new slides would have the old colours.
   for (const path of [LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts)))
     themes.set(path, templateThemeCtx(archive, path).theme);
   for (const { path } of deck.slides) {
@@ -100,7 +107,7 @@ function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): 
   return themes;
 }
 
-/** A slide's charts, and its diagrams, whose colours stand in their data and once more in the picture last drawn of them. */
+/** The parts of a slide's charts and diagrams. A diagram has its colours both in its data and in a cached drawing. */
 function drawnParts(archive: PackageArchive, slidePath: string, ofDiagrams = DIAGRAM_PART): string[] {
   const diagrams = [...archive.readRels(slidePath).values()].filter(({ type }) => ofDiagrams.test(type));
   return [
@@ -109,7 +116,7 @@ function drawnParts(archive: PackageArchive, slidePath: string, ofDiagrams = DIA
   ];
 }
 
-/** The colours of a page's words, and those of its fills and marks, each as often as it occurs. */
+/** The colours of a page's text, and those of everything else, each as often as it occurs. */
 function peersOnPage(
   archive: PackageArchive,
   path: string,
@@ -131,7 +138,7 @@ function tableStyle(styles: string, id: string): string {
   return start < 0 ? "" : styles.slice(start, styles.indexOf("</a:tblStyle>", start));
 }
 
-/** Colours that mostly say how good or bad something is. */
+/** Colours that are mostly used to mark values as good or bad. */
 function meaningfulColors(xmls: readonly string[]): Set<string> {
   const all = collectExplicitColors(xmls);
   const coded = new Map<string, number>();
@@ -140,7 +147,7 @@ function meaningfulColors(xmls: readonly string[]): Set<string> {
   return new Set([...coded].flatMap(([color, count]) => (2 * count >= (all.get(color) ?? 0) ? `#${color}` : [])));
 }
 
-/** Each colour as often as it occurs. */
+/** All colours in the order of their occurrence, with repetitions. */
 function paintedColors(xml: string, theme: ThemeModel | undefined): string[] {
   const read = new Map<string, string>();
   return Array.from(xml.matchAll(COLOR), ([element, name]) => {
@@ -153,13 +160,13 @@ function colorOf(element: string, theme: ThemeModel | undefined): string | undef
   return node && resolveColorElement(node, theme)?.slice(0, OPAQUE_LENGTH);
 }
 
-/** The colours of a light page and of texts that name none are the new theme's own. */
+/** Pairs the old default colours of pages and text with the new theme's slots for these. */
 function paperAndInk(theme: ThemeModel | undefined, colors: ThemeSpec["colors"]): [string, SchemeColorName][] {
   const isDark = isDarkPaper(theme);
   return PAPER_AND_INK.flatMap((name): [string, SchemeColorName][] => {
     const color = resolveSchemeColor(name, theme);
     const slot = (name === "bg1") === isDark ? "dk1" : "lt1";
-    // What is faint on a dark page would be fainter on a less dark one.
+    // A dark background keeps its luminance: on a lighter one, faint text would be even harder to read.
     return color && colors[slot] && !(isDark && name === "bg1") ? [[color, slot]] : [];
   });
 }
@@ -169,14 +176,16 @@ function isDarkPaper(theme: ThemeModel | undefined): boolean {
   return paper < ink;
 }
 
-/** Some themes have a light colour where others have the dark one. Their pages and texts now take the other. */
+/**
+ * The theme's colour map, with the dark and light slots exchanged if the theme has them the other way round from most
+ * themes.
+ */
 function steadyMap(theme: ThemeModel): ColorMap {
   const map = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2", ...theme.clrMap };
   const isTurned = isDarkPaper(theme) !== /^dk/.test(map.bg1);
   return isTurned ? mapValues(map, (slot) => TURNED[slot] ?? slot) : map;
 }
 
-/** The theme with its new colours. */
 function restyled(theme: ThemeModel, colors: ThemeSpec["colors"]): ThemeModel {
   const clrMap = colors.dk1 && colors.lt1 ? steadyMap(theme) : theme.clrMap;
   return { ...theme, colors: { ...theme.colors, ...colors }, ...(clrMap && { clrMap }) };
@@ -214,7 +223,7 @@ function recolored(
   });
 }
 
-/** A reference to the theme, so that the colour changes with it in every program. */
+/** A reference to a theme colour, so that it also changes with the theme in other programs. */
 function shadeXml({ slot, saturation, lightness }: Shade, theme: ThemeModel | undefined, opacity: string): string {
   const [, ownSaturation, ownLightness] = hslOf(theme?.colors[slot] ?? "#000000");
   const tag = (name: string, share: number) => xmlTag(name, { val: Math.round(share * 100 * THOUSANDTHS_PER_PERCENT) });
@@ -227,7 +236,7 @@ function shadeXml({ slot, saturation, lightness }: Shade, theme: ThemeModel | un
   return xmlTag("a:schemeClr", { val: nameOf(slot, theme) }, modifiers.join("") + opacity);
 }
 
-/** What a part calls a colour of the theme. */
+/** The name by which a part refers to a slot of the theme, given its colour map. */
 function nameOf(slot: SchemeColorName, theme: ThemeModel | undefined): string {
   const names = { dk1: ["tx1", "bg1"], lt1: ["bg1", "tx1"], dk2: ["tx2", "bg2"], lt2: ["bg2", "tx2"] } as const;
   const own = slot in names ? names[slot as keyof typeof names] : [slot];

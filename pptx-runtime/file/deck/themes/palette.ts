@@ -1,7 +1,7 @@
 /**
- * Moves a deck's own palette to another theme. Each colour keeps its luminance, and with it every contrast that it has: what
- * could be read still can, and what was hidden stays hidden. Only its hue becomes one of the theme's, as long as colours
- * that are seen together can still be told apart.
+ * Maps the explicit colours of a deck to a new theme. Each colour keeps its luminance, so that all contrasts stay the
+ * same: readable text remains readable, and faint text remains faint. Only the hue changes to one of the theme's, as
+ * long as colours that are seen together can still be told apart.
  */
 import {
   ACCENTS,
@@ -17,7 +17,7 @@ import {
 } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, groupBy, maxOf, minOf } from "../../../../shared/index.ts";
 
-/** A colour of the theme, with what changes its saturation and its lightness. */
+/** A variant of a theme colour, with its saturation and lightness. */
 export interface Shade {
   readonly slot: SchemeColorName;
   readonly saturation: number;
@@ -28,39 +28,48 @@ export interface Shade {
 interface Scheme {
   /** The new theme's colours. */
   readonly colors: Readonly<Partial<Record<SchemeColorName, string>>>;
-  /** The theme's slots by the old colours of paper and ink, which pages and texts without a colour of their own have. */
+  /** The new theme's slots for the old colours of plain pages and plain text. */
   readonly fixed: ReadonlyMap<string, SchemeColorName>;
-  /** Colours that have a meaning, and stay. */
+  /** Colours with a meaning, such as red for bad values. These aren't changed. */
   readonly kept: ReadonlySet<string>;
 }
 
-/** The chroma from which on a colour has a hue, and a pale one, by its lightness. */
+/** The least chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
 const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
-/** In degrees. Colours with hues this close count as shades of one, and take one hue of the theme if they can. */
+/**
+ * In degrees: colours with hues this close are shades of one colour. If possible, they all get the same hue of the
+ * theme.
+ */
 const KIN = 20;
-/** In degrees. A colour with a hue this close to the theme's has that already. */
+/** In degrees: a colour with a hue this close to one of the theme's gets that one. */
 const ALIKE = 35;
-/** The differences of the theme's colours up to which they are shades of one, in degrees and in saturation. */
+/** The greatest differences between theme colours that are shades of one colour, in degrees and in saturation. */
 const FAMILY = { hue: 18, saturation: 0.3 };
-/** The `colorDistance` from which on two colours are told apart at a glance, and the share of it that a pair has to keep. */
+/**
+ * Two colours keep this `share` of their `colorDistance`, but need no more than `distance`, at which they are easy to
+ * tell apart.
+ */
 const APART = { distance: 100, share: 0.6 };
 /**
- * The share of that distance with which a hue is good enough: less for the one that the shades of a colour have already.
- * Where even the clearest has less than the last, the old colour is better.
+ * The least share of this distance with which a hue is chosen: `own` for the hue that similar colours already have,
+ * `other` for all others. If no hue reaches `atLeast`, the old colour is kept.
  */
 const ENOUGH = { own: 0.4, other: 0.8, atLeast: 0.5 };
-/** The contrast below which two shades are the same to the eye. */
+/** The contrast below which two shades look the same. */
 const SAME = 1.08;
-/** Greys have a touch of the theme's ink, and near-blacks all of it. */
+/**
+ * Greys are slightly tinted with the theme's text colour. Below the lightness `from`, the tint grows, and at `ink` it
+ * is complete.
+ */
 const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
 /**
- * A quiet colour, such as a slate blue for captions, is neither strong nor very dark, beside others with so many times
- * its chroma. It stays quiet, or it would call as loud as those that it makes room for.
+ * Describes muted colours, such as a slate blue for captions: they are neither saturated nor very dark, and the deck
+ * has colours with `louder` times their chroma. They stay muted, so that they don't compete with the strong ones.
  */
 const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
 const STEPS = 12;
 
-/** Shades of one colour of the theme, by their slots. */
+/** The theme colours that are shades of one colour, with their slots. */
 type Family = readonly (readonly [SchemeColorName, string])[];
 
 interface Placed {
@@ -69,8 +78,9 @@ interface Placed {
 }
 
 /**
- * The new colour of each old one. One that isn't there stays as it is. `peers` are the colours that are seen side by side
- * in one role, such as the fills of a page, each as often as it occurs; the most used ones choose first.
+ * Returns the new colours by the old ones. Colours that aren't included stay as they are. Each list in `peers` has the
+ * colours that are seen together in one role, such as the fills of a page, each as often as it occurs. The most
+ * frequent colours are mapped first.
  */
 export function movedPalette(
   all: readonly string[],
@@ -113,7 +123,10 @@ export function movedPalette(
   return moved;
 }
 
-/** How well a new colour is told apart from those beside it, from 0 to 1, given how well the old one was. */
+/**
+ * How well a new colour can be told apart from those beside it, from 0 to 1. Colours that were similar before may
+ * remain so.
+ */
 function clarityOf(
   shade: string,
   old: string,
@@ -128,7 +141,7 @@ function clarityOf(
   return minOf(shares, 1);
 }
 
-/** Brings the shades of each colour together, so that they find the theme's hue free. */
+/** Groups colours with similar hues, so that each group is mapped before the next one takes its hue. */
 function byHue(colors: readonly string[]): string[] {
   const leads: string[] = [];
   const leadOf = (color: string) => {
@@ -139,7 +152,7 @@ function byHue(colors: readonly string[]): string[] {
   return [...groupBy(colors, leadOf).values()].flat();
 }
 
-/** The theme's hues, each with the slots that are its shades. The accents' come first. */
+/** Groups the theme's colours by hue. Groups with accents come first. */
 function familiesOf(colors: Scheme["colors"]): Family[] {
   const families: Family[number][][] = [];
   for (const name of [...ACCENTS, "dk2", "folHlink"] as const) {
@@ -168,7 +181,7 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** The shade of a family that has the luminance of a colour. */
+/** Returns a shade of a theme colour with the luminance of the given colour. */
 function shadeLike(color: string, family: Family): Shade {
   const light = luminance(color) ?? 0;
   const [[slot, own] = ["accent1", color] as const] = family.toSorted(

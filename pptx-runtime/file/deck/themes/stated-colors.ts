@@ -1,8 +1,11 @@
-/** The colours that a chart takes from the theme by the order of its series and points, written down. */
+/** Adds explicit colours to a chart whose series and points have those of the theme by their order. */
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import { ChartError, parseChartXml, withChartLooks } from "../../charts/index.ts";
 
-/** A new theme may have accents that look alike, in another order of lightness. */
+/**
+ * Without explicit colours, a new theme could make the chart's series look alike, or order them differently by
+ * lightness.
+ */
 export function withStatedColors(chartXml: string, theme: ThemeModel | undefined): string {
   const { series = [], themePalette = [], kind } = parseChartXml(chartXml, theme) ?? {};
   if (themePalette.length === 0) return chartXml;
@@ -19,7 +22,7 @@ export function withStatedColors(chartXml: string, theme: ThemeModel | undefined
   try {
     return withChartLooks(chartXml, looks);
   } catch (error) {
-    // Newer kinds of charts keep their place in the theme's order.
+    // The looks of newer kinds of charts can't be changed.
     if (error instanceof ChartError) return chartXml;
     throw error;
   }

@@ -37,7 +37,7 @@ export interface CopiedRelationship {
   /** The part's path in the source package. If `external` is set, the target is as written. */
   readonly target: string;
   readonly external?: boolean;
-  /** Of a link to a slide: the deck that has it, by its archive's `openingId`. */
+  /** For a link to a slide: the `openingId` of the deck's archive. */
   readonly openingId?: string;
   /** The part and all that it reaches, as they were when copied. */
   readonly carried?: CarriedParts;

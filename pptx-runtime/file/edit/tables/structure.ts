@@ -83,7 +83,10 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   return rewriteNth(cells, axis.element, index, copyOrDrop);
 }
 
-/** The row whose colour comes next below the last one, if cells have fills of their own in two alternating colours. */
+/**
+ * The row whose format a new last row takes, if the table's rows have two alternating colours. Undefined for other
+ * tables, and for a row elsewhere.
+ */
 function nextStripe(xml: string, last: number, index: number): string | undefined {
   if (index !== last) return undefined;
   const rows = findElements(xml, ROWS.element).map(({ start, end }) => xml.slice(start, end));

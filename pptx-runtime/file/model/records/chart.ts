@@ -53,8 +53,8 @@ export interface ChartModel
   overlapPct?: number;
   /** The lines between stacked bars of the same series in adjacent categories. */
   seriesLines?: ChartStroke;
-  /** The arrangement of bars whose series are set `apart`. */
-  barsApart?: Pick<ChartModel, "grouping" | "gapWidthPct" | "overlapPct" | "seriesLines">;
+  /** The arrangement of the bars that are `inSecondGroup`. */
+  secondBarGroup?: Pick<ChartModel, "grouping" | "gapWidthPct" | "overlapPct" | "seriesLines">;
   /** The size of the hole: zero for a pie, more for a doughnut. */
   holePct?: number;
   firstSliceAngDeg?: number;
@@ -149,7 +149,7 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   /** The shape of 3D columns, unless they are boxes. */
   bodyShape?: ChartBodyShape;
   /** Whether the bars belong to the secondary axes. They are arranged separately, in front of the others. */
-  apart?: true;
+  inSecondGroup?: true;
   fromStock?: true;
   /** Whether missing values are errors, such as #N/A. A line isn't interrupted at these. */
   spansGaps?: true;

@@ -59,8 +59,8 @@ function holderName(xml: string): string | undefined {
 type Placed = Pick<SlideElement, "type" | "transform"> & Pick<PassthroughElement, "previewGroup">;
 
 /**
- * A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames and groups move,
- * and what has a preview.
+ * Sets an element's position. Placeholders that inherited theirs get one of their own. Of the elements that aren't
+ * modelled, only frames, groups and those with a preview can be moved.
  */
 export function patchElementXfrm({ type, transform, previewGroup }: Placed, xml: string): string {
   const name = holderName(xml);

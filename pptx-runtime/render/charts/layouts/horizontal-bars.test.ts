@@ -21,7 +21,7 @@ it("labels beyond the tip on a reversed axis", () => {
 });
 
 it("lets the bars of a secondary axis run the other way", () => {
-  const back: ChartSeriesModel = { values: [50], apart: true, secondaryAxis: true };
+  const back: ChartSeriesModel = { values: [50], inSecondGroup: true, secondaryAxis: true };
   const axes = { valAxis: { min: -100, max: 100, reversed: true }, valAxis2: { min: -100, max: 100 } } as const;
   const [left, right] = draw([[50], back], { barDir: "bar", plotLayout, ...axes }).bars;
   expect([left!.x, right!.x, right!.y]).toEqual([expect.closeTo(180), expect.closeTo(300), left!.y]);

@@ -31,15 +31,16 @@ import { areaBesideLegend, drawLegend, legendEntries, measureLegend } from "../e
 import { drawTrendlines } from "../elements/trendlines.ts";
 import { cutShort, shortened, wrapToWidth } from "../elements/wrap.ts";
 import {
+  barGroups,
   dataRange,
   hasValues,
   isPercentStacked,
   isStacked,
   plottedAxis,
   plottedValues,
-  rangeWithApart,
+  rangeWithSecondGroup,
+  secondGroupView,
   slotCount,
-  viewApart,
 } from "../series-values.ts";
 import { type AxisScale, axisScale, crossingValue, fractionOf, type ValueRange } from "../ticks.ts";
 import { samplesOf } from "../trend-fit.ts";
@@ -143,9 +144,9 @@ function hasSecondary(model: ChartModel): boolean {
 
 function primaryRange(model: ChartModel): ValueRange {
   const bars = barSeries(model);
-  const [together, apart] = [bars.filter((one) => !one.apart), bars.filter((one) => one.apart)];
-  const range = dataRange(model, together.length > 0 ? together : apart);
-  return hasSecondary(model) ? range : rangeWithApart(model, range, apart);
+  const [firstGroup, secondGroup] = barGroups(bars);
+  const range = dataRange(model, firstGroup.length > 0 ? firstGroup : secondGroup);
+  return hasSecondary(model) ? range : rangeWithSecondGroup(model, range, secondGroup);
 }
 
 function valueLabelWidth(canvas: ChartCanvas): number {
@@ -170,7 +171,7 @@ function barPlot(canvas: ChartCanvas, rect: PxRect, labelSize: number): Omit<Bar
       },
     };
   };
-  const other = hasSecondary(model) ? viewApart(model, true) : undefined;
+  const other = hasSecondary(model) ? secondGroupView(model, true) : undefined;
   const onSecondary = barSeries(model).filter(({ secondaryAxis }) => secondaryAxis);
   const count = slotCount(model);
   const slotHeight = rect.h / count;
@@ -201,7 +202,7 @@ function drawValueTicks(canvas: ChartCanvas, { rect, scale, xOf, valueSide, seco
     canvas.label(tickText(model, tick), [xOf(tick), labelTop], tickStyle(style, model.valAxis, tick), "middle");
   if (!secondary || !showsLabels(model.valAxis2)) return;
   const otherStyle = axisLabelStyle(canvas, model.valAxis2);
-  const otherView = viewApart(model, true);
+  const otherView = secondGroupView(model, true);
   for (const tick of secondary.scale.ticks) {
     const [text, look] = [tickText(otherView, tick), tickStyle(otherStyle, model.valAxis2, tick)];
     canvas.label(text, [secondary.xOf(tick), topOf(!valueSide.labels, otherStyle)], look, "middle");
@@ -277,25 +278,21 @@ function drawGroups(canvas: ChartCanvas, { rect, slotTop, slotHeight, categorySi
 
 function drawBars(canvas: ChartCanvas, plot: BarPlot): void {
   const { model } = canvas;
-  const all = barSeries(model).map((series) => ({ series, index: model.series.indexOf(series) }));
-  const [together, apart] = [all.filter(({ series }) => !series.apart), all.filter(({ series }) => series.apart)];
-  drawGroup(canvas, plot, model, together, plot);
-  drawGroup(canvas, plot, viewApart(model, plot.secondary !== undefined), apart, plot.secondary ?? plot);
+  const [firstGroup, secondGroup] = barGroups(barSeries(model));
+  drawGroup(canvas, plot, model, firstGroup, plot);
+  drawGroup(canvas, plot, secondGroupView(model, plot.secondary !== undefined), secondGroup, plot.secondary ?? plot);
 }
 
 function drawGroup(
   canvas: ChartCanvas,
   { rect, slotTop, slotHeight }: BarPlot,
   model: ChartModel,
-  members: readonly { series: ChartSeriesModel; index: number }[],
+  group: readonly ChartSeriesModel[],
   { scale, xOf }: ValueAxis,
 ): void {
-  const plotted = plottedValues(
-    model,
-    members.map(({ series }) => series),
-  );
+  const plotted = plottedValues(model, group);
   const base = isStacked(model) ? 0 : crossingValue(scale, model.catAxis);
-  const series = members.map((one) => ({ index: one.index, values: plotted(one.series) }));
+  const series = group.map((one) => ({ index: model.series.indexOf(one), values: plotted(one) }));
   drawSeriesLines(canvas, model, series, scale, ({ category, offset, thickness, to }) => {
     const [x, y] = [xOf(to), slotTop(category) + (1 - offset - thickness) * slotHeight];
     return [

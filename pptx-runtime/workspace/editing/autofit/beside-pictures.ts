@@ -12,7 +12,7 @@ const MIN_SHARE = 0.5;
 const TOUCH = 40;
 /** A text covers much more of a picture than its old words did from this factor on. */
 const MUCH_MORE = 1.5;
-/** In shares of the page: larger drawings of a template are bands and grounds. */
+/** In shares of the page: drawings of a template that are larger than this are backgrounds, not logos. */
 const LOGO = 0.25;
 /** A picture under this share of a text is its background. */
 const GROUND_SHARE = 0.5;
@@ -48,7 +48,7 @@ export function besidePicturesOps(
   });
 }
 
-/** Centred words keep their middle, which is that of the other pages. */
+/** Centred text stays centred as on the other pages. */
 function inTheMiddle(room: PxRect, { box, text }: ShapeRenderNode): PxRect {
   if (text?.lines[0]?.align !== "center") return room;
   const cut = Math.max(room.x - box.x, rightOf(box) - rightOf(room));

@@ -14,7 +14,10 @@ interface GrownTable {
   readonly before: TableElement;
 }
 
-/** The tables of a slide that have got new rows. A changed table may have a new id, but it stays in its place. */
+/**
+ * The tables of a slide to which rows were added. A changed table may have a new id, but keeps its position in the
+ * list.
+ */
 export function grownTables({ elements }: SlideModel, previous: SlideModel): GrownTable[] {
   const tables = previous.elements.filter((element) => element.type === "table");
   return elements.flatMap((table) => {

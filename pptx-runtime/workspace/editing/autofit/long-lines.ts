@@ -18,7 +18,7 @@ const TOLERANCE_PX = 0.5;
  * page's centre was centred on purpose.
  */
 const CENTRED = 0.02;
-/** With more lines in a frame that is narrower than this, a text is a column. */
+/** A text with more lines than this in a narrower frame is a column. */
 const COLUMN = { maxLines: 5, minEms: 12 };
 /** A reserve for other programs, which may set text a little wider. */
 const WRAP_SLACK = 1.03;
@@ -48,8 +48,8 @@ export function lineOps(
 }
 
 /**
- * Between close neighbours, a long text would become a column of single words. It reaches over them instead, which the
- * audit reports.
+ * A long text between close neighbours would be wrapped after each word. It overlaps them instead, which the audit
+ * reports.
  */
 function legible(place: Pick<PxRect, "x" | "w">, { box, text }: ShapeRenderNode, needed: number, page: PxRect) {
   const em = text?.lines[0]?.runs[0]?.fontSizePx ?? 0;

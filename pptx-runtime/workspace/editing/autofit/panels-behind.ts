@@ -7,9 +7,9 @@ import { anchorShift, isBlank } from "../../../render/portable.ts";
 import { isShapeNode } from "../../../text-fit/portable.ts";
 import { type FittingText, placingOp, textNode } from "./fitting-texts.ts";
 
-/** The share of a text's width from which on a shape behind it is a panel, and no mark. */
+/** The least width of a panel behind a text, as a share of the text's width. Narrower shapes are marks. */
 const PANEL_WIDTH = 0.5;
-/** The number of letters by which a paragraph is known again in a text that lost others. */
+/** The number of first letters by which a paragraph is recognised after others were added or removed. */
 const KNOWN_START = 12;
 const MOVED_PX = 2;
 

@@ -12,11 +12,11 @@ import { type FittingText, isUpright, targetOf, textNode } from "./fitting-texts
 import { shrinking } from "./shrink-texts.ts";
 
 /**
- * A title that exceeds its line by a word or two gets smaller, since those would stand alone on a second line. `least`
- * is the smallest share of its size for that, and `reserve` the width that other programs may need beyond ours.
+ * For titles that exceed their line by a word or two, which would then be alone on a second line. `least` is the
+ * smallest scale for fitting them on one line, and `reserve` the extra width that other programs may need.
  */
 const ON_ONE_LINE = { least: 0.8, reserve: 1.03 };
-/** In percent: the least size to which a title shrinks rather than leave the place that it has on all pages. */
+/** In percent: the smallest scale for keeping a title within its frame. */
 const IN_PLACE = 50;
 const SPACE_EMS = 0.3;
 /** In px: a smaller overflow can't be seen. */
@@ -42,7 +42,7 @@ export function titleOps(
     const node = textNode(drawn, id);
     const inScale = (fontScale: number) => textNode(draw(shrinking(slide, new Set([id]), fontScale)), id);
     const earlier = before && textNode(before, id)?.text;
-    // Whoever wrote a title on several lines wants its size rather than a single line.
+    // If the title already had several lines, people prefer its size to a single line.
     const isOnLines = earlier !== undefined && writtenLines(earlier).length > 1;
     const fontScale = node && ((isOnLines ? undefined : oneLineScale(node)) ?? scaleInPlace(node, inScale));
     if (!fontScale) return [];
@@ -51,7 +51,10 @@ export function titleOps(
   });
 }
 
-/** The largest scale at which a title of several lines keeps to its frame, if it is still large enough for a title. */
+/**
+ * The largest scale at which a title of several lines fits into its frame. Undefined if it fits already, or would
+ * become too small.
+ */
 function scaleInPlace(
   node: ShapeRenderNode,
   inScale: (fontScale: number) => ShapeRenderNode | undefined,
@@ -66,7 +69,7 @@ function scaleInPlace(
   return undefined;
 }
 
-/** The height of the empty lines below the words. Nobody sees whether these leave the frame. */
+/** The height of the empty lines at the end. These may exceed the frame, since nobody sees them. */
 function emptyBelow(text: TextLayout): number {
   const [written, last] = [writtenLines(text).at(-1), text.lines.at(-1)];
   return written && last ? last.top + last.height - written.top - written.height : 0;

@@ -107,7 +107,7 @@ function argsIn(text: string): string[] {
   });
 }
 
-/** Writes an argument so that it stays one, also if it is the only line. */
+/** Adds quotes to an argument that would otherwise be split at its spaces. */
 function asLine(arg: string): string {
   const quote = arg.includes('"') ? "'" : '"';
   return argsIn(arg)[0] === arg ? arg : quote + arg + quote;

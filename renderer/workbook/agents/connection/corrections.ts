@@ -11,12 +11,11 @@ import { ended, isRecord } from "../../../../shared/index.ts";
 import { cellAddress, cellArea, parseCell, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { invertShift, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { historyOf, isWritingFile } from "../../grid/index.ts";
+import { historyOf, isWritingFile, lineShiftOf } from "../../grid/index.ts";
 import { type CellPlace, cellText, placesAfter, sheetIdOf } from "../../plans/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { listSheets, openedFile, readShownCells, type WorkbookAccess } from "../reading/access.ts";
 import type { XlsxToolHost } from "../tool-host.ts";
-import { lineShiftOf } from "./cell-moves.ts";
 import { changedCells, type RecalledWorkbook, type RememberedWorkbook, rememberCells } from "./remembered-cells.ts";
 
 /**

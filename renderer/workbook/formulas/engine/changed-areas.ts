@@ -18,14 +18,13 @@ import {
 } from "@univerjs/sheets";
 import { TriggerCalculationController } from "@univerjs/sheets-formula";
 import { areasTouch, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
-import type { Splice } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   type Disposer,
   type GridRuntime,
   inReverse,
+  lineShiftOf,
   type RowsChange,
   replacesCells,
-  rowsShift,
   sortedAreaOf,
   type WholeCells,
   wrapMethod,
@@ -34,16 +33,6 @@ import { isShiftedArea, shiftedArea } from "./shifted-lines.ts";
 
 const ROWS_MOVE: ReadonlySet<string> = new Set([InsertRowMutation.id, RemoveRowMutation.id, MoveRowsMutation.id]);
 const COLUMNS_MOVE: ReadonlySet<string> = new Set([InsertColMutation.id, RemoveColMutation.id, MoveColsMutation.id]);
-
-function shiftOf(commandId: string, { range, ranges }: MovedLines): Splice | undefined {
-  if (!range) return undefined;
-  if (commandId === InsertRowMutation.id) return rowsShift({ range, ranges }, "insert");
-  if (commandId === RemoveRowMutation.id) return rowsShift({ range, ranges }, "remove");
-  const { startColumn, endColumn } = range;
-  const columns = endColumn - startColumn + 1;
-  if (commandId === InsertColMutation.id) return { axis: "column", start: startColumn, delta: columns };
-  return commandId === RemoveColMutation.id ? { axis: "column", start: startColumn, delta: -columns } : undefined;
-}
 
 interface JoinsChanges {
   _mergeDirtyRanges(all: IUnitRange[], more: readonly IUnitRange[]): void;
@@ -152,10 +141,10 @@ export function installChangedAreas({ univer }: GridRuntime): Disposer {
       const first = Math.min(...all.map(({ startRow, startColumn }) => (isOfRows ? startRow : startColumn)));
       const [startRow, startColumn] = isOfRows ? [first, 0] : [0, first];
       const area = { startRow, startColumn, endRow: FORMULA_MAX_ROW, endColumn: FORMULA_MAX_COLUMN };
-      const shift = shiftOf(commandId, lines);
+      const shift = lineShiftOf(commandId, lines);
       return {
         dirtyRanges: dirtyRanges(unitId, subUnitId, [area]).map((changed) =>
-          shift && changed.range === area ? shiftedArea(changed, shift) : changed,
+          shift && "delta" in shift && changed.range === area ? shiftedArea(changed, shift) : changed,
         ),
         clearDependencyTreeCache: { [unitId]: { [subUnitId]: "1" } },
       };

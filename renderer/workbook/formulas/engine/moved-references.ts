@@ -49,6 +49,8 @@ import {
   type TableShape,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
+  blockMove,
+  columnsShift,
   type Disposer,
   type GridRuntime,
   inReverse,
@@ -105,17 +107,12 @@ const [RENAME_SHEET, REMOVE_SHEET, REMOVE_NAME] = [11, 12, 14];
 
 /** How whole rows or columns move. Undefined for other changes. */
 function shiftsOf({ type, range, ranges, from, to, rangeFilteredRows = [] }: Change): Shift[] | undefined {
-  if (from && to && type === MOVE_ROWS)
-    return [{ axis: "row", index: from.startRow, count: from.endRow - from.startRow + 1, before: to.startRow }];
-  if (from && to && type === MOVE_COLUMNS) {
-    const count = from.endColumn - from.startColumn + 1;
-    return [{ axis: "column", index: from.startColumn, count, before: to.startColumn }];
-  }
+  if (from && to && type === MOVE_ROWS) return [blockMove("row", from, to)];
+  if (from && to && type === MOVE_COLUMNS) return [blockMove("column", from, to)];
   if (!range) return undefined;
-  const columns = range.endColumn - range.startColumn + 1;
   if (type === INSERT_ROWS) return [rowsShift({ range, ranges }, "insert")];
-  if (type === INSERT_COLUMNS) return [{ axis: "column", start: range.startColumn, delta: columns }];
-  if (type === REMOVE_COLUMNS) return [{ axis: "column", start: range.startColumn, delta: -columns }];
+  if (type === INSERT_COLUMNS) return [columnsShift(range, "insert")];
+  if (type === REMOVE_COLUMNS) return [columnsShift(range, "remove")];
   if (type !== REMOVE_ROWS) return undefined;
   if (ranges) return [rowsShift({ range, ranges }, "remove")];
   const removed: Interval[] = [];
@@ -333,7 +330,7 @@ function followInNames(runtime: GridRuntime, changeOf: ChangeReader, followerOf:
       const { unitId } = change;
       const moved = Object.values(names.getDefinedNameMap(unitId) ?? {}).flatMap((name) => {
         const { formulaOrRefString: meaning } = name;
-        // However far away a name's cells are, their sheet has another name now, or is gone.
+        // A renamed or removed sheet changes all names on it, not only those whose cells have moved.
         const formulaOrRefString = change.type >= RENAME_SHEET ? follow(meaning) : followedName(meaning, follow);
         return formulaOrRefString === meaning ? [] : [{ name, formulaOrRefString }];
       });

@@ -6,7 +6,7 @@ import { deferred } from "../../../../shared/index.ts";
 import { createLeaseRecord } from "../../grid/index.ts";
 import { runSheetClipboardCommand } from "./clipboard-commands.ts";
 
-test("the host knows of copies until the last has ended, also when one fails", async () => {
+test("the host is told the number of running copies, also if one fails", async () => {
   const notifyCopies = vi.fn();
   vi.stubGlobal("window", { workbookHost: { notifyCopies } });
   onTestFinished(() => void vi.unstubAllGlobals());

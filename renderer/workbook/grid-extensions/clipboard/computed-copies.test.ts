@@ -9,7 +9,7 @@ import { installComputedCopies } from "./computed-copies.ts";
 
 afterAll(() => void vi.unstubAllGlobals());
 
-test("a copy takes the results of what was just typed, and a paste waits for it", async () => {
+test("a copy waits for formulas that are being computed, and a paste for the copy", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>';
   const { runtime, state, workbook, sheet } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
   const injector = runtime.univer.__getInjector();

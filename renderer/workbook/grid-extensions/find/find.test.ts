@@ -87,19 +87,19 @@ async function search(query: Partial<IFindQuery> = {}, rows = ROWS) {
   };
 }
 
-test("matches outside the grid are gone through from the active cell on, round and round", async () => {
+test('"find next" begins at the active cell, and starts again after the last match', async () => {
   const { places, next, previous } = await search();
   expect(places()).toEqual(["sheet-1 B1", "sheet-1 A2", "sheet-1 A9", "sheet-2 C4"]);
   expect([next(), next(), next(false), next()]).toEqual(["sheet-1 A9", "sheet-2 C4", undefined, "sheet-1 B1"]);
   expect([previous(), previous()]).toEqual(["sheet-2 C4", "sheet-1 A9"]);
 });
 
-test("columns come first when that is asked for", async () => {
+test("matches can be searched by columns", async () => {
   const { places } = await search({ findDirection: FindDirection.COLUMN });
   expect(places()).toEqual(["sheet-1 A2", "sheet-1 A9", "sheet-1 B1", "sheet-2 C4"]);
 });
 
-test("values are replaced where they are, formulas stay, and one undo takes all back", async () => {
+test("replacing values leaves formulas unchanged, and is a single undo step", async () => {
   const { model, runtime, save, pending } = await search();
   expect(await model.replaceAll("$&7")).toEqual({ success: 3, failure: 0 });
   const saved = await save();
@@ -110,7 +110,7 @@ test("values are replaced where they are, formulas stay, and one undo takes all 
   expect(cellsOf(await save())).toMatchObject({ B1: 35 });
 });
 
-test("formulas are replaced when they were searched, and a search that has ended writes nothing", async () => {
+test("a search in formulas replaces text in them, and only until it is closed", async () => {
   const { model, save, end } = await search({ findBy: FindBy.FORMULA, findString: "b1" });
   await model.replaceAll("B2");
   expect(cellsOf(await save())).toMatchObject({ A2: "=B2-B2+1" });
@@ -125,14 +125,14 @@ test.each([
   ["/*", "", "服务费/云/1", "服务费"],
   ["(*)", "", "a(1)b(2)c", "abc"],
   ["?~*", "x", "1*2*3", "xx3"],
-])("%j is replaced by %j", async (findString, replacement, text, expected) => {
+])("replaces %j by %j", async (findString, replacement, text, expected) => {
   const rows = `<row r="1"><c r="A1" t="str"><v>${text}</v></c></row>`;
   const { model, save } = await search({ findString }, rows);
   await model.replaceAll(replacement);
   expect(cellsOf(await save())).toEqual({ A1: expected });
 });
 
-test("a result comes into its cell as if it was typed there", async () => {
+test("the new content of a cell is read like a typed one", async () => {
   const texts = ["2024.11.10", "v1.x", "1.234.567", "007.0", "=1.5"];
   const cells = texts.map((text, at) => `<c r="${cellAddress(0, at)}" t="str"><v>${text}</v></c>`).join("");
   const rows = `<row r="1">${cells}<c r="F1" s="1" t="str"><v>2024.11.10</v></c><c r="G1"><v>2.5</v></c></row>`;
@@ -153,7 +153,7 @@ test.each([
   ["a separator", { v: 1234.5 }, "#,##0.00", [",", "."], 1234.5],
   ["a truth", { v: 1, t: CellValueType.BOOLEAN }, "General", ["true", "FALSE"], 0],
 ] as const)(
-  "in %s, that is replaced which its editor shows",
+  "in %s, text is replaced as the cell editor shows it",
   (_, inGrid, format, [findString, replacement], expected) => {
     const match = { ...buildExtraMatch("a", "one", { row: 0, column: 0, value: null }, false), replaceable: true };
     const read = typedTexts({ lazyWorkbookRef: { current: undefined } });
@@ -163,7 +163,7 @@ test.each([
   },
 );
 
-test("in a text with parts, the replacement may contain what is sought", () => {
+test("the replacement in a rich text may contain the searched text", () => {
   const inGrid = { p: { id: "p", body: { dataStream: "Net, net\r\n" }, documentStyle: {} } };
   const cell = { inGrid, format: undefined, date1904: false };
   const read = typedTexts({ lazyWorkbookRef: { current: undefined } });
@@ -175,7 +175,7 @@ test("in a text with parts, the replacement may contain what is sought", () => {
 test.each([
   ["95 s", 95],
   ["95 s x", undefined],
-])("a text with parts is a number once nothing else is left: %s", (dataStream, v) => {
+])("a rich text becomes a number if only digits are left: %s", (dataStream, v) => {
   const match = { isFormula: false } as CellMatch;
   const inGrid = { p: { id: "p", body: { dataStream: `${dataStream}\r\n` }, documentStyle: {} } };
   const cell = { inGrid, format: undefined, date1904: false };
@@ -199,7 +199,7 @@ test.each([
   [46_204, "yyyy年m月", "46204", undefined, undefined],
   [2 / 3, "General", "0.666666667", SEEN, undefined],
 ] as const)(
-  "%d as %s is found by %s: %j in values, %j in formulas",
+  "searching %d with the format %s for %s finds %j in values and %j in formulas",
   (value, format, findString, inValues, inFormulas) => {
     const cell = { value, formula: undefined, format, date1904: false };
     const find = finderOf({ ...QUERY, findString, matchesTheWholeCell: true });

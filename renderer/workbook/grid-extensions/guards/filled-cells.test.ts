@@ -10,7 +10,7 @@ import { installFilledCells } from "./filled-cells.ts";
 const NO_FILE = { current: undefined };
 const DAY = "yyyy/m/d";
 
-test("filled series are exact, and rows stay as high as they are", async () => {
+test("AutoFill computes series exactly, and keeps the heights of rows", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const workbook = runtime.api.createWorkbook({ id: "a" });
   const sheet = workbook.getActiveSheet();
@@ -39,16 +39,16 @@ test("filled series are exact, and rows stay as high as they are", async () => {
 });
 
 test.each([
-  ["numbers that grow by the same share", [10, 20, 40], [53.3333333333333, 68.3333333333333, 83.3333333333333]],
+  ["numbers of a growing series", [10, 20, 40], [53.3333333333333, 68.3333333333333, 83.3333333333333]],
   ["numbers in merged cells", [1, null, 2, null], [3, null, 4, null, 5]],
   [
     "every third row",
     [{ v: 45_688, s: { n: { pattern: DAY } } }, null, null, { v: 45_695, s: { n: { pattern: DAY } } }, null, null],
     [45_702, null, null, 45_709],
   ],
-  ["numbered words", ["第1组", null, "第2组", null], ["第3组", null, "第4组"]],
-  ["numbers with a word between them", [1, "小计", 5], [2, "小计", 6]],
-])("a drag counts on: %s", async (_, source, next) => {
+  ["texts with a number", ["第1组", null, "第2组", null], ["第3组", null, "第4组"]],
+  ["numbers with a text between them", [1, "小计", 5], [2, "小计", 6]],
+])("dragging the fill handle continues %s", async (_, source, next) => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
   const dispose = installFilledCells(runtime, NO_FILE);
@@ -67,7 +67,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("numbers are copied beside names and formulas, and go on beside a series", async () => {
+test("a number is copied beside texts and formulas, and continued beside a series", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
   const dispose = installFilledCells(runtime, NO_FILE);
@@ -89,7 +89,7 @@ test("numbers are copied beside names and formulas, and go on beside a series", 
   runtime.univer.dispose();
 });
 
-test("cells are filled from those that people see, and Ctrl+D leaves the selection alone", async () => {
+test("filling ignores hidden cells, and Ctrl+D keeps the selection", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const workbook = runtime.api.createWorkbook({ id: "a" });
   runtime.univer.__getInjector().get(IUniverInstanceService).focusUnit("a");
@@ -140,7 +140,7 @@ test.each([
   ["a single day", DAY, "2025-01-31", "2025-02-01 2025-02-02 2025-02-03"],
   ["a single month", MONTH, "2025-11-01", "2025-12-01 2026-01-01 2026-02-01"],
   ["a single year", "yyyy", "2025-01-01", "2026-01-01 2027-01-01 2028-01-01"],
-])("filled dates go on with %s", async (_, pattern, given, expected) => {
+])("AutoFill continues dates by %s", async (_, pattern, given, expected) => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const workbook = runtime.api.createWorkbook({ id: "a" });
   const sheet = workbook.getActiveSheet();
@@ -182,7 +182,7 @@ test.each<[string, readonly (string | number)[], readonly (string | number)[], r
   ["hours", hours(9), hours(10, 11, 12), hours(6, 7, 8)],
   ["half hours", hours(9, 9.5), hours(10, 10.5, 11), hours(7.5, 8, 8.5)],
   ["hours around midnight", hours(1), hours(2, 3, 4), hours(22, 23, 0)],
-])("%s are counted on both ways", async (_, given, below, above) => {
+])("AutoFill continues %s in both directions", async (_, given, below, above) => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
   const dispose = installFilledCells(runtime, NO_FILE);

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { jumpOverFormulas } from "./filled-jumps.ts";
 
-test("a jump stops at the end of the active cell's column, whose formulas may have no results yet", async () => {
+test("Ctrl+Shift+Down stops at the end of the active cell's column, also at formulas without results", async () => {
   const runtime = createHeadlessGrid();
   const dispose = jumpOverFormulas();
   const cellData = {

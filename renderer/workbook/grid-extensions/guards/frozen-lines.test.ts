@@ -16,14 +16,14 @@ function openFrozen() {
 }
 
 test.each<[string, (sheet: Sheet) => unknown, rows: number, columns: number]>([
-  ["rows that come in among the frozen ones", (sheet) => sheet.insertRowsBefore(1, 2), 5, 2],
-  ["rows that come in below them", (sheet) => sheet.insertRowsBefore(3, 2), 3, 2],
-  ["a column that comes in", (sheet) => sheet.insertColumnsBefore(0, 1), 3, 3],
-  ["rows that go, the last of them frozen", (sheet) => sheet.deleteRows(2, 3), 2, 2],
-  ["a column that goes", (sheet) => sheet.deleteColumns(1, 1), 3, 1],
-  ["a row that moves below them", (sheet) => sheet.moveRows(sheet.getRange("1:1"), 8), 2, 2],
-  ["a column that moves among them", (sheet) => sheet.moveColumns(sheet.getRange("F:F"), 0), 3, 3],
-])("a freeze follows %s, on their own sheet alone", async (_, change, rows, columns) => {
+  ["rows inserted among the frozen ones", (sheet) => sheet.insertRowsBefore(1, 2), 5, 2],
+  ["rows inserted below them", (sheet) => sheet.insertRowsBefore(3, 2), 3, 2],
+  ["an inserted column", (sheet) => sheet.insertColumnsBefore(0, 1), 3, 3],
+  ["removed rows, of which one is frozen", (sheet) => sheet.deleteRows(2, 3), 2, 2],
+  ["a removed column", (sheet) => sheet.deleteColumns(1, 1), 3, 1],
+  ["a row moved below them", (sheet) => sheet.moveRows(sheet.getRange("1:1"), 8), 2, 2],
+  ["a column moved among them", (sheet) => sheet.moveColumns(sheet.getRange("F:F"), 0), 3, 3],
+])("frozen panes are adjusted to %s, and those of other sheets stay", async (_, change, rows, columns) => {
   for (const changed of [0, 1]) {
     const { runtime, workbook } = openFrozen();
     const frozen = () => workbook.getSheets().map((sheet) => [sheet.getFrozenRows(), sheet.getFrozenColumns()]);

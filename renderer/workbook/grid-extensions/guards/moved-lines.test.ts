@@ -3,7 +3,7 @@ import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { installMovedLines } from "./moved-lines.ts";
 
-test("a filter goes with the rows and columns that change places, and keeps its header", async () => {
+test("a filter follows moved rows and columns, and keeps its header", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const workbook = runtime.api.createWorkbook({ id: "a" });
   const sheet = workbook.getActiveSheet();

@@ -32,7 +32,7 @@ test.each([
   ["merged cells as a whole", "C4:D6", "F4:G6", ["A1:D1", "A3:A5", "G4:G5"], { G4: "D4", G6: "D6" }, ["D4", "D6"]],
   ["cells onto merged ones", "B2:B3", "D4:D5", ["A1:D1", "A3:A5"], { D4: "B2", D5: "B3" }, ["B2", "B3"]],
 ])(
-  "%s moved alone leaves merged cells in place, through undo, redo and saving",
+  "moving %s keeps other merged cells, also after undo, redo and saving",
   async (...[, from, to, merged, filled, empty]) => {
     const { runtime, workbook, sheet, save } = await openLoaded(smallWorkbook([{ rows: ROWS, after }]));
     keepMergesInPlace(runtime);
@@ -54,7 +54,7 @@ test.each([
   },
 );
 
-test("merged cells that go to another sheet are merged there", async () => {
+test("cells that are moved to another sheet stay merged", async () => {
   const { runtime, workbook, sheet } = await openLoaded(smallWorkbook([{ rows: ROWS, after }, {}]));
   keepMergesInPlace(runtime);
   const other = workbook.getSheets()[1];
@@ -77,7 +77,7 @@ test.each([
   ["D2:D5", Dimension.ROWS, ["A1:D1", "A3:A5"]],
   ["A3:C5", Dimension.COLUMNS, ["A1:D1", "A4:A5"]],
   ["A6:B6", Dimension.ROWS, MERGES],
-])("merged cells go when %s are deleted, and come back with them", async (cells, dimension, left) => {
+])("deleting %s removes or moves merged cells, and undo restores them", async (cells, dimension, left) => {
   const { runtime, workbook, sheet, save } = await openLoaded(smallWorkbook([{ rows: ROWS, after }]));
   deleteMergesWithCells(runtime);
   const merged = async () =>

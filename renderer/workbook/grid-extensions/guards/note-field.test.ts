@@ -4,7 +4,7 @@ import { whenSheetsStart } from "../../grid/index.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { manageNoteEditor } from "./note-field.ts";
 
-test("a note that comes after others were deleted moves as far as its cell", async () => {
+test("a note moves as far as its cell, also if others were deleted before", async () => {
   const { runtime, sheet } = await openInGrid(smallWorkbook([{}]), undefined, (grid) =>
     whenSheetsStart(grid, () => manageNoteEditor(grid)),
   );

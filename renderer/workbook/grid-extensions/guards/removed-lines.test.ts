@@ -77,7 +77,7 @@ async function openList() {
   return { ...book, look };
 }
 
-test("rows come into several places at once as they would one after the other, and are taken out again", async () => {
+test("inserting rows in several places at once has the same result as one after the other", async () => {
   const above = [1, 2, 6, 7, 11, 13, 21, 23, 26];
   const one = await openList();
   for (const row of above.toReversed()) one.sheet.insertRowsAfter(row, 1);
@@ -101,7 +101,7 @@ test("rows come into several places at once as they would one after the other, a
   runtime.univer.dispose();
 });
 
-test("records that a filter shows go at once as they would one after the other, and come back", async () => {
+test("removing a filter's visible rows at once has the same result as one after the other", async () => {
   const one = await openList();
   for (let row = RECORDS - 1; row > 0; row--) if (!STAYING.has(row)) one.sheet.deleteRows(row, 1);
   const expected = await one.look();
@@ -130,7 +130,7 @@ test("records that a filter shows go at once as they would one after the other, 
   runtime.univer.dispose();
 });
 
-test("a table whose records all go keeps an empty one with its formulas, above its total", async () => {
+test("a table without records keeps an empty row with its formulas, above its total", async () => {
   const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const record = (row: number) =>
     `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>Sales[[#This Row],[Units]]*2</f></c>${text(`D${row}`, "note")}</row>`;
@@ -159,7 +159,7 @@ test("a table whose records all go keeps an empty one with its formulas, above i
   runtime.univer.dispose();
 });
 
-test("merged cells keep their contents when they lose their first rows or columns", async () => {
+test("merged cells keep their contents if their first rows or columns are removed", async () => {
   const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const number = (at: string, value: number) => `<c r="${at}"><v>${value}</v></c>`;
   const rows = [
@@ -187,7 +187,7 @@ test("merged cells keep their contents when they lose their first rows or column
   runtime.univer.dispose();
 });
 
-test("merged cells keep their only content where a removal is refused", async () => {
+test("merged cells keep their content if a removal is refused", async () => {
   const rows = `<row r="1"><c r="D1"><f>SUM(B:B)</f></c></row><row r="2"><c r="A2"><f t="array" ref="A2:A3">C2:C3*2</f></c><c r="B2"><v>5</v></c></row>`;
   const bytes = smallWorkbook([{ rows, after: '<mergeCells><mergeCell ref="B2:B3"/></mergeCells>' }]);
   const { runtime, sheet, state, calculation } = await openComputed(bytes);

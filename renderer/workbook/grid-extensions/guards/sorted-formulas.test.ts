@@ -28,7 +28,7 @@ const SORTED = [
   ["", "", "", "=Jan!A5+A5"],
 ];
 
-test("a record that is sorted keeps what it fetches from other sheets, in short and in long lists", async () => {
+test("sorting keeps references to other sheets, in short and in long lists", async () => {
   const short = openList();
   const dispose = writeSortedFormulas(short.runtime);
   const before = short.shown();

@@ -7,28 +7,31 @@ import { shrinkMergesFirst } from "./stretched-merges.ts";
 test.each<[what: string, insert: (sheet: FWorksheet) => unknown, after: readonly string[]]>([
   ["columns", (sheet) => sheet.insertColumnsBefore(2, 3), ["A4:A5", "A6:A7", "B1:F1", "G1:H1", "I1:J1"]],
   ["a row", (sheet) => sheet.insertRowsBefore(4, 1), ["A4:A6", "A7:A8", "B1:C1", "D1:E1", "F1:G1"]],
-])("merged cells stay beside those that grow when %s come in, through undo and redo", async (_, insert, after) => {
-  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
-  const workbook = runtime.api.createWorkbook({ id: "a" });
-  shrinkMergesFirst(runtime);
-  const sheet = workbook.getActiveSheet();
-  const before = ["A4:A5", "A6:A7", "B1:C1", "D1:E1", "F1:G1"];
-  for (const range of before) sheet.getRange(range).merge();
-  const merged = () =>
-    sheet
-      .getMergeData()
-      .map((range) => range.getA1Notation())
-      .sort();
-  insert(sheet);
-  expect(merged()).toEqual(after);
-  await workbook.undo();
-  expect(merged()).toEqual(before);
-  await workbook.redo();
-  expect(merged()).toEqual(after);
-  runtime.univer.dispose();
-});
+])(
+  "inserting %s extends one merged cell and moves the next ones, also after undo and redo",
+  async (_, insert, after) => {
+    const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+    const workbook = runtime.api.createWorkbook({ id: "a" });
+    shrinkMergesFirst(runtime);
+    const sheet = workbook.getActiveSheet();
+    const before = ["A4:A5", "A6:A7", "B1:C1", "D1:E1", "F1:G1"];
+    for (const range of before) sheet.getRange(range).merge();
+    const merged = () =>
+      sheet
+        .getMergeData()
+        .map((range) => range.getA1Notation())
+        .sort();
+    insert(sheet);
+    expect(merged()).toEqual(after);
+    await workbook.undo();
+    expect(merged()).toEqual(before);
+    await workbook.redo();
+    expect(merged()).toEqual(after);
+    runtime.univer.dispose();
+  },
+);
 
-test("a column comes in among very many merged cells and goes again while people can wait for it", async () => {
+test("a column is inserted among 40,000 merged cells within seconds", async () => {
   const runtime = createHeadlessGrid();
   const mergeData = Array.from({ length: 40_000 }, (_, row) => {
     const startColumn = row % 2;

@@ -6,11 +6,11 @@ import { leaveTotalsBelow } from "./totals-below.ts";
 
 test.each([
   ["totals stay below their list", [20, 30, 10, "=SUM(B2:B4)", "=AVERAGE(B2:B4)"], "bacde"],
-  ["so does what is worked out from them", [20, 30, 10, "=B2+B3+B4", "=B5*2"], "bacde"],
-  ["and notes below them", [20, 30, 10, "=SUM(B2:B4)", "Ann"], "bacde"],
-  ["and other amounts between them", [20, 30, "=SUM(B2:B3)", 90, "=B5-B4"], "bacde"],
+  ["formulas that use the totals stay below the list", [20, 30, 10, "=B2+B3+B4", "=B5*2"], "bacde"],
+  ["notes below the totals stay", [20, 30, 10, "=SUM(B2:B4)", "Ann"], "bacde"],
+  ["other amounts between totals stay", [20, 30, "=SUM(B2:B3)", 90, "=B5-B4"], "bacde"],
   ["a record that repeats the one above is sorted", [20, 30, 10, 15, "=B5"], "badec"],
-  ["records that count on are sorted", [1, ...[2, 3, 4, 5].map((row) => `=COUNT(B$2:B${row})+1`)], "edcba"],
+  ["records with running numbers are sorted", [1, ...[2, 3, 4, 5].map((row) => `=COUNT(B$2:B${row})+1`)], "edcba"],
 ])("%s", async (_, amounts, order) => {
   const runtime = createHeadlessGrid();
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
@@ -34,11 +34,11 @@ test.each([
 test.each([
   ["stay below their list", ["a 1", "b 2", "合计: 3"], "b a 合计:"],
   [
-    "hold their groups together",
+    "keep their groups together",
     ["a 1", "b 2", "小计 3", "c 4", "d 5", "华东小计 9", "合计 12"],
     "a b 小计 c d 华东小计 合计",
   ],
-  ["are none where a record is called like one", ["Total-Tools 1", "b 2", "合计部件 3"], "合计部件 b Total-Tools"],
+  ["are told from records with similar names", ["Total-Tools 1", "b 2", "合计部件 3"], "合计部件 b Total-Tools"],
 ])("totals without formulas %s", async (_, rows, order) => {
   const runtime = createHeadlessGrid();
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();

@@ -3,7 +3,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { showUndoneSheet } from "./undone-sheet.ts";
 
-test("who takes back what was done on another sheet gets there, and so does who repeats it", async () => {
+test("undo and redo switch to the sheet that they change", async () => {
   const sheets = [{ name: "Data" }, { name: "Sum" }];
   const { runtime, sheet, workbook } = await openInGrid(smallWorkbook(sheets), undefined, showUndoneSheet);
   const shown = () => workbook.getActiveSheet().getSheetName();

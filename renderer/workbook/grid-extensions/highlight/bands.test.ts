@@ -14,7 +14,7 @@ const area = (startRow: number, endRow: number, startColumn: number, endColumn: 
   endColumn,
 });
 
-test("the cell's row and column are tinted in each pane that has them, and once", () => {
+test("the active cell's row and column are highlighted once in each frozen pane", () => {
   const bands = [
     { key: "row", left: 0, top: 100, width: 880, height: 20 },
     { key: "column", left: 240, top: 0, width: 80, height: 620 },

@@ -18,13 +18,13 @@ const SOURCE: ICellData[][] = [
 ];
 
 test.each([
-  ["both rows as it likes", "A1:F2", undefined],
-  ["one row as it likes", "A1:F1", undefined],
+  ["both rows automatically", "A1:F2", undefined],
+  ["one row automatically", "A1:F1", undefined],
   ["series", "A1:F2", AUTO_FILL_APPLY_TYPE.SERIES],
   ["copies", "A1:F2", AUTO_FILL_APPLY_TYPE.COPY],
-  ["formats alone", "A1:F2", AUTO_FILL_APPLY_TYPE.ONLY_FORMAT],
-  ["all but formats", "A1:F2", AUTO_FILL_APPLY_TYPE.NO_FORMAT],
-])("a long list is filled as the grid fills a short one: %s", async (_, source, applyType) => {
+  ["only formats", "A1:F2", AUTO_FILL_APPLY_TYPE.ONLY_FORMAT],
+  ["without formats", "A1:F2", AUTO_FILL_APPLY_TYPE.NO_FORMAT],
+])("filling a long list has the same result as for a short one: %s", async (_, source, applyType) => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const rowCount = 4000;
   const sheets = Object.fromEntries(["short", "long"].map((id) => [id, { id, name: id, rowCount, columnCount: 9 }]));

@@ -17,11 +17,11 @@ const exchange = (cells: readonly number[], order: readonly number[]) =>
   cells.map((cell, row) => cells[order[row] ?? row] ?? cell);
 
 test.each([
-  ["one ring", [4, 0, 1, 2, 3, 7, 5, 6]],
+  ["one cycle", [4, 0, 1, 2, 3, 7, 5, 6]],
   ["pairs", [1, 0, 3, 2, 5, 4, 7, 6]],
   ["few rows", [0, 1, 7, 3, 4, 5, 6, 2]],
-  ["one ring through all", [1, 2, 3, 4, 5, 6, 7, 0]],
-])("a sort in steps brings all rows into order, and each step can be taken back: %s", (_, order) => {
+  ["one cycle of all rows", [1, 2, 3, 4, 5, 6, 7, 0]],
+])("each step of a sort can be undone: %s", (_, order) => {
   const before = order.map((_, row) => row);
   for (const rowsAtOnce of [2, 3, 5, 100]) {
     const steps = finished(stepsOf(order, rowsAtOnce));
@@ -36,7 +36,7 @@ test.each([
   }
 });
 
-test("rows that are as high as their texts take their height along", async () => {
+test("sorting moves automatic row heights with their rows", async () => {
   const rows = Array.from({ length: 20_001 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`);
   const { runtime, workbook, sheet, surface } = await openForAgents(smallWorkbook([{ rows: rows.join("") }]));
   const usual = sheet.getRowHeight(1);

@@ -41,7 +41,7 @@ test.each([
   [77, "€ 64,629.80"],
   [75, "€ 64,629.80"],
   [70, "##########"],
-])("in %i pixels, a number of 77 is drawn whole or not at all", (width, expected) => {
+])("in %i pixels, a number that needs 77 is drawn completely or replaced by ###", (width, expected) => {
   const drawn = drawNumber("€ 64,629.80", width);
   expect(drawn).toMatchObject([{ text: expected }]);
   expect(drawn[0]?.from).toBeGreaterThanOrEqual(2);
@@ -52,6 +52,6 @@ test.each([
   [100, ["12", " Sat 5"]],
   [41, ["12", " Sat 5"]],
   [20, ["##"]],
-])("in %i pixels, a number has the lines of its format alone", (width, expected) => {
+])("in %i pixels, a number is wrapped only where its format has a line break", (width, expected) => {
   expect(drawNumber("12\n Sat 5", width).map(({ text }) => text)).toEqual(expected);
 });

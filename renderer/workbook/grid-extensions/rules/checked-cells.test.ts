@@ -8,7 +8,7 @@ import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { installCheckedCells } from "./checked-cells.ts";
 import { checkTimes } from "./time-rules.ts";
 
-test("a formula under a validation is judged by its result", async () => {
+test("a validation checks the result of a formula", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
   const area = { startRow: 0, endRow: 40, startColumn: 0, endColumn: 9 };
@@ -36,7 +36,7 @@ test("a formula under a validation is judged by its result", async () => {
   runtime.univer.dispose();
 });
 
-test("a rule for times takes those between its bounds", async () => {
+test("a validation accepts times within its limits", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
   const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 0 };

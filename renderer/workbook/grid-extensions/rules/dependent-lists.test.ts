@@ -82,7 +82,7 @@ test.each([
   "=INDIRECT(B2)",
   "=INDIRECT($B2)",
   "=OFFSET(分类!$A$1,MATCH($B2,分类!$A$1:$A$3,0)-1,1,1,COUNTA(OFFSET(分类!$A$1,MATCH($B2,分类!$A$1:$A$3,0)-1,1,1,3)))",
-])("%s offers each row the items of its own category", async (formula) => {
+])("a drop-down list with %s offers the items of the row's own category", async (formula) => {
   const { runtime, sheet, seen } = await openStock(formula);
   await expect.poll(seen).toEqual(["硒鼓 鼠标: true", "抹布 洗手液: true", "笔 纸 订书机: false"]);
   sheet.getRange("B4").setValue("清洁用品");
@@ -92,13 +92,17 @@ test.each([
 });
 
 test.each<[string, (sheet: FWorksheet) => unknown, string]>([
-  ["the first row goes", (sheet) => sheet.deleteRows(1, 2), "C2:C298 =INDIRECT(B2)"],
-  ["rows come above", (sheet) => sheet.insertRows(1, 2), "C4:C302 =INDIRECT(B4)"],
-  ["rows come between", (sheet) => sheet.insertRows(4, 2), "C2:C302 =INDIRECT(B2)"],
-  ["the first row moves down", (sheet) => sheet.moveRows(sheet.getRange("A2:A2"), 6), "C2:C300 =INDIRECT(B2)"],
-  ["a column comes", (sheet) => sheet.insertColumns(0, 1), "D2:D300 =INDIRECT(C2)"],
-  ["the first cell loses it", (sheet) => sheet.getRange("C2").setDataValidation(null), "C3:C300 =INDIRECT(B3)"],
-])("each row keeps its own category when %s", async (_, change, after) => {
+  ["the first row is removed", (sheet) => sheet.deleteRows(1, 2), "C2:C298 =INDIRECT(B2)"],
+  ["rows are inserted above", (sheet) => sheet.insertRows(1, 2), "C4:C302 =INDIRECT(B4)"],
+  ["rows are inserted between them", (sheet) => sheet.insertRows(4, 2), "C2:C302 =INDIRECT(B2)"],
+  ["the first row is moved down", (sheet) => sheet.moveRows(sheet.getRange("A2:A2"), 6), "C2:C300 =INDIRECT(B2)"],
+  ["a column is inserted", (sheet) => sheet.insertColumns(0, 1), "D2:D300 =INDIRECT(C2)"],
+  [
+    "the first cell loses its validation",
+    (sheet) => sheet.getRange("C2").setDataValidation(null),
+    "C3:C300 =INDIRECT(B3)",
+  ],
+])("a drop-down list depends on its own row after %s", async (_, change, after) => {
   const { runtime, workbook, sheet, written } = await openStock("=INDIRECT(B2)");
   change(sheet);
   await expect.poll(written).toEqual([after]);

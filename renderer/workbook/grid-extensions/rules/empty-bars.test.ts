@@ -4,7 +4,7 @@ import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { hideEmptyBars } from "./empty-bars.ts";
 
-test("a zero has no data bar", async () => {
+test("there is no data bar for a zero", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const workbook = runtime.api.createWorkbook({
     id: "plan",

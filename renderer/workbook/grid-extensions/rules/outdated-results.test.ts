@@ -13,7 +13,7 @@ import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { askAgainForLostResults, dropOutdatedResults } from "./outdated-results.ts";
 
-test("a cell that changes during a calculation is judged by the next one", async () => {
+test("a cell that changes during a calculation is validated after the next one", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const injector = runtime.univer.__getInjector();
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
@@ -35,7 +35,7 @@ test("a cell that changes during a calculation is judged by the next one", async
   runtime.univer.dispose();
 });
 
-test("a list has its options although the calculation that looked for them gave none", async () => {
+test("a drop-down list asks for its options again if a calculation has lost them", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const injector = runtime.univer.__getInjector();
   const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();

@@ -6,7 +6,7 @@ import { lookAtResultsBeside } from "./results-beside.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("data bars show what a formula puts beside its cell, and follow it", async () => {
+test("data bars show the spilled results of an array formula", async () => {
   const { sheet, workbook, runtime, calculation } = await openComputed(smallWorkbook([{}]));
   const restore = lookAtResultsBeside(runtime);
   sheet.getRange("A1:A2").setValues([[50], [100]]);

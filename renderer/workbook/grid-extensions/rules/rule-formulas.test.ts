@@ -9,7 +9,7 @@ import { createLeaseRecord } from "../../grid/lease-record.ts";
 import type { CellsInSight } from "./cells-in-sight.ts";
 import { computeRuleFormulas, installRuleFormulas } from "./rule-formulas.ts";
 
-test("a format that follows a formula down whole columns is computed where it is seen", async () => {
+test("a conditional format for whole columns is only computed for visible cells", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const injector = runtime.univer.__getInjector();
   let seen: CellArea = { startRow: 0, endRow: 40, startColumn: 0, endColumn: 9 };

@@ -27,7 +27,7 @@ test.each<[string, Partial<SmallSheet>, number[]]>([
   ["the sheet's filter", { after: `<autoFilter ref="A1:B6">${CRITERIA}</autoFilter>` }, [10, 20, 10, 40, 10]],
   ["the filter of its second table", tables(["E1:E4", ""], ["A1:A6", CRITERIA]), [10, 20, 10, 40, 10]],
   ["hand", { after: '<autoFilter ref="A1:B6"/>' }, [10, 10, 10, 10, 10]],
-])("what fills a column spares rows hidden by a filter: %s", async (_, parts, filled) => {
+])("AutoFill only skips rows that are hidden by a filter: %s", async (_, parts, filled) => {
   const rows = [0, 1, 2, 3, 4, 5].map((value, at) => {
     const row = at + 1;
     const cells = `<c r="A${row}"><v>${value}</v></c><c r="B${row}"><v>${value * 10}</v></c>`;
@@ -47,7 +47,7 @@ test.each<[string, Partial<SmallSheet>, number[]]>([
   expect(["B2", "B3", "B4", "B5", "B6"].map((cell) => cells[cell])).toEqual(filled);
 });
 
-test("a row hidden by hand isn't filtered once another filter has replaced the file's", async () => {
+test("a row hidden by hand doesn't count as filtered after the file's filter was replaced", async () => {
   const rows = [1, 2, 3, 4, 5].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`);
   const after = `<autoFilter ref="A1:A5">${CRITERIA}</autoFilter>`;
   const { runtime, sheet, state } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));

@@ -82,7 +82,7 @@ const chart = {
 };
 
 test.each([0, 1] as const)(
-  "what takes in all records of a table takes in those that join it, above %i totals",
+  "references to all records of a table include new ones, with %i totals below",
   async (totals) => {
     const { bytes } = await savedAndReopened(book(totals), { visualAdditions: [chart] });
     const { runtime, workbook, sheet, state, save } = await openLoaded(bytes, installFormulaEngine);
@@ -130,7 +130,7 @@ test.each([0, 1] as const)(
 test.each([
   ["nothing", "E1"],
   ["a note", "E4"],
-])("Tab in the last record's last cell has all take in the new one, with %s beside it", async (_, note) => {
+])("references include a record that is added by Tab, with %s beside it", async (_, note) => {
   const { bytes } = await savedAndReopened(book(1), { visualAdditions: [chart] });
   const { runtime, workbook, sheet, state, save } = await openLoaded(bytes, installFormulaEngine);
   fillCalculatedColumns(runtime, { current: state });
@@ -168,7 +168,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("rows that came in together above the totals are taken in as they are filled one by one", async () => {
+test("references include rows inserted above the totals one by one, as they are filled", async () => {
   const { bytes } = await savedAndReopened(book(1), { visualAdditions: [chart] });
   const { runtime, workbook, sheet, state } = await openLoaded(bytes, installFormulaEngine);
   fillCalculatedColumns(runtime, { current: state });

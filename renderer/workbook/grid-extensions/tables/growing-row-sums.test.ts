@@ -7,11 +7,11 @@ afterEach(() => vi.unstubAllGlobals());
 
 test.each<[string, string, string | number, string]>([
   ["a mark in the new column", "SUM(A1:C1)", 7, "=SUM(A1:D1)"],
-  ["a text there", "SUM(A1:C1)", "absent", "=SUM(A1:C1)"],
-  ["a rate that the sum reads by itself", "SUM(A1:C1)*D1", 7, "=SUM(A1:C1)*D1"],
-  ["a mark beside a range held by $", "SUM($A1:$C1)", 7, "=SUM($A1:$C1)"],
+  ["a text in the new column", "SUM(A1:C1)", "absent", "=SUM(A1:C1)"],
+  ["a rate that the formula reads separately", "SUM(A1:C1)*D1", 7, "=SUM(A1:C1)*D1"],
+  ["a mark beside a range with absolute columns", "SUM($A1:$C1)", 7, "=SUM($A1:$C1)"],
   ["a mark beside a single cell", "C1*2", 7, "=C1*2"],
-])("%s, right before %s", async (_, formula, entry, expected) => {
+])("%s, left of %s", async (_, formula, entry, expected) => {
   const cells = ["A", "B", "C"].map((column) => `<c r="${column}1"><v>5</v></c>`).join("");
   const { runtime, state, sheet, workbook } = await openLoaded(
     smallWorkbook([{ rows: `<row r="1">${cells}<c r="E1"><f>${formula}</f><v>15</v></c></row>` }]),

@@ -33,14 +33,14 @@ test.each<[string, string, string, (sheet: FWorksheet) => void]>([
   ["a share", "SUM(B2:B4)", "=SUM(B2:B4)", put("B5", { v: 0.06, s: { n: { pattern: "0%" } } })],
   ["a text", "SUM(B2:B4)", "=SUM(B2:B4)", put("B5", "EUR")],
   ["a subtotal", "SUM(B2:B4)", "=SUM(B2:B4)", put("B5", "=SUM(B2:B4)")],
-  ["what counts on the total", "SUM(B2:B4)", "=SUM(B2:B4)", put("B5", "=B6/2")],
+  ["a formula that reads the total", "SUM(B2:B4)", "=SUM(B2:B4)", put("B5", "=B6/2")],
   ["a number beside it", "SUM(B2:B4)", "=SUM(B2:B4)", put("A5", 7)],
   ["a format", "SUM(B2:B4)", "=SUM(B2:B4)", (sheet) => void sheet.getRange("B5").setFontWeight("bold")],
   ["a number below a range that ends before", "SUM(B1:B3)", "=SUM(B1:B3)", put("B5", 7)],
   ["a number below a single cell", "B4*2", "=B4*2", put("B5", 7)],
   ["a rate", "SUM(B2:B4)*(1+B5)", "=SUM(B2:B4)*(1+B5)", put("B5", 0.06)],
-  ["a number below a range held by $", "SUM(B$2:B$4)", "=SUM(B$2:B$4)", put("B5", 7)],
-  ["a number where a range stays", "SUMIFS(B2:B4,A$2:A$4,3)", "=SUMIFS(B2:B4,A$2:A$4,3)", put("B5", 7)],
+  ["a number below an absolute range", "SUM(B$2:B$4)", "=SUM(B$2:B$4)", put("B5", 7)],
+  ["a number below a partly absolute range", "SUMIFS(B2:B4,A$2:A$4,3)", "=SUMIFS(B2:B4,A$2:A$4,3)", put("B5", 7)],
   ["a number below two cells of a list", "SUM(B3:B4)", "=SUM(B3:B4)", put("B5", 7)],
   [
     "a number below a list of two",
@@ -57,7 +57,7 @@ test.each<[string, string, string, (sheet: FWorksheet) => void]>([
   expect(sheet.getRange("B6").getFormula()).toBe(expected);
 });
 
-test("all totals of a row take in a record at once", async () => {
+test("all totals of a row include a new record", async () => {
   const { sheet } = await openList("SUM(B2:B4)");
   const beside = {
     A6: ['=COUNTIF(A2:A4,">2")', '=COUNTIF(A2:A5,">2")'],
@@ -76,14 +76,14 @@ test("all totals of a row take in a record at once", async () => {
     expect(sheet.getRange(cell).getFormula(), cell).toBe(expected);
 });
 
-test("a total takes in a record below an amount that is a text, as exported files have them", async () => {
+test("a total includes a record below an amount that is stored as text", async () => {
   const { sheet } = await openList("SUM(B2:B4)");
   sheet.getRange("B4").setValue({ v: "1,988.03", t: CellValueType.STRING });
   sheet.getRange("B5").setValue(7);
   expect(sheet.getRange("B6").getFormula()).toBe("=SUM(B2:B5)");
 });
 
-test("a record that has no amounts yet is one", async () => {
+test("two filled cells are enough for a new record without an amount", async () => {
   const { sheet } = await openList("SUM(B2:B4)");
   for (const column of ["C", "D"]) sheet.getRange(`${column}2:${column}4`).setValues([["Ann"], ["Ben"], ["Cem"]]);
   sheet.getRange("C5").setValue("Dora");
@@ -92,7 +92,7 @@ test("a record that has no amounts yet is one", async () => {
   expect(sheet.getRange("B6").getFormula()).toBe("=SUM(B2:B5)");
 });
 
-test("rows that came in together are filled one after the other, and all totals take them in", async () => {
+test("totals include several inserted rows one by one, as they are filled", async () => {
   const { runtime, workbook, sheet, state, save } = await openList("SUM(B2:B4)", "MAX(B2:B4)");
   sheet.insertRowsBefore(4, 3);
   const totals = () => sheet.getRange("B9:B10").getFormulas().flat();

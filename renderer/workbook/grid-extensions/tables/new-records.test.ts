@@ -37,7 +37,7 @@ async function openInvoices(isWithout: (cell: string) => boolean = () => false) 
 
 const formulasIn = (sheet: FWorksheet, range: string) => sheet.getRange(range).getFormulas().flat();
 
-test("a record takes over its list's formulas with its amount, and their totals take it in", async () => {
+test("a new record gets the list's formulas as soon as it has an amount, and totals include it", async () => {
   const { workbook, sheet, state, save } = await openInvoices();
   sheet.getRange("B7").setValue("Customer 7");
   expect(formulasIn(sheet, "A7:F7").join("")).toBe("");
@@ -78,7 +78,7 @@ test.each<[string, string, (sheet: FWorksheet) => void, (cell: string) => boolea
   expect(sheet.getRange("E7").getFormula()).toBe(expected);
 });
 
-test("a code that is typed as a number is like those that came as texts", async () => {
+test("a code typed as a number counts like the codes stored as texts", async () => {
   const records = RECORDS.map(
     (row) =>
       `<row r="${row}"><c r="A${row}" t="str"><v>660${row}</v></c><c r="B${row}"><f>LEFT(A${row},2)</f></c></row>`,
@@ -100,7 +100,7 @@ async function openLedger(isCredit: (row: number) => boolean) {
   return sheet;
 }
 
-test("a credit gets the formula that reads the debits, as the credits above it have", async () => {
+test("a credit gets its formula even though that reads the empty debit", async () => {
   const sheet = await openLedger((row) => row === 4);
   sheet.getRange("A7").setValue("rent");
   expect(formulasIn(sheet, "D7")).toEqual([""]);
@@ -108,7 +108,7 @@ test("a credit gets the formula that reads the debits, as the credits above it h
   expect(formulasIn(sheet, "D7")).toEqual(['=IF(B7>0,"D","C")']);
 });
 
-test("debits and credits that come together all get it", async () => {
+test("debits and credits that are pasted together all get the formula", async () => {
   const sheet = await openLedger(() => false);
   sheet.getRange("A7:C9").setValues([
     ["rent", "", 1],
@@ -118,7 +118,7 @@ test("debits and credits that come together all get it", async () => {
   expect(formulasIn(sheet, "D7:D9")).toEqual([7, 8, 9].map((row) => `=IF(B${row}>0,"D","C")`));
 });
 
-test("records that come together take them over from the list above", async () => {
+test("records that are pasted together get the formulas of the list above", async () => {
   const { sheet } = await openInvoices();
   sheet.getRange("B20:C21").setValues([
     ["far", 1],
@@ -136,7 +136,7 @@ test("records that come together take them over from the list above", async () =
   expect(formulasIn(sheet, "C10:E10")).toEqual(["=SUM(C2:C9)", "=SUM(D2:D9)", "=SUM(E2:E9)"]);
 });
 
-test("what stands below a list's total, or an empty row, takes nothing over", async () => {
+test("cells below a total or an empty row get no formulas", async () => {
   const { sheet } = await openInvoices();
   sheet.getRange("B9:C9").setValues([["Deposits", 1]]);
   expect(formulasIn(sheet, "A9:F9").join("")).toBe("");
@@ -154,7 +154,7 @@ const BORDERED = mainXml(
   <xf fontId="1" borderId="1" numFmtId="4"/></cellXfs>`,
 );
 
-test("a record looks like those above it, but for a cell that has a format of its own", async () => {
+test("a new record gets the formats of those above it, except in cells with their own", async () => {
   const records = RECORDS.map(
     (row) => `<row r="${row}"><c r="A${row}" s="2"><v>${46000 + row}</v></c><c r="B${row}" s="1" t="str"><v>Ann</v></c>
       <c r="C${row}" s="3"><v>${row}</v></c><c r="D${row}" s="3"><f>C${row}*2</f></c><c r="E${row}" s="1"/></row>`,
@@ -185,7 +185,7 @@ test("a record looks like those above it, but for a cell that has a format of it
   expect(countPendingEdits(state.editJournal)).toBe(0);
 });
 
-test("new records have the colours and drop-downs of those above them, and no longer once they are taken back", async () => {
+test("new records get the conditional formats and drop-down lists of those above them until they are undone", async () => {
   const colours = (cells: string, at: number) =>
     `<conditionalFormatting sqref="${cells}"><cfRule type="expression" priority="${at + 1}"><formula>$B2&gt;5</formula></cfRule></conditionalFormatting>`;
   const list = (cells: string) =>

@@ -50,7 +50,7 @@ async function openLists(firstIs: "table" | "plain") {
   };
 }
 
-test("a resting filter stays on its column, whatever comes in before that and however it is called then", async () => {
+test("the inactive filter of a table follows its column when others are inserted or renamed", async () => {
   const { runtime, workbook, sheet, shown, saved } = await openLists("table");
   sheet.insertColumns(1, 1);
   sheet.getRange("A6").activate();
@@ -72,21 +72,18 @@ test("a resting filter stays on its column, whatever comes in before that and ho
 test.each([
   { first: "table", before: [[], [[1, "pen"]], [[1, "Bonn"]]], after: [[], [], [[1, "Bonn"]]] },
   { first: "plain", before: [[[1, "pen"]], [[1, "Bonn"]]], after: [[], [[1, "Bonn"]]] },
-] as const)(
-  "when the filter of a $first list goes, the next has its arrows, and its rows can be shown",
-  async (lists) => {
-    const { workbook, sheet, shown, saved } = await openLists(lists.first);
-    expect(shown()).toBe("A1:B4");
-    sheet.getFilter()?.remove();
-    expect(shown()).toBe("A6:B9");
-    expect(await saved()).toEqual([lists.after, [8, 9]]);
-    await workbook.undo();
-    expect(shown()).toBe("A1:B4");
-    expect(await saved()).toEqual([lists.before, [3, 8, 9]]);
-    await workbook.redo();
-    sheet.getRange("A7").activate();
-    sheet.getFilter()?.removeFilterCriteria();
-    expect(await saved()).toEqual([lists.before.map(() => []), []]);
-    expect(sheet.getFilter()?.getRange().getRange()).toMatchObject(area("A6:B9"));
-  },
-);
+] as const)("removing the filter of a $first list activates that of the next table", async (lists) => {
+  const { workbook, sheet, shown, saved } = await openLists(lists.first);
+  expect(shown()).toBe("A1:B4");
+  sheet.getFilter()?.remove();
+  expect(shown()).toBe("A6:B9");
+  expect(await saved()).toEqual([lists.after, [8, 9]]);
+  await workbook.undo();
+  expect(shown()).toBe("A1:B4");
+  expect(await saved()).toEqual([lists.before, [3, 8, 9]]);
+  await workbook.redo();
+  sheet.getRange("A7").activate();
+  sheet.getFilter()?.removeFilterCriteria();
+  expect(await saved()).toEqual([lists.before.map(() => []), []]);
+  expect(sheet.getFilter()?.getRange().getRange()).toMatchObject(area("A6:B9"));
+});

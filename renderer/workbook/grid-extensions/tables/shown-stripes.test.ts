@@ -7,7 +7,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const cell = (row: number, value: number) => `<row r="${row}"><c r="A${row}"><v>${value}</v></c></row>`;
 
-test("the records in sight have stripes by turns, whatever hides the others", async () => {
+test("visible records have alternating colours, however the others were hidden", async () => {
   const content = mainXml(
     "table",
     `<autoFilter ref="A1:A7"/><tableColumns count="1"><tableColumn id="1" name="Kind"/></tableColumns>

@@ -86,7 +86,7 @@ async function teachTables(bytes: Uint8Array) {
   return { ...book, insertRows, filtered: () => sheet.getFilter()?.getRange().getA1Notation() };
 }
 
-test("records that are put below a table join it, and leave it with an undo", async () => {
+test("a table includes records that are entered right below it, until an undo", async () => {
   const { runtime, workbook, sheet, state, filtered, save } = await openTable(0, 1);
   const dispose = growTables(runtime, { current: state });
   const end = () => tablesOf(state)[0]?.area.endRow;
@@ -118,7 +118,7 @@ test("records that are put below a table join it, and leave it with an undo", as
   dispose();
 });
 
-test("a record that joins a table leaves alone what another table has in its row", async () => {
+test("a new record of a table doesn't change another table beside it", async () => {
   const amount = (row: number) => `<c r="E${row}"><f>Right[[#This Row],[Units]]*2</f><v>2</v></c>`;
   const rows = [2, 3, 4, 5].map(
     (row) =>
@@ -142,7 +142,7 @@ test("a record that joins a table leaves alone what another table has in its row
   expect(sheet.getRange("E4").getValue()).toBe(99);
 });
 
-test("who points at all records of a column means the column, and other ranges stay as they are", async () => {
+test("selecting all records of a column for a formula inserts a structured reference", async () => {
   const { runtime, workbook, sheet, state } = await openTable(1);
   const injector = runtime.univer.__getInjector();
   const editor = { visible$: { subscribe: () => ({ unsubscribe() {} }) } };
@@ -167,7 +167,7 @@ test("who points at all records of a column means the column, and other ranges s
   expect(entered(`=SUM(${sheet.getSheetName()}!A2:A6,A2:A6)`, "Other")).toBe("=SUM(Sales[Units],A2:A6)");
 });
 
-test("a record that is filled down from the table's last one joins it", async () => {
+test("a table includes a record that is filled down from its last one", async () => {
   const { runtime, workbook, sheet, state } = await openTable(0);
   growTables(runtime, { current: state });
   await runtime.api.executeCommand(AutoFillCommand.id, {
@@ -180,7 +180,7 @@ test("a record that is filled down from the table's last one joins it", async ()
   expect(tablesOf(state)[0]?.area.endRow).toBe(6);
 });
 
-test.each([0, 1] as const)("Tab in a table's last cell begins a record, above %i totals", async (totals) => {
+test.each([0, 1] as const)("Tab in a table's last cell adds a record, with %i totals below", async (totals) => {
   const { runtime, workbook, sheet, state, save } = await openTable(totals);
   growTables(runtime, { current: state });
   const { univer } = runtime;
@@ -196,35 +196,38 @@ test.each([0, 1] as const)("Tab in a table's last cell begins a record, above %i
   expect([end(), sheet.getRange("B7").getFormula()]).toEqual([5 + totals, totals ? "=SUM(B2:B6)" : ""]);
 });
 
-test.each([0, 1] as const)("a table loses its empty last records, above %i totals", async (totals) => {
-  const { runtime, workbook, sheet, state, filtered, insertRows, save } = await openTable(totals);
-  await insertRows(5 + totals, 5 + totals);
-  if (totals) sheet.getRange("B8").setValue("=SUM(B2:B7)");
-  const contents = () => [5, 6, 7, 8].map((row) => sheet.getRange(`B${row}`).getFormula());
-  const table = () => tablesOf(state)[0];
-  const [before, whole] = [contents(), table()?.area];
-  const empty = (cells: string) => sheet.getRange(cells).clear();
-  empty("A6:B7");
-  const drop = (rows: number) => {
-    const full = table();
-    if (full) dropEmptyRecords(runtime, state, sheet, full, rows);
-  };
-  drop(2);
-  const amount = "=Sales[[#This Row],[Units]]*$D$1";
-  expect(contents()).toEqual([amount, totals ? "=SUM(B2:B5)" : "", "", ""]);
-  expect([table()?.area, filtered()]).toEqual([area(`A1:B${5 + totals}`), "A1:B5"]);
-  expect((await save()).file.sheets[0]?.tables[0]?.range).toEqual(area(`A1:B${5 + totals}`));
-  await workbook.undo();
-  await workbook.undo();
-  expect([contents(), table()?.area, filtered()]).toEqual([before, whole, "A1:B7"]);
-  // In the file, a table can't end in a row that was inserted since the file was opened. So the last records stay, and
-  // get the table's formulas again.
-  empty("A7:B7");
-  drop(1);
-  expect([contents(), table()?.area]).toEqual([before, whole]);
-});
+test.each([0, 1] as const)(
+  "a table's last records are removed when they are empty, with %i totals below",
+  async (totals) => {
+    const { runtime, workbook, sheet, state, filtered, insertRows, save } = await openTable(totals);
+    await insertRows(5 + totals, 5 + totals);
+    if (totals) sheet.getRange("B8").setValue("=SUM(B2:B7)");
+    const contents = () => [5, 6, 7, 8].map((row) => sheet.getRange(`B${row}`).getFormula());
+    const table = () => tablesOf(state)[0];
+    const [before, whole] = [contents(), table()?.area];
+    const empty = (cells: string) => sheet.getRange(cells).clear();
+    empty("A6:B7");
+    const drop = (rows: number) => {
+      const full = table();
+      if (full) dropEmptyRecords(runtime, state, sheet, full, rows);
+    };
+    drop(2);
+    const amount = "=Sales[[#This Row],[Units]]*$D$1";
+    expect(contents()).toEqual([amount, totals ? "=SUM(B2:B5)" : "", "", ""]);
+    expect([table()?.area, filtered()]).toEqual([area(`A1:B${5 + totals}`), "A1:B5"]);
+    expect((await save()).file.sheets[0]?.tables[0]?.range).toEqual(area(`A1:B${5 + totals}`));
+    await workbook.undo();
+    await workbook.undo();
+    expect([contents(), table()?.area, filtered()]).toEqual([before, whole, "A1:B7"]);
+    // In the file, a table can't end in a row that was inserted since the file was opened. So the last records stay, and
+    // get the table's formulas again.
+    empty("A7:B7");
+    drop(1);
+    expect([contents(), table()?.area]).toEqual([before, whole]);
+  },
+);
 
-test("a new record above the totals leaves alone what stands beside its table", async () => {
+test("a new record above the totals doesn't move cells beside the table", async () => {
   const { runtime, workbook, sheet, state, filtered, save } = await openTable(1);
   growTables(runtime, { current: state });
   const { univer } = runtime;
@@ -249,7 +252,7 @@ test("a new record above the totals leaves alone what stands beside its table", 
   expect([contents(), filtered()]).toEqual([before, "A1:B6"]);
 });
 
-test("records that are put below a filtered list belong to it once its filter is used, and totals don't", async () => {
+test("applying a filter includes records entered below its list, but no totals", async () => {
   const { sheet, filtered } = await teachTables(smallWorkbook([{}]));
   sheet.getRange("A1:B3").setValues([
     ["Item", "Amount"],
@@ -268,7 +271,7 @@ test("records that are put below a filtered list belong to it once its filter is
   expect(sheet.getFilter()?.getFilteredOutRows()).toEqual([2, 4]);
 });
 
-test("cells that are moved onto a filter's records leave it as long as it was", async () => {
+test("moving cells into a filtered list doesn't extend its filter", async () => {
   const { runtime, sheet, filtered } = await teachTables(smallWorkbook([{}]));
   sheet.getRange("A1:A5").setValues([["Kind"], ["a"], ["b"], ["a"], ["b"]]);
   sheet.getRange("A1:B5").createFilter();
@@ -281,7 +284,7 @@ test("cells that are moved onto a filter's records leave it as long as it was", 
   expect(filtered()).toBe("D11:E15");
 });
 
-test("a filter goes to another sheet with its list, unless that has one already", async () => {
+test("a filter moves to another sheet with its list, unless that sheet has a filter", async () => {
   const { runtime, workbook, sheet, save } = await teachTables(smallWorkbook([{}, { name: "Other" }]));
   const other = workbook.getSheetByName("Other");
   const cells = [["Kind"], ["a"], ["b"], ["a"], ["b"]];
@@ -312,7 +315,7 @@ test("a filter goes to another sheet with its list, unless that has one already"
   expect(shown()).toEqual([[2, 4], []]);
 });
 
-test("a filter moves with its list where cells above it come and go", async () => {
+test("a filter follows its list when cells above it are inserted or deleted", async () => {
   const { runtime, workbook, sheet, filtered, save } = await teachTables(smallWorkbook([{}]));
   sheet.getRange("A5:B7").setValues([
     ["Item", "Amount"],
@@ -334,7 +337,7 @@ test("a filter moves with its list where cells above it come and go", async () =
   }
 });
 
-test("who uses a filter has the file keep its criteria, also where the sheet is protected", async () => {
+test("reapplying a filter keeps its criteria in the file, also on a protected sheet", async () => {
   const rows = [1, 2, 3, 4, 5].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const criteria = '<filterColumn colId="0"><top10 val="2" filterVal="4"/></filterColumn>';
   const after = `<sheetProtection sheet="1" autoFilter="0"/><autoFilter ref="A1:A4">${criteria}</autoFilter>`;
@@ -344,7 +347,7 @@ test("who uses a filter has the file keep its criteria, also where the sheet is 
   expect(sheetXml(await save())).toContain(`<autoFilter ref="A1:A5">${criteria}</autoFilter>`);
 });
 
-test("a table's filter covers its records, whatever is typed or comes in around them", async () => {
+test("a table's filter covers exactly its records, also after rows were inserted", async () => {
   const { runtime, sheet, insertRows, filtered } = await openTable(0);
   sheet.getRange("A7:B7").setValues([[9, 9]]);
   expect(filtered()).toBe("A1:B6");
@@ -369,7 +372,7 @@ test("a table's filter covers its records, whatever is typed or comes in around 
   expect(withTotals.filtered()).toBe("A1:B6");
 });
 
-test("a table that has lost its headings has no filter", async () => {
+test("a table without headings has no filter", async () => {
   const { workbook, sheet, filtered, save } = await openTable(0);
   sheet.getFilter()?.setColumnFilterCriteria(0, { colId: 0, filters: { filters: ["2"] } });
   sheet.deleteRow(0);
@@ -384,7 +387,7 @@ test("a table that has lost its headings has no filter", async () => {
   expect(filtered()).toBe("A1:B6");
 });
 
-test("a record that is moved above its table's header leaves the table and its filter", async () => {
+test("a record that is moved above its table's header no longer belongs to the table", async () => {
   const { sheet, workbook, filtered, save } = await openTable(0);
   const saved = async () => (await save()).file.sheets[0]?.tables[0];
   sheet.moveRows(sheet.getRange("A4"), 0);
@@ -394,7 +397,7 @@ test("a record that is moved above its table's header leaves the table and its f
   expect(await saved()).toMatchObject({ range: area("A1:B6"), headerRowCount: 1 });
 });
 
-test("a list's filter covers its records, and not the totals right below them", async () => {
+test("a list's filter covers its records without the totals right below them", async () => {
   const records = UNITS.map((units, at) => `<row r="${at + 2}"><c r="A${at + 2}"><v>${units}</v></c></row>`).join("");
   const totals = `<row r="7"><c r="A7"><f>SUM(A2:A6)</f><v>15</v></c></row><row r="8"><c r="A8"><f>A7*2</f><v>30</v></c></row>`;
   const { workbook, sheet, insertRows, filtered, save } = await teachTables(
@@ -422,7 +425,7 @@ test.each([
   ["between records", 3, 4],
   ["before the first", 1, 1],
   ["above the totals", 6, 6],
-])("rows that come in %s are calculated like the others", async (_, first, last) => {
+])("rows inserted %s get the table's formulas", async (_, first, last) => {
   const { sheet, insertRows, save } = await openTable(1);
   await insertRows(first, last);
   const saved = windowOf(await save()).cells;
@@ -442,7 +445,7 @@ const FORMATS = [
 ] as const;
 
 test.each(FORMATS)(
-  "stripes stay where they are when records %s are sorted, unlike a cell's own colour",
+  "sorting records %s keeps the table's alternating colours, and moves a cell's own colour",
   async (_, format) => {
     const { sheet, workbook } = await openTable(1, format);
     const fills = () =>
@@ -457,27 +460,31 @@ test.each(FORMATS)(
   },
 );
 
-test.each(FORMATS)("what fills records %s leaves them striped, and brings a cell's own colour", async (_, format) => {
-  const { runtime, sheet, workbook } = await openTable(1, format);
-  const fills = () => [2, 3, 4, 5, 6].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb || undefined);
-  const before = fills();
-  const fill = (sourceRange: IRange, targetRange: IRange) =>
-    runtime.api.executeCommand(AutoFillCommand.id, {
-      sourceRange,
-      targetRange,
-      applyType: AUTO_FILL_APPLY_TYPE.COPY,
-      unitId: workbook.getId(),
-      subUnitId: sheet.getSheetId(),
-    });
-  await fill(area("A2"), area("A2:A6"));
-  expect(sheet.getRange("A2:A6").getRawValues().flat()).toEqual([5, 5, 5, 5, 5]);
-  expect(fills()).toEqual(before);
-  sheet.getRange("A4").setBackgroundColor("#ff0000");
-  await fill(area("A4"), area("A4:A5"));
-  expect(fills()).toEqual([...before.slice(0, 2), "#ff0000", "#ff0000", before[4]]);
-});
+test.each(FORMATS)(
+  "filling records %s keeps the table's alternating colours, and copies a cell's own colour",
+  async (_, format) => {
+    const { runtime, sheet, workbook } = await openTable(1, format);
+    const fills = () =>
+      [2, 3, 4, 5, 6].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb || undefined);
+    const before = fills();
+    const fill = (sourceRange: IRange, targetRange: IRange) =>
+      runtime.api.executeCommand(AutoFillCommand.id, {
+        sourceRange,
+        targetRange,
+        applyType: AUTO_FILL_APPLY_TYPE.COPY,
+        unitId: workbook.getId(),
+        subUnitId: sheet.getSheetId(),
+      });
+    await fill(area("A2"), area("A2:A6"));
+    expect(sheet.getRange("A2:A6").getRawValues().flat()).toEqual([5, 5, 5, 5, 5]);
+    expect(fills()).toEqual(before);
+    sheet.getRange("A4").setBackgroundColor("#ff0000");
+    await fill(area("A4"), area("A4:A5"));
+    expect(fills()).toEqual([...before.slice(0, 2), "#ff0000", "#ff0000", before[4]]);
+  },
+);
 
-test.each(FORMATS)("rows that come and go leave records %s striped, and a cell's own colour", async (_, format) => {
+test.each(FORMATS)("records %s keep alternating colours when rows are inserted or removed", async (_, format) => {
   const { sheet, workbook, insertRows } = await openTable(1, format);
   const fillOf = (row: number) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb || undefined;
   const fills = () => [2, 3, 4, 5, 6, 7, 8].map(fillOf);
@@ -494,8 +501,8 @@ test.each(FORMATS)("rows that come and go leave records %s striped, and a cell's
 test.each([
   ["all formats", { s: null }],
   ["the colour of a cell", { s: { bg: { rgb: null } } }],
-  ["all of a cell", null],
-])("who clears %s sees the table's stripes again", async (_, given) => {
+  ["the whole cell", null],
+])("clearing %s shows the table's colour again", async (_, given) => {
   const { runtime, sheet, workbook } = await openTable(0);
   const fillOf = () => sheet.getRange("A2").getCellStyleData()?.bg?.rgb;
   const stripe = fillOf();
@@ -509,7 +516,7 @@ test.each([
   expect(fillOf()).toBe(stripe);
 });
 
-test("what is put right beside a table joins it as columns, and leaves it with an undo", async () => {
+test("a table includes a column that is entered right beside it, until an undo", async () => {
   const { runtime, workbook, sheet, state, filtered, save } = await openTable(1);
   growTables(runtime, { current: state });
   const columns = () => tablesOf(state)[0]?.columns;
@@ -527,7 +534,7 @@ test("what is put right beside a table joins it as columns, and leaves it with a
   expect(saved.parts.text("xl/tables/table1.xml")).toContain('<autoFilter ref="A1:C6"/>');
 });
 
-test.each([0, 1] as const)("a formula in an empty column counts for all records, above %i totals", async (totals) => {
+test.each([0, 1] as const)("a formula in an empty column fills the column, with %i totals below", async (totals) => {
   const { runtime, workbook, sheet, state } = await openTable(totals);
   growTables(runtime, { current: state });
   startCalculatedColumns(runtime, { current: state });
@@ -554,11 +561,11 @@ test.each<[what: string, at: string, values: (string | number)[][], filled?: str
   ["a total of the table", "C2", [["=SUM(Sales[Units])"]]],
   ["a total by its cells", "C2", [["=SUM(A2:A6)"]]],
   ["the name of a total", "C2", [["合计"]]],
-  ["a formula in the line of the headings", "C1", [["=A2*2"]]],
-  ["an amount there", "C1", [[1.06]]],
-  ["a list that goes on below", "C5", [["a"], ["b"], ["c"], ["d"]]],
-  ["what joins something that stood there before", "C2", [["a"]], "C5"],
-])("a table doesn't take in %s", async (_, at, values, filled) => {
+  ["a formula beside the headings", "C1", [["=A2*2"]]],
+  ["an amount beside the headings", "C1", [[1.06]]],
+  ["a list that is longer than the table", "C5", [["a"], ["b"], ["c"], ["d"]]],
+  ["a cell above an earlier one", "C2", [["a"]], "C5"],
+])("a table doesn't include %s", async (_, at, values, filled) => {
   const { runtime, sheet, state } = await openTable(0);
   if (filled) sheet.getRange(filled).setValue("x");
   growTables(runtime, { current: state });
@@ -567,7 +574,7 @@ test.each<[what: string, at: string, values: (string | number)[][], filled?: str
   expect(tablesOf(state)[0]?.area).toEqual(area("A1:B6"));
 });
 
-test("each sheet's filter goes along with its list, whichever was set last", async () => {
+test("each sheet's filter follows its list, whichever was created last", async () => {
   const rows = ["a", "b", "c"].map((value, at) => `<row r="${at + 1}">${text(`A${at + 1}`, value)}</row>`).join("");
   const { runtime, workbook, state } = await openLoaded(smallWorkbook([{ rows }, { rows }]));
   keepFilterRanges(runtime, { current: state });

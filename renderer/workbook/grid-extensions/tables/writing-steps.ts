@@ -89,8 +89,8 @@ export interface WritingStep {
 }
 
 /**
- * Calls `goOn` for each such step before it is added to the history. Agents' plans are excluded, since they contain
- * everything that belongs to their cells.
+ * Calls `goOn` for each undo step in which people write cells, before it is added to the history. Agents' plans are
+ * excluded, since they contain everything that belongs to their cells.
  */
 export function followWriting(
   runtime: GridRuntime,

@@ -3,7 +3,7 @@ import { pageSetupChange } from "../../features/index.ts";
 import { sheetInFile } from "../../journal/index.ts";
 import { changeJournal, type Executors, sheetOf } from "./target.ts";
 
-/** What files store of a chart sheet's page, which its chart always fills. */
+/** The settings that a file can have for the page of a chart sheet. */
 const OF_CHART_PAGES: ReadonlySet<string> = new Set(["orientation", "paperSize", "margins"]);
 
 export const PAGE_EXECUTORS: Executors<"set_page_setup"> = {

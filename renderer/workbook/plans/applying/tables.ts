@@ -238,15 +238,17 @@ export const TABLE_EXECUTORS: Executors<
       held.map(({ value }, at) => String(value ?? "").slice(0, 255) || `Column${at + 1}`),
     );
     const table = { sheetId, area, name, columnNames, style, bandedRows };
-    // The headings are written into a table that is there already, or one right above would take them for a new record.
+    // The table is added before its headings are written. Otherwise, a table right above would take them for a new
+    // record.
     replaceTable(target, undefined, table);
-    // The colours come before the headings, so that an undo removes them last: cells that are emptied in a table get them.
+    // The colours are added before the headings, so that an undo removes them after these. Cells that are emptied in a
+    // table would get its colours again.
     showTableLook(target, table);
     try {
       if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
         writeHeaders(target, sheetId, area, columnNames);
     } catch (error) {
-      // Cells that belong to an array formula take no headings. A save would write them all the same.
+      // The headings can't be written into cells of an array formula, but a save would do so.
       hideTableLook(target, table);
       replaceTable(target, table, undefined);
       throw error;

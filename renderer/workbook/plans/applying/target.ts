@@ -83,7 +83,7 @@ export function inPlace({ runtime, workbook, state }: PlanTarget, change: () => 
     change();
     if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);
     const area = selected && placeAfter(sheet.getSheetId(), selected);
-    // What was selected here by a change from another sheet still names that one, and would take people there.
+    // The selected range may still have the id of another sheet, to which this would switch.
     if (area) workbook.setActiveRange(sheet.getRange({ ...area, sheetId: sheet.getSheetId() }));
   };
   keepCellOpen(runtime, changeAndReturn, placeAfter);

@@ -13,7 +13,7 @@ import { runsOf } from "./shared-texts.ts";
 export interface SheetObject {
   readonly kind: number;
   readonly id: number;
-  /** The object belongs to a filter or a validation, which create their own. */
+  /** Whether the object is the button of a filter or a drop-down list. These get new buttons. */
   readonly isOfProgram: boolean;
   readonly isPrinted: boolean;
   readonly control?: Partial<FormControl>;

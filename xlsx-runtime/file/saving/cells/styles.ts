@@ -186,8 +186,9 @@ export class StyleTable {
   }
 
   /**
-   * The format of a cell that was replaced completely, as by an undo: the default one with this edit. Usually, it looks
-   * the same as before, and stays. Otherwise, the theme colours and fonts stay that it has in common with the former.
+   * The format of a cell whose whole format was replaced, as by an undo: the default format with this edit. If that
+   * looks the same as the previous format, the cell keeps the previous one. Otherwise, it only keeps theme colours and
+   * fonts that the edit repeats.
    */
   replaced(index: number, edit: FormatEdit): number {
     return getOrCreate(

@@ -89,9 +89,14 @@ it.each([
   [true, "0 20 40 60 80 100 120 0% 20% 40% 60% 80% 100% 120% A"],
   [undefined, "0 20 40 60 80 100 120 A"],
 ] as const)("arranges columns of the secondary axes by themselves (axis shown: %s)", (secondaryAxis, labels) => {
-  const front: ChartSeriesModel = { values: [secondaryAxis ? 0.5 : 50], apart: true, secondaryAxis };
-  const barsApart = { gapWidthPct: 300 };
-  const node = draw([[100], front], { plotLayout, gapWidthPct: 0, barsApart, valAxis2: { numFmt: "0%", max: 1.2 } });
+  const front: ChartSeriesModel = { values: [secondaryAxis ? 0.5 : 50], inSecondGroup: true, secondaryAxis };
+  const secondBarGroup = { gapWidthPct: 300 };
+  const node = draw([[100], front], {
+    plotLayout,
+    gapWidthPct: 0,
+    secondBarGroup,
+    valAxis2: { numFmt: "0%", max: 1.2 },
+  });
   expect(texts(node).join(" ")).toBe(labels);
   const [wide, narrow] = node.bars;
   expect([narrow!.x - wide!.x, narrow!.w, narrow!.h]).toEqual(near((3 / 8) * wide!.w, wide!.w / 4, wide!.h / 2));

@@ -5,7 +5,7 @@ import { pointColor } from "../../defaults.ts";
 import { arrangeBars, drawBar, drawSeriesLines, MIN_BAR_LENGTH } from "../../elements/bars.ts";
 import { dataLabel, labelBar } from "../../elements/data-labels.ts";
 import { drawErrorBars } from "../../elements/error-bars.ts";
-import { isStacked, viewApart } from "../../series-values.ts";
+import { barGroups, isStacked, secondGroupView } from "../../series-values.ts";
 import { crossingValue } from "../../ticks.ts";
 import { axisOf, type CategoryPlot, type ValueAxis } from "./plot.ts";
 import type { CategorySeries } from "./series.ts";
@@ -15,10 +15,11 @@ const MIN_BAR_WIDTH = 1;
 
 export function drawColumns(canvas: ChartCanvas, plot: CategoryPlot): void {
   const columns = plot.series.filter(({ kind }) => kind === "bar");
-  const [together, apart] = [columns.filter((one) => !one.apart), columns.filter((one) => one.apart)];
-  drawGroup(canvas, plot, canvas.model, together, plot.primary);
-  const [first] = apart;
-  if (first) drawGroup(canvas, plot, viewApart(canvas.model, first.onSecondary), apart, axisOf(plot, first));
+  const [firstGroup, secondGroup] = barGroups(columns);
+  drawGroup(canvas, plot, canvas.model, firstGroup, plot.primary);
+  const [first] = secondGroup;
+  if (first)
+    drawGroup(canvas, plot, secondGroupView(canvas.model, first.onSecondary), secondGroup, axisOf(plot, first));
 }
 
 /**

@@ -19,7 +19,7 @@ import {
 import { type AxisTitle, type AxisTitles, axisTitle, uprightAxisTitles } from "../../elements/axis-titles.ts";
 import type { LabelFit } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, type Legend, legendEntries, measureLegend } from "../../elements/legend.ts";
-import { viewApart } from "../../series-values.ts";
+import { secondGroupView } from "../../series-values.ts";
 import { type AxisScale, crossingValue } from "../../ticks.ts";
 import { dataTableHeight, seriesNameRoom } from "./data-table.ts";
 import type { Scales } from "./series.ts";
@@ -57,7 +57,7 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
-  const secondaryView = viewApart(model, true);
+  const secondaryView = secondGroupView(model, true);
   const secondaryTicks = reservesLabels(model.valAxis2) ? secondary?.ticks : undefined;
   const secondaryLabels = canvas.widest(
     secondaryTicks?.map((tick) => tickText(secondaryView, tick)) ?? [],

@@ -5,14 +5,15 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { seriesColor } from "../../defaults.ts";
 import { axisLabelStyle, MIN_TICK_PITCH } from "../../elements/axes.ts";
 import {
+  barGroups,
   dataRange,
   hasValues,
   isPercentStacked,
   plottedAxis,
   plottedValues,
-  rangeWithApart,
+  rangeWithSecondGroup,
+  secondGroupView,
   type Values,
-  viewApart,
 } from "../../series-values.ts";
 import { type AxisScale, axisScale, type ValueRange } from "../../ticks.ts";
 
@@ -39,14 +40,13 @@ export function classifySeries(model: ChartModel): CategorySeries[] {
   const filled = model.series.filter((series) => hasValues(series) && series.plotKind !== "scatter");
   const hasSecondary = filled.some(wantsSecondary) && !filled.every(wantsSecondary);
   const onSecondary = (series: ChartSeriesModel) => hasSecondary && wantsSecondary(series);
-  const isApart = (series: ChartSeriesModel) => series.apart === true;
   const stacks = (series: ChartSeriesModel) =>
-    isApart(series) ||
+    series.inSecondGroup === true ||
     (!onSecondary(series) && kindOf(series) !== "scatter" && (kindOf(series) !== "line" || model.kind === "line"));
-  const [apart, others] = [model.series.filter(isApart), model.series.filter((series) => !isApart(series))];
-  const plottedApart = plottedValues(viewApart(model, hasSecondary), apart);
-  const plottedTogether = plottedValues(model, others.filter(stacks));
-  const plotted = (series: ChartSeriesModel) => (isApart(series) ? plottedApart : plottedTogether)(series);
+  const [firstGroup, secondGroup] = barGroups(model.series);
+  const plottedInFirst = plottedValues(model, firstGroup.filter(stacks));
+  const plottedInSecond = plottedValues(secondGroupView(model, hasSecondary), secondGroup);
+  const plotted = (series: ChartSeriesModel) => (series.inSecondGroup ? plottedInSecond : plottedInFirst)(series);
   return model.series.map((series, index) => ({
     ...series,
     index,
@@ -72,17 +72,17 @@ export function valueScales(canvas: ChartCanvas, series: readonly CategorySeries
   };
   const members = (isSecondary: boolean) => {
     const all = series.filter(({ onSecondary, kind }) => onSecondary === isSecondary && kind !== "scatter");
-    const together = all.filter(({ apart }) => !apart);
+    const [others, secondGroup] = barGroups(all);
     return {
-      apart: all.filter(({ apart }) => apart),
-      stack: together.filter(({ stacks }) => stacks),
-      overlays: together.filter(({ stacks }) => !stacks),
+      secondGroup,
+      stack: others.filter(({ stacks }) => stacks),
+      overlays: others.filter(({ stacks }) => !stacks),
     };
   };
   const [near, far] = [members(false), members(true)];
-  const range = rangeWithApart(model, dataRange(model, near.stack, near.overlays), near.apart);
+  const range = rangeWithSecondGroup(model, dataRange(model, near.stack, near.overlays), near.secondGroup);
   const primary = scaleOf(model, range);
   if (!series.some(({ onSecondary }) => onSecondary)) return { primary };
-  const view = viewApart(model, true);
-  return { primary, secondary: scaleOf(view, dataRange(view, far.apart, far.overlays)) };
+  const view = secondGroupView(model, true);
+  return { primary, secondary: scaleOf(view, dataRange(view, far.secondGroup, far.overlays)) };
 }

@@ -13,7 +13,7 @@ import {
 } from "../../elements/axes.ts";
 import { drawSideTitle } from "../../elements/axis-titles.ts";
 import { majorGridStroke, minorGridStroke, strokeWidth } from "../../elements/grid-strokes.ts";
-import { plottedAxis, viewApart } from "../../series-values.ts";
+import { plottedAxis, secondGroupView } from "../../series-values.ts";
 import { type AxisScale, usableUnit } from "../../ticks.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
 
@@ -90,7 +90,7 @@ export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserv
   ];
   const ticks = secondary.ticks.map((tick): Point => [x, secondary.yOf(tick)]);
   drawAxisLine(canvas, model.valAxis2, up, ticks, [1, 0]);
-  const view = viewApart(model, true);
+  const view = secondGroupView(model, true);
   const style = axisLabelStyle(canvas, model.valAxis2);
   if (reserves.secondaryTitle) drawSideTitle(canvas, reserves.secondaryTitle, rect, reserves.area, true);
   if (!showsLabels(model.valAxis2)) return;

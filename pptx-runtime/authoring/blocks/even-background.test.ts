@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { pageOf } from "../../analysis/testing/pages.ts";
-import { onEvenGround } from "./even-ground.ts";
+import { evenBackgroundRegion } from "./even-background.ts";
 
 const REGION = { x: 0.1, y: 0.3, w: 0.8, h: 0.5 };
 
@@ -13,7 +13,7 @@ async function regionOn(greyAt: (x: number) => number) {
     );
     return { width, height, rgba };
   };
-  return onEvenGround(await pageOf([]), REGION, { w: 0.35, h: 0.35 }, paint);
+  return evenBackgroundRegion(await pageOf([]), REGION, { w: 0.35, h: 0.35 }, paint);
 }
 
 test("a chart stands beside what the template paints, and on a gradient where it is told to", async () => {

@@ -23,7 +23,12 @@ const TOUCHED = 0.05;
  * Returns the part of a region that has one background, or the whole region if that part is too small, as on a
  * photograph.
  */
-export function onEvenGround(slide: RenderSlide, region: BlockRegion, need: RoomNeed, paint: PaintPage): BlockRegion {
+export function evenBackgroundRegion(
+  slide: RenderSlide,
+  region: BlockRegion,
+  need: RoomNeed,
+  paint: PaintPage,
+): BlockRegion {
   const cells = paintedCells(templateOf(slide), slide, paint);
   if (!cells) return region;
   const { columns, rows } = CELLS;
