@@ -17,6 +17,10 @@ const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 /** Clauses are often typed with a Chinese space after their number, which is as wide as the smallest gap of cells. */
 const WIDE_SPACE = 1.2;
+/** The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do. */
+const MIN_FULL = 0.35;
+const MIN_GOING_ON = 0.55;
+const SENTENCE_END = /[.;:。；：！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
 
@@ -182,18 +186,25 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
   return gap < 0 ? runs : runs.slice(0, gap);
 }
 
-/** Whether a column holds prose: most of its lines are full, and there is punctuation. */
+/** Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. */
 export function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
   if (pieces.length < MIN_LINES) return false;
-  const widths = pieces.map(
-    (runs) => Math.max(...runs.map(({ right }) => right)) - Math.min(...runs.map(({ left }) => left)),
-  );
+  const left = (runs: readonly Run[]) => Math.min(...runs.map((run) => run.left));
+  const right = (runs: readonly Run[]) => Math.max(...runs.map((run) => run.right));
+  const widths = pieces.map((runs) => right(runs) - left(runs));
   const widest = [...widths].sort((one, other) => other - one)[Math.floor(widths.length / 10)] ?? 0;
   const size = pieces.reduce((sum, runs) => sum + (runs[0]?.size ?? 0), 0) / pieces.length;
   if (widest < MIN_COLUMN * size) return false;
   const full = widths.filter((width) => width > widest * 0.75).length;
+  const ended = pieces.filter(
+    (runs, at) => (widths[at] ?? 0) <= widest * 0.75 && SENTENCE_END.test(lastOf(runs)),
+  ).length;
   const marks = pieces
     .flat()
     .reduce((count, { text }) => count + (text.match(/[，。；、：]|[,.;:](\s|$)/g)?.length ?? 0), 0);
-  return full > pieces.length * 0.55 && marks > pieces.length / 5;
+  return full > pieces.length * MIN_FULL && full > (pieces.length - ended) * MIN_GOING_ON && marks > pieces.length / 5;
+}
+
+function lastOf(runs: readonly Run[]): string {
+  return runs.reduce((last, run) => (run.right > last.right ? run : last)).text.trim();
 }

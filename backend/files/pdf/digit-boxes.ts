@@ -1,5 +1,5 @@
 /** Puts numbers together that forms write in boxes, one digit in each. */
-import type { Box } from "./geometry.ts";
+import { type Box, isWithin } from "./geometry.ts";
 import { type Rule, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
@@ -127,8 +127,4 @@ function digitOf(run: Run, sides: readonly Rule[]): Digit | undefined {
   const left = near.filter(({ at }) => at < middle).sort((one, other) => other.at - one.at)[0];
   const right = near.filter(({ at }) => at > middle).sort((one, other) => one.at - other.at)[0];
   return left && right && { run, box: { left: left.at, top: left.from, right: right.at, bottom: left.to } };
-}
-
-function isWithin(rule: Box, { left, top, right, bottom }: Box): boolean {
-  return left - 1 < rule.left && rule.right < right + 1 && top - 1 < rule.top && rule.bottom < bottom + 1;
 }

@@ -5,6 +5,7 @@ import { type Letter, widthOf } from "./letters.ts";
 interface Drawn {
   readonly letters: readonly Letter[];
   readonly hasLargePicture: boolean;
+  readonly hasChart: boolean;
   readonly hasManyPictures: boolean;
   readonly isTextHidden: boolean;
 }
@@ -21,6 +22,7 @@ export function doubtOf(words: string, drawn: Drawn): string | undefined {
   if (isGarbled(words) || drawn.letters.some(isMistaken))
     return "letters and figures below are wrong, since this PDF doesn't say which it shows";
   if (drawn.hasLargePicture) return "has a large picture";
+  if (drawn.hasChart) return "has a chart, and only the drawing says what its labels belong to";
   return drawn.hasManyPictures ? "has many pictures" : undefined;
 }
 

@@ -1,35 +1,45 @@
-/** What a page draws besides text: the ruling lines of tables, pictures, and small shapes such as tick boxes. */
+/** Follows what a page draws: its letters, the lines and areas between them, and its pictures. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { type Box, boxOf, type Matrix, matrixOf, placed, within } from "./geometry.ts";
-import { LARGEST_BOX, type Shape } from "./ticks.ts";
+import { type Box, boxOf, type Matrix, matrixOf, START, within } from "./geometry.ts";
+import { INVISIBLE, type Letter, Letters, type Script } from "./letters.ts";
+import { type Outline, rectangleOf } from "./outlines.ts";
 
+/** Positions are those of the PDF, where y grows upwards. */
 export interface Drawing {
-  readonly rules: readonly Box[];
-  readonly pictures: readonly Box[];
-  readonly shapes: readonly Shape[];
+  readonly letters: readonly Letter[];
+  /** Filled rectangles, such as the coloured cells of a table. */
+  readonly areas: readonly Box[];
+  readonly outlines: readonly Outline[];
+  /** Each maps the unit square to the place of a picture. */
+  readonly pictures: readonly Matrix[];
   /** Whether most of the text is invisible. Programs that recognise letters lay it over a scan. */
   readonly isTextHidden: boolean;
 }
 
-/** In points. A thicker line is a coloured area. */
-const MAX_RULE_WIDTH = 2.5;
-const MIN_RULE_LENGTH = 5;
-/** In points. Smaller pictures are bullets and icons. */
-const MIN_PICTURE = { height: 12, width: 24 };
-/** The strips into which programs cut a picture. */
-const MAX_SEAM = 1;
-const INVISIBLE = 3;
-/** How far from its middle the outline of a circle is at least, and that of a box with round corners, in radii. */
-const ON_CIRCLE = 0.95;
-const ROUND_CORNERS = 1.1;
-/** In numbers. */
-const LONGEST_SHAPE = 1000;
+interface State extends Script {
+  readonly matrix: Matrix;
+  /** Outside of this box nothing is drawn. */
+  readonly clip: Box;
+  readonly isInSheerGroup: boolean;
+  /** Settings in the PDF's own names: how much shines through what is drawn, and in which way. */
+  readonly look: Readonly<Record<string, unknown>>;
+  readonly isPattern: boolean;
+  readonly leading: number;
+}
 
-/** How many numbers follow each path command, which is itself a number. The last two are its end point. */
-const PATH_STEPS = [2, 2, 6, 4, 0] as const;
-const [MOVE, LINE, , , CLOSE] = [0, 1, 2, 3, 4] as const;
+const EVERYWHERE: Box = { left: -1e6, top: -1e6, right: 1e6, bottom: 1e6 };
+const NOWHERE: Box = { left: 0, top: 0, right: 0, bottom: 0 };
+/** The share of a page from which on an area is a background. Scanning programs put one over the text that they found. */
+const BACKGROUND_SHARE = 0.5;
 
-const FILLS = new Set<number>([OPS.fill, OPS.eoFill]);
+const FILLS = new Set<number>([
+  OPS.fill,
+  OPS.eoFill,
+  OPS.fillStroke,
+  OPS.eoFillStroke,
+  OPS.closeFillStroke,
+  OPS.closeEOFillStroke,
+]);
 const STROKES = new Set<number>([
   OPS.stroke,
   OPS.closeStroke,
@@ -39,156 +49,156 @@ const STROKES = new Set<number>([
   OPS.closeEOFillStroke,
 ]);
 
+const FIRST_STATE: State = {
+  ...{ matrix: START, clip: EVERYWHERE, isInSheerGroup: false, look: {}, isPattern: false, mode: 0 },
+  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0 },
+};
+
+/** What an operator changes in the state. */
+const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<State>>> = {
+  [OPS.setFillRGBColor]: () => ({ isPattern: false }),
+  [OPS.setFillColorN]: () => ({ isPattern: true }),
+  [OPS.setFillTransparent]: () => ({ isPattern: true }),
+  [OPS.setTextRenderingMode]: (mode) => ({ mode: Number(mode) }),
+  [OPS.setFont]: (_font, size) => ({ size: Number(size) }),
+  [OPS.setCharSpacing]: (gap) => ({ letterGap: Number(gap) }),
+  [OPS.setWordSpacing]: (gap) => ({ wordGap: Number(gap) }),
+  [OPS.setHScale]: (percent) => ({ stretch: Number(percent) / 100 }),
+  [OPS.setTextRise]: (rise) => ({ rise: Number(rise) }),
+  [OPS.setLeading]: (leading) => ({ leading: Number(leading) }),
+  [OPS.setLeadingMoveText]: (_x, y) => ({ leading: -Number(y) }),
+};
+
 /**
- * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
+ * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty. Of
+ * annotations it only follows the letters, and what covers these: `notes.ts` reads them.
  */
-export async function drawingOf(page: PDFPageProxy, start: Matrix): Promise<Drawing> {
+export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList();
-  const rules: Box[] = [];
-  const pictures: Box[] = [];
-  const shapes: Shape[] = [];
-  const outer: { readonly matrix: Matrix; readonly isHidden: boolean }[] = [];
-  let matrix = start;
-  let isHidden = false;
-  // A picture fills the unit square, so a matrix is set for it. When nothing is drawn after that, a picture was left
-  // out.
-  let isMatrixUnused = false;
-  const notePicture = () => {
-    if (isMatrixUnused) pictures.push(boxOf(matrix, 0, 0, 1, 1));
-    isMatrixUnused = false;
-  };
+  const annotations: { readonly id: string; readonly subtype: string }[] = await page.getAnnotations();
+  // Viewers let the text shine through these, also where the file doesn't say so.
+  const highlights = new Set<unknown>(annotations.filter(({ subtype }) => subtype === "Highlight").map(({ id }) => id));
+  const { width, height } = page.getViewport({ scale: 1 });
+  const letters = new Letters(BACKGROUND_SHARE * width * height);
+  const areas: Box[] = [];
+  const outlines: Outline[] = [];
+  const pictures: Matrix[] = [];
   const texts = { hidden: 0, shown: 0 };
+  const outer: State[] = [];
+  let state = FIRST_STATE;
+  let isClipping = false;
+  // Annotations come last.
+  let isPage = true;
+  // A matrix is set for each picture. When nothing is drawn after that, a picture was left out.
+  let isMatrixUnused = false;
   for (const [at, operator] of fnArray.entries()) {
-    const args: unknown = argsArray[at];
-    // `notes.ts` reads the annotations, and they come last.
-    if (operator === OPS.beginAnnotation) break;
+    const args: readonly unknown[] = Array.from(argsArray[at] ?? []);
+    const change = SETTERS[operator];
+    if (change) state = { ...state, ...change(...args) };
     switch (operator) {
       case OPS.save:
-        outer.push({ matrix, isHidden });
+        outer.push(state);
         break;
-      case OPS.restore:
-      case OPS.paintFormXObjectEnd:
-        notePicture();
-        ({ matrix, isHidden } = outer.pop() ?? { matrix: start, isHidden: false });
+      case OPS.beginGroup:
+        outer.push(state);
+        state = { ...state, isInSheerGroup: isSheer(state), look: {} };
         break;
       case OPS.paintFormXObjectBegin:
-        outer.push({ matrix, isHidden });
-        if (Array.isArray(args) && args[0]) matrix = within(matrix, matrixOf(args[0]));
+        outer.push(state);
+        if (args[0]) state = { ...state, matrix: within(state.matrix, matrixOf(args[0] as ArrayLike<unknown>)) };
+        state = { ...state, clip: common(state.clip, boxIn(state.matrix, args[1])) };
         isMatrixUnused = false;
+        break;
+      case OPS.beginAnnotation: {
+        outer.push(state);
+        const [place, inner] = [args[2], args[3]].map((numbers) => matrixOf(numbers as ArrayLike<unknown>));
+        const matrix = within(place ?? START, inner ?? START);
+        state = { ...FIRST_STATE, matrix, clip: boxIn(START, args[1]), isInSheerGroup: highlights.has(args[0]) };
+        isPage = false;
+        break;
+      }
+      case OPS.restore:
+      case OPS.endAnnotation:
+      case OPS.endGroup:
+      case OPS.paintFormXObjectEnd:
+        if (isMatrixUnused && isPage) pictures.push(state.matrix);
+        isMatrixUnused = false;
+        state = outer.pop() ?? state;
         break;
       case OPS.transform:
-        if (Array.isArray(args)) matrix = within(matrix, matrixOf(args));
+        state = { ...state, matrix: within(state.matrix, matrixOf(args)) };
         isMatrixUnused = true;
         break;
-      case OPS.constructPath: {
-        isMatrixUnused = false;
-        const [painting, [path]] = args as [number, [ArrayLike<number> | null]];
-        if (!path) break;
-        for (const rule of rulesOf(path, matrix, STROKES.has(painting), FILLS.has(painting))) rules.push(rule);
-        const isStroked = STROKES.has(painting);
-        if (isStroked || FILLS.has(painting)) shapes.push(...smallShape(path, matrix, isStroked));
+      case OPS.setGState:
+        state = { ...state, look: { ...state.look, ...Object.fromEntries(args[0] as [string, unknown][]) } };
         break;
-      }
-      case OPS.setTextRenderingMode:
-        isHidden = Array.isArray(args) && args[0] === INVISIBLE;
-        break;
-      case OPS.showText:
-        texts[isHidden ? "hidden" : "shown"]++;
-        isMatrixUnused = false;
+      case OPS.clip:
+      case OPS.eoClip:
+        isClipping = true;
         break;
       case OPS.shadingFill:
+        // A shading fills whatever is clipped for it.
+        if (state.clip !== EVERYWHERE && isArea(state.clip)) areas.push(state.clip);
+        isMatrixUnused = false;
+        break;
+      case OPS.constructPath: {
+        const [painting, [steps]] = args as [number, [ArrayLike<number> | null]];
+        const outline = steps && { steps, matrix: state.matrix, isStroked: STROKES.has(painting) };
+        const area = common(state.clip, (outline && rectangleOf(outline)) ?? NOWHERE);
+        if (outline && isPage && (outline.isStroked || FILLS.has(painting))) outlines.push(outline);
+        if (FILLS.has(painting) && isArea(area)) {
+          areas.push(area);
+          if (!isSheer(state)) letters.cover(area);
+        }
+        if (isClipping) state = { ...state, clip: area };
+        isClipping = false;
+        isMatrixUnused = false;
+        break;
+      }
+      case OPS.beginText:
+        letters.moveTo(START);
+        break;
+      case OPS.setTextMatrix:
+        letters.moveTo(matrixOf(args[0] as ArrayLike<unknown>));
+        break;
+      case OPS.moveText:
+      case OPS.setLeadingMoveText:
+        letters.moveBy(Number(args[0]), Number(args[1]));
+        break;
+      case OPS.nextLine:
+        letters.moveBy(0, -state.leading);
+        break;
+      case OPS.showText:
+        letters.write(args[0] as readonly unknown[], state.matrix, state);
+        if (isPage) texts[state.mode === INVISIBLE ? "hidden" : "shown"]++;
+        // These letters are the shape of what is drawn next.
+        if (state.mode > INVISIBLE) state = { ...state, clip: NOWHERE };
         isMatrixUnused = false;
     }
   }
-  return { rules, pictures: wholePictures(pictures), shapes, isTextHidden: texts.hidden > texts.shown };
+  return { letters: letters.all, areas, outlines, pictures, isTextHidden: texts.hidden > texts.shown };
 }
 
-function wholePictures(parts: readonly Box[]): Box[] {
-  const whole: Box[] = [];
-  for (const part of parts) {
-    const above = whole.at(-1);
-    const isStrip =
-      above &&
-      Math.abs(above.left - part.left) <= MAX_SEAM &&
-      Math.abs(above.right - part.right) <= MAX_SEAM &&
-      Math.min(Math.abs(above.bottom - part.top), Math.abs(part.bottom - above.top)) <= MAX_SEAM;
-    if (isStrip)
-      whole[whole.length - 1] = {
-        ...above,
-        top: Math.min(above.top, part.top),
-        bottom: Math.max(above.bottom, part.bottom),
-      };
-    else whole.push(part);
-  }
-  return whole.filter(
-    ({ left, top, right, bottom }) => right - left >= MIN_PICTURE.width && bottom - top >= MIN_PICTURE.height,
-  );
+function isSheer({ isInSheerGroup, isPattern, look }: State): boolean {
+  const { ca = 1, BM = "source-over", SMask = false } = look;
+  return isInSheerGroup || isPattern || ca !== 1 || BM !== "source-over" || SMask !== false;
 }
 
-function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, isFilled: boolean): Generator<Box> {
-  if (!isStroked && !isFilled) return;
-  let [points, isStraight]: [(readonly [number, number])[], boolean] = [[], true];
-  const finished = function* (): Generator<Box> {
-    if (isStroked)
-      for (const [at, [x, y]] of points.entries()) {
-        const [x0, y0] = points[at - 1] ?? [x, y];
-        const line = { left: Math.min(x, x0), top: Math.min(y, y0), right: Math.max(x, x0), bottom: Math.max(y, y0) };
-        if (isRule(line)) yield line;
-      }
-    else if (isStraight && points.length > 1 && points.length <= LONGEST_SHAPE) {
-      const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
-      const area = { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
-      if (isRule(area)) yield area;
-    }
-    [points, isStraight] = [[], true];
+function isArea({ left, top, right, bottom }: Box): boolean {
+  return left < right && top < bottom;
+}
+
+/** `corners` are two opposite ones. */
+function boxIn(matrix: Matrix, corners: unknown): Box {
+  const [x1, y1, x2, y2] = Array.from((corners ?? []) as ArrayLike<unknown>, Number);
+  return x1 === undefined ? EVERYWHERE : boxOf(matrix, x1, y1 ?? 0, x2 ?? 0, y2 ?? 0);
+}
+
+function common(one: Box, other: Box): Box {
+  return {
+    left: Math.max(one.left, other.left),
+    top: Math.max(one.top, other.top),
+    right: Math.min(one.right, other.right),
+    bottom: Math.min(one.bottom, other.bottom),
   };
-  for (let at = 0; at < path.length; ) {
-    const step = path[at] ?? CLOSE;
-    const count = PATH_STEPS[step] ?? 0;
-    if (step === MOVE) yield* finished();
-    if (step === CLOSE && points[0]) points.push(points[0]);
-    if (count > 0) points.push(placed(matrix, path[at + count - 1] ?? 0, path[at + count] ?? 0));
-    if (step !== MOVE && step !== LINE && step !== CLOSE) isStraight = false;
-    at += count + 1;
-  }
-  yield* finished();
-}
-
-/** Where the steps of a path end. Gives nothing for a long path, such as a map: that is no simple shape. */
-export function pointsOf(path: ArrayLike<number>, matrix: Matrix): (readonly [x: number, y: number])[] {
-  const points: (readonly [number, number])[] = [];
-  if (path.length > LONGEST_SHAPE) return points;
-  for (let at = 0; at < path.length; ) {
-    const count = PATH_STEPS[path[at] ?? CLOSE] ?? 0;
-    if (count > 0) points.push(placed(matrix, path[at + count - 1] ?? 0, path[at + count] ?? 0));
-    at += count + 1;
-  }
-  return points;
-}
-
-/** Gives nothing for a large shape, nor for a coloured area unless it is round: most of these are ruling lines. */
-function smallShape(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean): Shape[] {
-  const points = pointsOf(path, matrix);
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
-  const [left, top, right, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
-  if (points.length === 0 || !(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
-  const isFrame =
-    points.length >= 4 &&
-    points.every(([x, y], at) => {
-      const [x0, y0] = points[at - 1] ?? [x, y];
-      return Math.abs(x - x0) < 0.1 || Math.abs(y - y0) < 0.1;
-    });
-  const reach = Math.min(
-    ...points.map(([x, y]) =>
-      Math.hypot((2 * x - left - right) / (right - left), (2 * y - top - bottom) / (bottom - top)),
-    ),
-  );
-  const isRound = !isFrame && points.length >= 5 && reach > ON_CIRCLE;
-  const isCircle = isRound && reach < ROUND_CORNERS;
-  return isStroked || isRound ? [{ left, top, right, bottom, isFrame, isRound, isCircle, isStroked }] : [];
-}
-
-function isRule({ left, top, right, bottom }: Box): boolean {
-  const sides = [right - left, bottom - top];
-  return Math.min(...sides) <= MAX_RULE_WIDTH && Math.max(...sides) >= MIN_RULE_LENGTH;
 }

@@ -2,7 +2,7 @@
  * Puts headings above their figures where these stand at the other side of wide columns. Without the page's lines, such a
  * figure would seem to belong to the next heading, which is nearer.
  */
-import { hasCells, isAmount, isCellGap, type Line } from "./lines.ts";
+import { cellsOf, hasCells, isAmount, type Line } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** In em. */
@@ -21,7 +21,7 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
   for (const [at, line] of lines.entries()) {
     if (!hasCells(line) || hasFigures(line)) continue;
     const far = columnsBelow(line, lines.slice(at + 1)).filter(({ left, figures }) => {
-      const heading = cellsOf(line).find((cell) => cell[0]?.left === left) ?? [];
+      const heading = cellsOf(line.runs).find((cell) => cell[0]?.left === left) ?? [];
       return figures.some((figure) => endOf(heading) < figure.left);
     });
     // Headings may have several lines, and others above them.
@@ -36,7 +36,7 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
 
 /** Gives nothing when a heading could as well belong to the figures before it. */
 function columnsBelow(heading: Line, below: readonly Line[]): readonly Column[] {
-  const starts = cellsOf(heading).map(([first]) => first?.left ?? 0);
+  const starts = cellsOf(heading.runs).map(([first]) => first?.left ?? 0);
   const inside: Run[][] = [[], ...starts.map(() => [])];
   let isBelowFigures = false;
   for (const line of below) {
@@ -57,7 +57,7 @@ function columnsBelow(heading: Line, below: readonly Line[]): readonly Column[] 
 }
 
 function moved(line: Line, columns: readonly Column[]): Line {
-  const cells = cellsOf(line);
+  const cells = cellsOf(line.runs);
   const runs = cells.flatMap((cell, at) => {
     const [first] = cell;
     const column = first && columns.find(({ left }) => Math.abs(left - first.left) < ALIGNED * first.size);
@@ -66,11 +66,6 @@ function moved(line: Line, columns: readonly Column[]): Line {
     return cell.map((run) => ({ ...run, left: run.left + offset, right: run.right + offset }));
   });
   return { ...line, runs, left: Math.min(...runs.map(({ left }) => left)), right: endOf(runs) };
-}
-
-function cellsOf({ runs }: Line): readonly (readonly Run[])[] {
-  const starts = runs.flatMap((run, at) => (at === 0 || isCellGap(runs[at - 1], run) ? [at] : []));
-  return starts.map((start, at) => runs.slice(start, starts[at + 1]));
 }
 
 function endOf(runs: readonly Run[]): number {

@@ -3,6 +3,8 @@
 /** Maps x and y as `a*x + c*y + e` and `b*x + d*y + f`. */
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
+export const START: Matrix = [1, 0, 0, 1, 0, 0];
+
 export interface Box {
   readonly left: number;
   readonly top: number;
@@ -30,7 +32,26 @@ export function placed([a, b, c, d, e, f]: Matrix, x: number, y: number): readon
 }
 
 export function boxOf(matrix: Matrix, x1: number, y1: number, x2: number, y2: number): Box {
-  const corners = [placed(matrix, x1, y1), placed(matrix, x2, y1), placed(matrix, x1, y2), placed(matrix, x2, y2)];
-  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)];
-  return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
+  return boxAround([placed(matrix, x1, y1), placed(matrix, x2, y1), placed(matrix, x1, y2), placed(matrix, x2, y2)]);
+}
+
+export function boxAround(points: readonly (readonly [x: number, y: number])[]): Box {
+  const box = {
+    left: Number.POSITIVE_INFINITY,
+    top: Number.POSITIVE_INFINITY,
+    right: Number.NEGATIVE_INFINITY,
+    bottom: Number.NEGATIVE_INFINITY,
+  };
+  for (const [x, y] of points) {
+    box.left = Math.min(box.left, x);
+    box.top = Math.min(box.top, y);
+    box.right = Math.max(box.right, x);
+    box.bottom = Math.max(box.bottom, y);
+  }
+  return box;
+}
+
+/** Whether a box lies in another one, give or take a point. */
+export function isWithin(box: Box, { left, top, right, bottom }: Box): boolean {
+  return left - 1 < box.left && box.right < right + 1 && top - 1 < box.top && box.bottom < bottom + 1;
 }

@@ -193,12 +193,12 @@ export function textsOf(lines: readonly Line[]): string[] {
  */
 function letterIn(lines: readonly Line[], ends: readonly number[], usual: number): number {
   const isStart = (before: Run | undefined, run: Run) =>
-    !before || isCellGap(before, run) || isAmountBelow(ends, before, run);
+    isCellGap(before, run) || (before !== undefined && isAmountBelow(ends, before, run));
   const fitting = lines.flatMap((line) => {
-    const starts = line.runs.flatMap((run, at) => (isStart(line.runs[at - 1], run) ? [at] : []));
-    return starts.slice(line.isJoined ? starts.length : 1).map((next, at) => {
-      const cell = line.runs.slice(starts[at], next);
-      const room = (line.runs[next]?.left ?? 0) - (cell[0]?.left ?? 0);
+    const cells = cellsOf(line.runs, isStart);
+    return cells.slice(line.isJoined ? cells.length : 1).map((next, at) => {
+      const cell = cells[at] ?? [];
+      const room = (next[0]?.left ?? 0) - (cell[0]?.left ?? 0);
       return room / (widthOf(lineText({ ...line, runs: cell })) + CELL_SPACES);
     });
   });
@@ -245,6 +245,15 @@ function isAmountBelow(ends: readonly number[], before: Run, run: Run): boolean 
 
 export function isCellGap(before: Run | undefined, run: Run): boolean {
   return isGap(before, run, before && areAmounts([before.text, run.text]) ? WORD_GAP : CELL_GAP);
+}
+
+/** Splits the runs of a line where a cell begins. */
+export function cellsOf(
+  runs: readonly Run[],
+  isStart: (before: Run | undefined, run: Run) => boolean = isCellGap,
+): (readonly Run[])[] {
+  const starts = runs.flatMap((run, at) => (at === 0 || isStart(runs[at - 1], run) ? [at] : []));
+  return starts.map((start, at) => runs.slice(start, starts[at + 1]));
 }
 
 /** Whether two runs are further apart than `width`, which is in em. */

@@ -28,7 +28,7 @@ function pdfOf(pages: readonly (string | Page)[]): Buffer {
     ...pages.flatMap((page, at) => {
       const { content, more = "" } = typeof page === "string" ? { content: page } : page;
       return [
-        `<</Type/Page/Parent 2 0 R${more.includes("/MediaBox") ? "" : "/MediaBox[0 0 400 200]"}/Resources<</XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R/D${OTHER_CHINESE}>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
+        `<</Type/Page/Parent 2 0 R${more.includes("/MediaBox") ? "" : "/MediaBox[0 0 400 200]"}/Resources<</Shading<</S<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 0 200]/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>/Extend[true true]>>>>/XObject<</I 3 0 R>>/Font<</F 4 0 R/C 5 0 R/D${OTHER_CHINESE}>>>>/Contents ${at * 2 + 9} 0 R${more}>>`,
         `<</Length ${content.length}>>stream\n${content}\nendstream`,
       ];
     }),
@@ -95,6 +95,38 @@ test("what is blacked out or has another text over it isn't told, and a coloured
     "Recognised",
     "within at most (Comment by Li on “within”: Why?) ~~45~~ days",
   ]);
+});
+
+test("the shadow of a text, which its coloured box covers, isn't told as covered words", async () => {
+  const shadow = [put("Price 990,000 yuan", 14, 96), "0.8 g 5 90 150 20 re f 0 g", put("Price 990,000 yuan", 10, 100)];
+  expect(await linesOf(...shadow)).toEqual(["Price 990,000 yuan"]);
+});
+
+test.each([
+  ["bars", ["1 0 0 rg 40 50 12 60 re f 60 50 12 85 re f 80 50 12 30 re f 0 g"]],
+  ["gradient bars", [60, 85, 30].map((height, at) => `q ${40 + at * 20} 50 12 ${height} re W n /S sh Q`)],
+  ["a line", ["40 60 m 60 110 l 80 90 l 100 130 l S"]],
+  [
+    "a pie",
+    ["1 0 0 rg 70 90 m 110 90 l 110 112 92 130 70 130 c h f 0 1 0 rg 70 90 m 70 130 l 48 130 30 112 30 90 c h f 0 g"],
+  ],
+])("%s without text are named a chart, and the lines behind them make no table", async (_, drawn) => {
+  const grid = [50, 80, 110, 140].map((y) => `30 ${y} m 200 ${y} l S`);
+  const sides = [30, 200].map((x) => `${x} 50 m ${x} 140 l S`);
+  const labels = [put("Sales", 10, 160), put("100", 10, 107), put("North", 40, 40)];
+  const lines = await linesOf(...grid, ...sides, ...drawn, ...labels);
+  expect(lines?.map((line) => line.trim())).toEqual([
+    expect.stringMatching(/^\(has a chart.*look at it with page 1\)$/),
+    ...["Sales", "[chart]", "100", "North"],
+  ]);
+});
+
+test("coloured cells of several heights and marked words are no chart", async () => {
+  const cells = [40, 60, 20].map((height, at) => `0.9 g ${10 + at * 60} 100 60 ${height} re f 0 g`);
+  const marked = [40, 90, 65].map((width, at) => `1 1 0 rg 10 ${80 - at * 14} ${width} 12 re f 0 g`);
+  const texts = [..."ABC"].map((text, at) => put(text, 20 + at * 60, 106));
+  const words = ["One", "Two or three", "Four"].map((text, at) => put(text, 12, 83 - at * 14));
+  expect((await linesOf(...cells, ...marked, ...texts, ...words))?.join(" ")).not.toContain("chart");
 });
 
 test("a figure of a table stays below its heading, whatever cells before it are empty", async () => {
@@ -708,6 +740,18 @@ test("clauses in two columns are read one column after the other, also with a Ch
   expect(lines?.map((line) => line.replace(/\s/g, "")).filter(Boolean)).toEqual(
     numbered.flatMap(([name = "", first = "", ...rest]) => [name + first, ...rest]),
   );
+});
+
+test("short sentences in two columns are read one column after the other", async () => {
+  const clauses = (first: number) =>
+    [0, 1, 2, 3, 4].flatMap((at) => [
+      `${first + at}. The buyer checks the goods within days`,
+      ["and writes down all faults.", "at no cost."][at % 2] ?? "",
+    ]);
+  const column = (x: number, lines: readonly string[]) => lines.map((line, at) => put(line, x, 180 - at * 12, 8));
+  const [left, right] = [clauses(1), clauses(6)];
+  const lines = await linesOf(...column(10, left), ...column(200, right));
+  expect(lines?.filter(Boolean)).toEqual([...left, ...right]);
 });
 
 test("between rules, items are apart also where their headings are in the same cells", async () => {

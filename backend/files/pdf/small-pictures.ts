@@ -1,6 +1,6 @@
 /** Names the pictures among a page's text, such as seals and signatures, where they stand. */
-import type { Box } from "./geometry.ts";
-import { isCellGap, type Line, linesOf } from "./lines.ts";
+import { type Box, boxOf, type Matrix, within } from "./geometry.ts";
+import { cellsOf, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 export interface Picture extends Box {
@@ -9,6 +9,10 @@ export interface Picture extends Box {
 
 /** The share of a page, at its top and at its bottom, that may hold a letterhead. */
 const MARGIN_SHARE = 0.15;
+/** In points. Smaller pictures are bullets and icons. */
+const MIN_PICTURE = { height: 12, width: 24 };
+/** In points, between the strips into which programs cut a picture. */
+const MAX_SEAM = 1;
 const USUAL_SIZE = 10;
 /** The part of a letter's size by which its middle is above the baseline. */
 const MIDDLE = 0.35;
@@ -26,6 +30,30 @@ export class Letterhead {
       return isNew;
     });
   }
+}
+
+/** The places of pictures, each of which fills the unit square of its matrix. */
+export function wholePictures(pictures: readonly Matrix[], view: Matrix): Box[] {
+  const whole: Box[] = [];
+  for (const picture of pictures) {
+    const part = boxOf(within(view, picture), 0, 0, 1, 1);
+    const above = whole.at(-1);
+    const isStrip =
+      above &&
+      Math.abs(above.left - part.left) <= MAX_SEAM &&
+      Math.abs(above.right - part.right) <= MAX_SEAM &&
+      Math.min(Math.abs(above.bottom - part.top), Math.abs(part.bottom - above.top)) <= MAX_SEAM;
+    if (isStrip)
+      whole[whole.length - 1] = {
+        ...above,
+        top: Math.min(above.top, part.top),
+        bottom: Math.max(above.bottom, part.bottom),
+      };
+    else whole.push(part);
+  }
+  return whole.filter(
+    ({ left, top, right, bottom }) => right - left >= MIN_PICTURE.width && bottom - top >= MIN_PICTURE.height,
+  );
 }
 
 export function withPictures(runs: readonly Run[], pictures: readonly Picture[]): readonly Run[] {
@@ -47,7 +75,7 @@ export function withPictures(runs: readonly Run[], pictures: readonly Picture[])
 /** A seal is often put on a date or name. Its name then follows these words, so that it doesn't tear them apart. */
 function coveredText(lines: readonly Line[], picture: Box): Run | undefined {
   const piece = linesAt(lines, picture)
-    .flatMap((line) => piecesOf(line.runs))
+    .flatMap((line) => cellsOf(line.runs))
     .find((runs) => runs.some(({ left, right }) => Math.min(right, picture.right) - Math.max(left, picture.left) > 1));
   return piece?.at(piece[0]?.isRightToLeft ? 0 : -1);
 }
@@ -67,9 +95,4 @@ function linesAt(lines: readonly Line[], { top, bottom }: Box): Line[] {
   return lines
     .filter((line) => top < middleOf(line) && middleOf(line) < bottom)
     .sort((one, other) => distance(one) - distance(other));
-}
-
-function piecesOf(runs: readonly Run[]): (readonly Run[])[] {
-  const starts = runs.flatMap((run, at) => (at === 0 || isCellGap(runs[at - 1], run) ? [at] : []));
-  return starts.map((start, at) => runs.slice(start, starts[at + 1]));
 }

@@ -1,5 +1,6 @@
 /** Reads a PDF's text, page by page and in reading order. */
 import type { PDFPageProxy } from "pdfjs-dist";
+import { chartsOf } from "./charts.ts";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
 import { withFilledGaps, withSingleAmounts, withWholeWords } from "./cutting.ts";
@@ -8,15 +9,16 @@ import { doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
 import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
-import { type Box, boxOf, matrixOf } from "./geometry.ts";
-import { lettersOf, widthOf } from "./letters.ts";
+import { type Box, boxOf, isWithin, type Matrix, matrixOf } from "./geometry.ts";
+import { widthOf } from "./letters.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
 import { missingRules } from "./open-tables.ts";
 import { withPdf } from "./opening.ts";
+import { smallShapes, thinBoxes } from "./outlines.ts";
 import { respaced } from "./recognised.ts";
 import { type Run, writingsOf } from "./runs.ts";
-import { Letterhead, withPictures } from "./small-pictures.ts";
+import { Letterhead, wholePictures, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { withTables } from "./tables.ts";
@@ -31,6 +33,7 @@ interface PageText {
 
 /** The share of the page from which on a picture is large, and worth a look. */
 const LARGE_SHARE = 0.1;
+const NAME_SIZE = 10;
 /** A page with more small pictures is illustrated, and their names would only be in the way. */
 const MAX_NAMED = 6;
 /** Whoever waits for the text gives up after a minute. */
@@ -63,20 +66,24 @@ function described({ words, doubt }: PageText, number: number): string {
 async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
-  const { letters, areas } = await lettersOf(page);
+  const drawing = await drawingOf(page);
+  const { letters, outlines, isTextHidden } = drawing;
   const content = withoutCovered(await page.getTextContent(), letters);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
-  const { rules: drawn, pictures, shapes, isTextHidden } = await drawingOf(page, main.view);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
   const words = withWholeWords(withSingleAmounts(isTextHidden ? respaced(main.runs) : main.runs, widths));
   const read = withFilledGaps(words, widths);
-  const ticks = ticksOf(shapes, read);
+  const charts = placedIn(main.view, chartsOf(drawing));
+  const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
+  const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));
+  const ticks = ticksOf(smallShapes(outlines, main.view), read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks));
   const notes = await notesOf(page, main.view);
   const struck = withStrikes(runs, [...rules, ...notes.strikes], widths);
   const written = [...withFractions(struck, rules), ...ticks, ...notes.runs];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
+  const pictures = wholePictures(drawing.pictures, main.view);
   const small = letterhead.newOf(
     pictures.filter((picture) => !isLarge(picture)),
     height,
@@ -84,14 +91,31 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const hasManyPictures = small.length > MAX_NAMED;
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
-  const coloured = areas.map(({ left, top, right, bottom }) => boxOf(main.view, left, top, right, bottom));
+  const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const tables = [...rules, ...missingRules(rules, coloured, runs)];
-  const { level, upright } = withoutStacks(withTables(withPictures(written, [...named, ...notes.pictures]), tables));
+  const { level, upright } = withoutStacks(
+    withTables([...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf)], tables),
+  );
   const text = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
   return {
     words: text,
-    doubt: doubtOf(text, { letters, hasLargePicture: pictures.some(isLarge), hasManyPictures, isTextHidden }),
+    doubt: doubtOf(text, {
+      letters,
+      hasLargePicture: pictures.some(isLarge),
+      hasChart: charts.length > 0,
+      hasManyPictures,
+      isTextHidden,
+    }),
   };
+}
+
+function placedIn(view: Matrix, boxes: readonly Box[]): Box[] {
+  return boxes.map(({ left, top, right, bottom }) => boxOf(view, left, top, right, bottom));
+}
+
+/** The name stands in a line of its own above the labels. */
+function nameOf({ left, top, right }: Box): Run {
+  return { text: "[chart]", left, right, baseline: top, size: NAME_SIZE, isBlock: true };
 }
 
 function partsOf(runs: readonly Run[]): string[] {

@@ -2,7 +2,7 @@
  * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
  * line by line, the cells' texts would interrupt each other.
  */
-import { columnsOf, isAmount, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { cellsOf, columnsOf, isAmount, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -93,12 +93,9 @@ function isFull({ last, end }: Cell, needed: number): boolean {
 }
 
 function piecesOf(line: Line, columns: ReadonlySet<number>): Line[] {
-  const starts = line.runs.flatMap((run, at) => {
-    const gap = columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE;
-    return at === 0 || isGap(line.runs[at - 1], run, gap) ? [at] : [];
-  });
-  return starts.map((start, at) => {
-    const runs = line.runs.slice(start, starts[at + 1]);
+  const isStart = (before: Run | undefined, run: Run) =>
+    isGap(before, run, columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE);
+  return cellsOf(line.runs, isStart).map((runs) => {
     return { ...line, runs, left: runs[0]?.left ?? 0, right: Math.max(...runs.map(({ right }) => right)) };
   });
 }

@@ -1,0 +1,111 @@
+/** Tells what the lines and areas of a page are: ruling lines of tables, and small shapes such as tick boxes. */
+import { type Box, boxAround, type Matrix, placed, within } from "./geometry.ts";
+import { LARGEST_BOX, type Shape } from "./ticks.ts";
+
+/** A path in the PDF reader's own steps, which is drawn with lines or only filled. */
+export interface Outline {
+  readonly steps: ArrayLike<number>;
+  readonly matrix: Matrix;
+  readonly isStroked: boolean;
+}
+
+/** In points. A thicker line is a coloured area. */
+const MAX_RULE_WIDTH = 2.5;
+const MIN_RULE_LENGTH = 5;
+/** How far from its middle the outline of a circle is at least, and that of a box with round corners, in radii. */
+const ON_CIRCLE = 0.95;
+const ROUND_CORNERS = 1.1;
+/** In numbers. A longer path, such as a map, is no simple shape. */
+const LONGEST_SHAPE = 1000;
+
+/** How many numbers follow each path command, which is itself a number. The last two are its end point. */
+const PATH_STEPS = [2, 2, 6, 4, 0] as const;
+const [MOVE, CLOSE] = [0, 4] as const;
+
+export type Point = readonly [x: number, y: number];
+
+/** The thin boxes that straight lines and narrow areas fill. */
+export function thinBoxes(outlines: readonly Outline[], view: Matrix): Box[] {
+  const boxes: Box[] = [];
+  for (const { steps, matrix, isStroked } of outlines) {
+    for (const { points, isStraight, isClosed } of piecesOf(steps, within(view, matrix))) {
+      if (isStroked) {
+        for (const [at, point] of points.entries()) {
+          const before = points[at - 1] ?? (isClosed ? points.at(-1) : undefined);
+          const line = boxAround([before ?? point, point]);
+          if (isRule(line)) boxes.push(line);
+        }
+      } else if (isStraight && points.length > 1 && points.length <= LONGEST_SHAPE) {
+        const area = boxAround(points);
+        if (isRule(area)) boxes.push(area);
+      }
+    }
+  }
+  return boxes;
+}
+
+function isRule({ left, top, right, bottom }: Box): boolean {
+  const sides = [right - left, bottom - top];
+  return Math.min(...sides) <= MAX_RULE_WIDTH && Math.max(...sides) >= MIN_RULE_LENGTH;
+}
+
+/** Leaves out coloured areas unless they are round: most of these are ruling lines. */
+export function smallShapes(outlines: readonly Outline[], view: Matrix): Shape[] {
+  return outlines.flatMap(({ steps, matrix, isStroked }) => {
+    const points = simplePoints(steps, within(view, matrix));
+    if (points.length === 0) return [];
+    const { left, top, right, bottom } = boxAround(points);
+    if (!(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
+    const isFrame =
+      points.length >= 4 &&
+      points.every(([x, y], at) => {
+        const [x0, y0] = points[at - 1] ?? [x, y];
+        return Math.abs(x - x0) < 0.1 || Math.abs(y - y0) < 0.1;
+      });
+    const reach = Math.min(
+      ...points.map(([x, y]) =>
+        Math.hypot((2 * x - left - right) / (right - left), (2 * y - top - bottom) / (bottom - top)),
+      ),
+    );
+    const isRound = !isFrame && points.length >= 5 && reach > ON_CIRCLE;
+    const isCircle = isRound && reach < ROUND_CORNERS;
+    return isStroked || isRound ? [{ left, top, right, bottom, isFrame, isRound, isCircle, isStroked }] : [];
+  });
+}
+
+export function rectangleOf({ steps, matrix }: Outline): Box | undefined {
+  const points = simplePoints(steps, matrix);
+  if (points.length !== 4 && points.length !== 5) return undefined;
+  const box = boxAround(points);
+  const isCorner = ([x, y]: Point) =>
+    Math.min(x - box.left, box.right - x) < 0.1 && Math.min(y - box.top, box.bottom - y) < 0.1;
+  return points.every(isCorner) ? box : undefined;
+}
+
+/** Where the steps of a path end. */
+function simplePoints(steps: ArrayLike<number>, matrix: Matrix): Point[] {
+  return steps.length > LONGEST_SHAPE ? [] : [...piecesOf(steps, matrix)].flatMap(({ points }) => points);
+}
+
+/** A part of a path that is drawn without lifting the pen. */
+interface Piece {
+  readonly points: readonly Point[];
+  readonly isStraight: boolean;
+  readonly isClosed: boolean;
+}
+
+export function* piecesOf(steps: ArrayLike<number>, matrix: Matrix): Generator<Piece> {
+  let [points, isStraight]: [Point[], boolean] = [[], true];
+  for (let at = 0; at < steps.length; ) {
+    const step = steps[at] ?? CLOSE;
+    const count = PATH_STEPS[step] ?? 0;
+    if ((step === MOVE || step === CLOSE) && points.length > 0) {
+      yield { points, isStraight, isClosed: step === CLOSE };
+      [points, isStraight] = [[], true];
+    }
+    if (count > 0) points.push(placed(matrix, steps[at + count - 1] ?? 0, steps[at + count] ?? 0));
+    if (count > 2) isStraight = false;
+    at += count + 1;
+  }
+  if (points.length > 0) yield { points, isStraight, isClosed: false };
+}
