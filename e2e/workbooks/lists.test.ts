@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { closeBrowser, openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -289,12 +289,8 @@ test("each table of a sheet is filtered by its own arrows, and the others stay f
   const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   // The second table's heading is the sixth visible row.
   const town = page.getByText("北京");
-  const isOpen = async () => {
-    if (await town.isVisible()) return true;
-    await page.mouse.click((grid?.x ?? 0) + 101, (grid?.y ?? 0) + 20 + 20 * 5 + 10);
-    return false;
-  };
-  await expect.poll(isOpen, { interval: 1000 }).toBe(true);
+  await openFilter(page, (grid?.x ?? 0) + 101, (grid?.y ?? 0) + 20 + 20 * 5 + 10);
+  await town.waitFor();
   // Nobody has changed anything yet.
   await emit("onMenuAction", "save");
   await page.getByText("没有需要保存的更改").first().waitFor();
@@ -369,14 +365,14 @@ test("who has scrolled down sees what a filter finds, and the totals of folded g
   await page.keyboard.press("ControlOrMeta+z");
   await goTo("A190");
   // This is the filter's arrow in the heading, beside the outline.
-  await page.mouse.click(128, 209);
+  await openFilter(page, 128, 209);
   const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
   for (const city of cities.slice(0, 3)) await list.getByText(city, { exact: true }).click();
   await page.getByRole("button", { name: "确认" }).click();
   await page.getByTestId("status").getByText("在 200 条记录中找到 4 个").waitFor();
   await expect.poll(first).toBe("B5");
   // The search in the filter's panel also finds values that the filter hides.
-  await page.mouse.click(128, 209);
+  await openFilter(page, 128, 209);
   await page
     .locator('[data-u-comp="sheets-filter-panel"] input')
     .first()
@@ -455,7 +451,7 @@ test("the list of a filter has amounts, shares and times by what they are, befor
   await untilOpen();
   const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
   async function offered(column: number): Promise<string> {
-    await page.mouse.click(100 + 64 * column, 209);
+    await openFilter(page, 100 + 64 * column, 209);
     await list.getByText("(1)").first().waitFor();
     const shown = await list.innerText();
     await page.getByRole("button", { name: "取消" }).click();

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { closeBrowser, openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { areaAddress } from "../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
@@ -39,7 +39,7 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   });
   await untilOpen();
 
-  const headerArrow = (column: number) => page.mouse.click(100 + 64 * column, 209);
+  const headerArrow = (column: number) => openFilter(page, 100 + 64 * column, 209);
   await headerArrow(0);
   const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
   await list.getByText("West", { exact: true }).click();
@@ -348,7 +348,7 @@ test("records that are copied out of their table, with their sheet or without, g
   await page.keyboard.type(beside);
   await page.keyboard.press("Enter");
   await copy("E3", "M3", "x");
-  await page.mouse.click(100, 209);
+  await openFilter(page, 100, 209);
   const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
   await list.getByText("West", { exact: true }).click();
   await page.getByRole("button", { name: "确认" }).click();

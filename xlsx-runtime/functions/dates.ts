@@ -14,7 +14,7 @@ import {
 } from "@univerjs/engine-formula";
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
 import { dayInText, isDotted, narrowText, numberInText } from "../numbers/index.ts";
-import { splitCriterion } from "./comparisons.ts";
+import { dayInCells, splitCriterion } from "./comparisons.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
 import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
 import { mendFormat, numberOf } from "./number-formats.ts";
@@ -157,8 +157,8 @@ function readAsInCells(value: BaseValueObject, days: number): BaseValueObject {
   const withNumber = (number: number) => StringValueObject.create(`${operator}${number}`);
   const isPlain = !Number.isNaN(Number(text));
   if (isPlain) return /^[<>]=?$/.test(operator) ? withNumber(Number(text)) : value;
-  const day = days > 0 ? dayInText(text) : undefined;
-  if (day !== undefined && day >= days) return withNumber(day - days);
+  const day = dayInCells(text, days);
+  if (day !== undefined) return withNumber(day);
   const read = ValueObjectFactory.create(text);
   const inCells = read.isNumber() ? numberInText(text) : undefined;
   return inCells === undefined || inCells === read.getValue() ? value : withNumber(inCells);

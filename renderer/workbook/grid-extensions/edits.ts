@@ -3,6 +3,7 @@
  */
 import { type Disposer, type GridRuntime, inReverse } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
+import { applyFiltersWhenAsked } from "./guards/applied-filters.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { deleteMergesWithCells } from "./guards/deleted-merges.ts";
 import { installFilledCells } from "./guards/filled-cells.ts";
@@ -55,6 +56,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     keepMergesInPlace(runtime),
     deleteMergesWithCells(runtime),
     keepFilterRanges(runtime, lazyWorkbookRef),
+    applyFiltersWhenAsked(runtime),
     knowFilteredRows(runtime, lazyWorkbookRef),
     fillCalculatedColumns(runtime, lazyWorkbookRef),
     startCalculatedColumns(runtime, lazyWorkbookRef),

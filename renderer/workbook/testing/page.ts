@@ -207,6 +207,15 @@ export function gridHasKeyboard(page: Page | Frame): Promise<void> {
   return page.getByRole("textbox", { name: "正在打开…" }).waitFor({ state: "detached" });
 }
 
+/** Clicks on a filter's arrow until its panel is there. The arrow may not be drawn yet. */
+export async function openFilter(page: Page, x: number, y: number): Promise<void> {
+  const panel = page.locator('[data-u-comp="sheets-filter-panel"]').first();
+  while (!(await panel.isVisible())) {
+    await page.mouse.click(x, y);
+    await panel.waitFor({ timeout: 3000 }).catch(() => {});
+  }
+}
+
 /** For the end of the last test. */
 export async function closeBrowser(): Promise<void> {
   await (await browser)?.close();

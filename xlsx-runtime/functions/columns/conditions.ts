@@ -1,7 +1,7 @@
 /** Parses the criteria of SUMIFS and similar functions, such as "x", ">=5", "<>" or "ab*". */
 import { ValueObjectFactory } from "@univerjs/engine-formula";
-import { compareNumbers, dayInText } from "../../numbers/index.ts";
-import { MEETS, splitCriterion } from "../comparisons.ts";
+import { compareNumbers } from "../../numbers/index.ts";
+import { dayInCells, MEETS, splitCriterion } from "../comparisons.ts";
 import { WILDCARD, wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
@@ -28,15 +28,11 @@ export function conditionOn(cells: ColumnCells, criterion: string, firstDay: num
   return condition;
 }
 
-/** What a number in a text is in the cells. */
-const inCells = (number: number, text: string, firstDay: number) =>
-  firstDay > 0 && dayInText(text) !== undefined ? number - firstDay : number;
-
 /** A comparison such as ">=5". Numbers are only compared with numbers, and texts with texts. */
 function comparedWith(cells: ColumnCells, content: string, isMet: IsMet, firstDay: number): Condition | undefined {
   const number = numberInText(content);
   if (number !== undefined) {
-    const limit = inCells(number, content, firstDay);
+    const limit = dayInCells(content, firstDay) ?? number;
     return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), limit)) };
   }
   const wanted = ValueObjectFactory.create(content);
@@ -51,7 +47,7 @@ function equalTo(cells: ColumnCells, content: string, firstDay: number): Conditi
     return { isMet: (row) => kindAt(row) === BLANK || (kindAt(row) === TEXT && cells.textAt(row) === "") };
   const number = numberInText(content);
   if (number !== undefined) {
-    const own = inCells(number, content, firstDay);
+    const own = dayInCells(content, firstDay) ?? number;
     // Texts in cells are read like the criterion, whatever day the cells with dates are counted from.
     const [numbers, texts] = [cells.rowsOfNumber(own), cells.rowsOfNumberInText(number)];
     if (texts.length > 0) return among(numbers.length > 0 ? inOrder([...numbers, ...texts]) : texts);

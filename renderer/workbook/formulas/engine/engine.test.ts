@@ -134,7 +134,10 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     G5: ['=COUNTIF(A1:A4,"1904年1月11日")&COUNTIF(A1:A4,">=1904年1月11日")', "13"],
     // Texts in cells mean the same days as those in criteria.
     G6: ["=COUNTIF(H1:H3,H1)", 2],
+    // Days before the first one are before all others, down a column and along a row.
+    G7: ['=COUNTIF(J1:J3,">1903-12-1")&COUNTIF(J1:L1,">1903-12-1")&COUNTIF(J1:L1,"<1903-12-1")', "330"],
   };
+  for (const address of ["J1:J3", "J1:L1"]) sheet.getRange(address).setValue(20);
   for (const [at, v] of ["1904/1/11", "1904-01-11", "1904/1/12"].entries()) sheet.getRange(at, 7).setValue({ v, t: 1 });
   for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
   await expect.poll(() => shownIn("G2")).toBe(1904);

@@ -1,14 +1,7 @@
-import {
-  type DisposableCollection,
-  ICommandService,
-  type IMutationInfo,
-  type IRange,
-  IUniverInstanceService,
-} from "@univerjs/core";
+import { ICommandService, type IRange, IUniverInstanceService } from "@univerjs/core";
 import {
   getSheetCommandTarget,
   type IMoveColsCommandParams,
-  type IMoveRangeCommandParams,
   type IMoveRowsCommandParams,
   MoveColsCommand,
   MoveRowsCommand,
@@ -17,7 +10,6 @@ import {
   SetSheetsFilterCriteriaMutation,
   SetSheetsFilterRangeMutation,
   SheetsFilterService,
-  SheetsFilterSyncController,
 } from "@univerjs/sheets-filter";
 import { type Shift, shiftArea, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
@@ -25,31 +17,12 @@ import {
   type Disposer,
   type GridRuntime,
   inReverse,
-  type RowsChange,
   refuseCommand,
   wrapMethod,
 } from "../../grid/index.ts";
+import { type FilterChanges, filterControllerOf, hideRecords } from "./filter-controller.ts";
 
 type Move = IMoveRowsCommandParams | IMoveColsCommandParams;
-type FilterChanges = { redos: IMutationInfo[]; undos: IMutationInfo[] };
-
-interface FilterController {
-  _handleMoveRowsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
-  handleMoveColsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
-  handleInsertColCommand(columns: IRange, unitId: string, subUnitId: string): FilterChanges;
-  _handleMoveRangeCommand(move: IMoveRangeCommandParams, unitId: string, subUnitId: string): FilterChanges;
-  _handleRemoveRowCommand(rows: RowsChange, unitId: string, subUnitId: string): FilterChanges;
-  _handleInsertRowCommand(rows: RowsChange, unitId: string, subUnitId: string): FilterChanges;
-  /** The row below a filter, which joins it when something is typed there. */
-  _getExtendRegion(unitId: string, subUnitId: string): IRange | null;
-  /** The listeners that adjust a sheet's filter when rows and columns move. */
-  _disposableCollection: DisposableCollection;
-  _registerRefRange(unitId: string, subUnitId: string): void;
-}
-
-/** The framework's filter controller, which it doesn't export. */
-export const filterControllerOf = ({ univer }: GridRuntime) =>
-  Reflect.get(univer.__getInjector().get(SheetsFilterSyncController), "_sheetsFilterController") as FilterController;
 
 export const spanOf = (axis: Shift["axis"], { startRow, endRow, startColumn, endColumn }: IRange) =>
   axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
@@ -93,11 +66,13 @@ export function installMovedLines(runtime: GridRuntime): Disposer {
       params: { ...sheet, col, criteria: own && { ...own, colId: col } },
     });
     const kept = criteria.filter(({ to }) => to >= moved.startColumn && to <= moved.endColumn);
+    const hidden = new Set([...filter.filteredOutRows].flatMap((row) => shiftIndex(row, shift) ?? []));
     return {
       redos: [
         ...criteria.map(({ from }) => set(from, null)),
         place({ ...range, ...moved }),
         ...kept.map(({ to, own }) => set(to, own)),
+        ...(shift.axis === "row" ? [hideRecords(sheet, hidden)] : []),
       ],
       undos: [...kept.map(({ to }) => set(to, null)), place(range), ...criteria.map(({ from, own }) => set(from, own))],
     };

@@ -35,7 +35,7 @@ import {
   SheetRangeThemeModel,
   SheetsSelectionsService,
 } from "@univerjs/sheets";
-import { ReCalcSheetsFilterMutation, SetSheetsFilterRangeMutation, SheetsFilterService } from "@univerjs/sheets-filter";
+import { SetSheetsFilterRangeMutation, SheetsFilterService } from "@univerjs/sheets-filter";
 import { areaContains, type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { shiftArea, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import { recordsOf, tablesOf } from "../../formulas/index.ts";
@@ -54,9 +54,9 @@ import {
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { cellsWritten } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
+import { filterControllerOf } from "./filter-controller.ts";
 import { mergeControllerOf } from "./merge-controller.ts";
 import { keepingMergedContents } from "./merged-contents.ts";
-import { filterControllerOf } from "./moved-lines.ts";
 
 /**
  * When people remove rows, those that a filter hides stay. The others are removed in one step, and everything else on
@@ -244,13 +244,7 @@ const removeRows =
     const emptying = cellsWritten(runtime, target, staying.cells);
     const rows = removalOfRows(target, sheet, ranges);
     if (!rows) return emptyCells(accessor, unitId, emptying);
-    // Hides the rows again that were hidden by the filter.
-    const hasHidden = ranges.length === 1 && rows.listed !== undefined;
-    const hiding = hasHidden ? [{ id: ReCalcSheetsFilterMutation.id, params: target }] : [];
-    const changes = {
-      redos: [...emptying.redos, rows.removal],
-      undos: [...rows.back, ...emptying.undos, ...hiding],
-    };
+    const changes = { redos: [...emptying.redos, rows.removal], undos: [...rows.back, ...emptying.undos] };
     return keepingMergedContents(runtime, accessor, sheet, "row", ranges, () =>
       changeRows(accessor, RemoveRowCommand.id, target, ranges, changes, rows.listed),
     );

@@ -38,7 +38,7 @@ import {
   wrapMethod,
 } from "../../grid/index.ts";
 import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
-import { filterControllerOf } from "../guards/moved-lines.ts";
+import { filterControllerOf, hideRecords } from "../guards/filter-controller.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
 const t = defineMessages({
@@ -124,11 +124,15 @@ export function keepFilterRanges(runtime: GridRuntime, lazyWorkbookRef: Ref<Lazy
     // in between. The filter of a table moves with the table instead.
     wrapMethod(controller, "_handleMoveRangeCommand", (own) => (move, unitId, subUnitId) => {
       const { fromRange, fromSubUnitId = subUnitId, toSubUnitId = fromSubUnitId } = move;
-      const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
+      const filter = filters.getFilterModel(unitId, subUnitId);
+      const range = filter?.getRange();
       const isMoved =
         range && fromSubUnitId === subUnitId && areaHolds(fromRange, range) && !tableAround(unitId, subUnitId, range);
       if (!isMoved) return { redos: [], undos: [] };
       const { redos, undos } = own(move, unitId, subUnitId);
+      const down = move.toRange.startRow - fromRange.startRow;
+      const hidden = new Set(Array.from(filter?.filteredOutRows ?? [], (row) => row + down));
+      redos.push(hideRecords({ unitId, subUnitId }, hidden));
       if (toSubUnitId === subUnitId) return { redos, undos };
       // A sheet can only have one filter. If the target sheet has one already, the moved list loses its own.
       const [leave, ...place] = redos;

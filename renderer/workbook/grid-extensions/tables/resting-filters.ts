@@ -39,6 +39,7 @@ import {
 import { hooksFor, markFilterChange, restingFilters } from "../../journal/index.ts";
 import { isSheetComing } from "../../reading/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { hideRecords } from "../guards/filter-controller.ts";
 import { joinStep } from "./writing-steps.ts";
 
 /** A step that changes the filters of a sheet's tables. */
@@ -137,6 +138,7 @@ function activateFilter(on: FilterStep, table: FormulaTable): void {
   const own = new Set(sheet.getFilter()?.getFilteredOutRows());
   const unshared = new Set(ownHiddenRows(on, table));
   const taken = hidden.filter((row) => own.has(row) || unshared.has(row));
+  joinStep(runtime, step, { redos: [hideRecords(targetOf(sheet), new Set(taken))], undos: [] });
   setRows(on, taken, range, "shown");
   rest(on, table, filterColumnsOf(sheet), "taken back");
 }
@@ -164,7 +166,11 @@ function deactivateFilter(on: FilterStep, from: FormulaTable): void {
   });
   joinStep(runtime, step, {
     redos: [changeOn(sheet, RemoveSheetsFilterMutation)],
-    undos: [changeOn(sheet, SetSheetsFilterRangeMutation, { range }), ...criteria],
+    undos: [
+      changeOn(sheet, SetSheetsFilterRangeMutation, { range }),
+      ...criteria,
+      hideRecords(targetOf(sheet), new Set(hidden)),
+    ],
   });
   setRows(on, hidden, range, "hidden");
   rest(on, from, asked, "now");
