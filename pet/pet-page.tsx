@@ -77,7 +77,7 @@ export function PetPage() {
   const work = progress ? t.progress({ done: progress.completedCount, total: progress.totalCount }) : t.working();
   return (
     <main className={styles.page}>
-      <Told>
+      <Announcement>
         {interaction ? (
           <Suspense>
             <Request key={interaction.interaction.requestId} item={interaction} />
@@ -85,7 +85,7 @@ export function PetPage() {
         ) : (
           tasks.length > 0 && <Results tasks={tasks} />
         )}
-      </Told>
+      </Announcement>
       <ContextMenu
         items={MENU}
         className={styles.scene}
@@ -133,7 +133,7 @@ function dragHandlers(onTouched: () => void) {
 }
 
 /** Asks for as much room above the pet as its content takes. */
-function Told({ children }: { readonly children: React.ReactNode }) {
+function Announcement({ children }: { readonly children: React.ReactNode }) {
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = content.current;

@@ -7,7 +7,7 @@ export { withCommonDigits } from "./format-languages.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate, groupBy } from "./memo.ts";
 export { AsyncMutex } from "./mutex.ts";
-export { clamp, compareVersionNumbers, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
+export { clamp, compareVersionNumbers, firstIndex, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
 export { digitByDigit, type Numerals, romanNumeral, spokenNumber } from "./numerals.ts";
 export {
   fileNameOf,

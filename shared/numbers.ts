@@ -30,3 +30,17 @@ export function compareVersionNumbers(a: readonly number[], b: readonly number[]
   }
   return 0;
 }
+
+/**
+ * The first index from which on a condition holds, or `length` if it never does. Found by binary search, so the
+ * condition must not hold before an index for which it doesn't.
+ */
+export function firstIndex(length: number, isReached: (index: number) => boolean): number {
+  let [low, high] = [0, length];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (isReached(middle)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}

@@ -14,20 +14,20 @@ const UNREAD =
  * them, so a later write of the same step could replace them unseen.
  */
 class UnreadChanges {
-  #isTold = false;
+  #hasUnread = false;
 
   note(): void {
-    this.#isTold = true;
+    this.#hasUnread = true;
   }
 
   /** Notes that the model has read the answers to its calls. */
   noteRead(): void {
-    this.#isTold = false;
+    this.#hasUnread = false;
   }
 
   /** Throws if there are unread changes. Called before each write. */
   assertRead(): void {
-    if (this.#isTold) throw new Error(UNREAD);
+    if (this.#hasUnread) throw new Error(UNREAD);
   }
 }
 

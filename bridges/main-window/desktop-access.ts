@@ -1,4 +1,4 @@
-/** Requests to the desktop and its events, passed through as they are: the main process decides who may do what. */
+/** Passes requests to the desktop, and its events to the page. The main process checks who may do what. */
 import type { BridgeHost } from "@quorvel/desktop";
 import { DESKTOP_EVENT_CHANNEL, DESKTOP_REQUEST_CHANNEL, type DesktopAccess } from "../../shared/desktop/index.ts";
 import { getOrCreate, isRecord, runUnobserved } from "../../shared/index.ts";

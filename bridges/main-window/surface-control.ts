@@ -1,4 +1,4 @@
-/** The page's end of the surface contract: nothing that breaks it leaves the page, or reaches it. */
+/** The page's side of the contract for editors. Messages that violate it are neither sent nor delivered. */
 import type { BridgeHost } from "@quorvel/desktop";
 import {
   PPTX_SURFACE_CHANNELS,

@@ -1,4 +1,4 @@
-/** What the pet's page is given: the state to draw, and a way to say what the person does with it. */
+/** The bridge script of the pet's page. The page receives the pet's state, and reports what the person does with it. */
 import type { BridgeHost } from "@quorvel/desktop";
 import { PET_CHANNELS } from "../../shared/desktop/index.ts";
 

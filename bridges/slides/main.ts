@@ -1,4 +1,4 @@
-/** The slides page's bridge script: all that the page and the main process say to each other passes through it. */
+/** The bridge script of the slides page, through which it exchanges all messages with the main process. */
 import type { BridgeHost } from "@quorvel/desktop";
 import { connect } from "./connect.ts";
 

@@ -1,4 +1,7 @@
-/** All that the cloud-document service's page gets: one request, and a marker that tells it from a plain browser. */
+/**
+ * The bridge script of the cloud-document service's page. It has a single request, and a marker by which the page
+ * recognises this program.
+ */
 import type { BridgeHost } from "@quorvel/desktop";
 import { TESSARY_CHANNEL } from "../../shared/desktop/index.ts";
 

@@ -1,4 +1,4 @@
-/** The road of the agents' requests to the page, and the user's request for a fact-check. */
+/** Passes agents' requests to the page, and the user's request for a fact-check to the host. */
 import { isRecord } from "../../shared/index.ts";
 import {
   type FactCheckAnswer,
@@ -30,7 +30,7 @@ type Agents = Pick<
 export function createAgents(line: Line): Agents {
   const { ask, on } = line;
   let current: XlsxAgentHandshake | undefined;
-  /** Came before the page listened. */
+  /** The handshake that has arrived before the page listened. */
   let waiting: XlsxAgentHandshake | undefined;
   let handler: ((handshake: XlsxAgentHandshake) => void) | undefined;
 
@@ -105,7 +105,7 @@ function checkedFailure(payload: unknown): ResyncFailure {
   return { code: payload.code };
 }
 
-/** A repeated request has the same id until one has succeeded, so that the main process can tell that it is one. */
+/** A request has the same id until it has succeeded, so that the main process recognises a repeated one. */
 function factChecks({ ask }: Line, current: () => XlsxAgentHandshake | undefined): () => Promise<FactCheckAnswer> {
   let pending: { readonly binding: string; readonly requestId: string } | undefined;
   return async () => {

@@ -11,10 +11,10 @@ export type Host = Pick<BridgeHost, "invoke" | "send" | "on" | "pathForFile">;
 
 export interface Line {
   readonly host: Host;
-  /** The main process answers by the contract, so the caller only names the type. */
+  /** The main process validates its answers, so the caller only states the type. */
   ask<Answer>(request: WorkbookRequest, ...args: unknown[]): Promise<Answer>;
   tell(notice: WorkbookNotice, ...args: unknown[]): void;
-  /** An event whose check throws is dropped. */
+  /** Listens for an event. Events for which the check throws are ignored. */
   on<Payload>(event: WorkbookEvent, check: (payload: unknown) => Payload): Subscribe<Payload>;
 }
 

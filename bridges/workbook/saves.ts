@@ -1,4 +1,4 @@
-/** Saving. What changes a file, or what is on its way to one, runs one after another. */
+/** Saves workbooks. Calls that change a file, or the edits for one, run one after another. */
 import { AsyncMutex, isRecord } from "../../shared/index.ts";
 import {
   hasSaveChange,
@@ -92,7 +92,7 @@ export function createSaves({ ask }: Line): Saves {
   };
 }
 
-/** The main process checks the whole request; a save that would do nothing doesn't even go there. */
+/** The main process checks the whole request. A save without any changes isn't even sent. */
 function withChange(request: unknown): unknown {
   const isFit =
     isRecord(request) &&

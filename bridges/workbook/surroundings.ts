@@ -1,4 +1,4 @@
-/** What a workbook's page asks of the program around it: its look, its window, pictures and files. */
+/** What a workbook's page needs from the program: its appearance, its window, pictures and files. */
 import { z } from "zod";
 import { MIB } from "../../shared/index.ts";
 import {

@@ -3,7 +3,14 @@ import { offerFeatures, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const song = (id: string, title: string) => ({
-  ...{ id, title, summary: "副歌好记，适合合唱", prompt: "", skills: [], agents: [], tags: ["音乐生成"], products: [] },
+  id,
+  title,
+  summary: "副歌好记，适合合唱",
+  prompt: "",
+  skills: [],
+  agents: [],
+  tags: ["音乐生成"],
+  products: [],
   previewUrl: `/uploads/${id}.mp3`,
 });
 

@@ -51,7 +51,8 @@ test("a sheet whose direction is switched has its numbers at the right of their 
       clip: {
         x: canvas.x + canvas.width - HEADINGS.width - (column + 1) * CELL.width + 4,
         y: canvas.y + HEADINGS.height + CELL.height + 4,
-        ...{ width: CELL.width / 2 - 4, height: CELL.height - 8 },
+        width: CELL.width / 2 - 4,
+        height: CELL.height - 8,
       },
     });
   await expect.poll(async () => (await halfOf(0)).equals(await halfOf(3))).toBe(true);

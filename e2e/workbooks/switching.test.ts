@@ -21,7 +21,8 @@ test("what is being typed is part of what the host asks about, and the next work
   let isShown = false;
   let unsaved = 0;
   const { page, host, untilOpen, problems, emit, close } = await openWorkbookPage({
-    ...{ bytes: book(7), name: "一月.xlsx" },
+    bytes: book(7),
+    name: "一月.xlsx",
     answers: (host) => ({
       notifyPendingEdits: (count: number) => {
         unsaved = count;
@@ -65,7 +66,8 @@ test("what is typed and saved while the next workbook opens is that one's", asyn
   const [chosen, opened] = [deferred(), deferred()];
   let isNext = false;
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
-    ...{ bytes: book(7), name: "一月.xlsx" },
+    bytes: book(7),
+    name: "一月.xlsx",
     answers: (host) => ({
       async selectWorkbook() {
         if (isNext) await chosen.promise;
@@ -100,7 +102,8 @@ test("a recent workbook, or a new one, takes this one's place once the host know
   let unsaved = 0;
   let told = deferred();
   const { page, host, untilOpen, problems, emit, close } = await openWorkbookPage({
-    ...{ bytes: book(7), name: "一月.xlsx" },
+    bytes: book(7),
+    name: "一月.xlsx",
     answers: {
       reportChangesTold: () => told.resolve(),
       notifyPendingEdits: (count: number) => {

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { z } from "zod";
 import { MIB } from "../../shared/index.ts";
-import { CANONICAL_APPLY_TXN_OP_NAMES } from "../ops/index.ts";
+import { CANONICAL_APPLY_TXN_OP_NAMES, OP_SHARED_FIELDS, OP_TOP_LEVEL_FIELDS } from "../ops/index.ts";
 import {
   canonicalApplyTxnOp,
   isSlidesWireEvent,
@@ -49,6 +49,16 @@ test("each method has a channel of its own", () => {
 test("the wire takes exactly the ops that the catalogue offers", () => {
   const names = canonicalApplyTxnOp.options.map(({ shape }) => shape.op.value);
   expect(names.toSorted()).toEqual(CANONICAL_APPLY_TXN_OP_NAMES.toSorted());
+});
+
+test("no op refuses a field that the wire lets through", () => {
+  const refused = canonicalApplyTxnOp.options.flatMap(({ shape }) => {
+    const op = shape.op.value;
+    const fields = OP_TOP_LEVEL_FIELDS[op];
+    const isRefused = (field: string) => fields && ![...OP_SHARED_FIELDS, ...fields].includes(field);
+    return Object.keys(shape).flatMap((field) => (isRefused(field) ? `${op}.${field}` : []));
+  });
+  expect(refused).toEqual([]);
 });
 
 const element = { slideIndex: 0, sourceId: "e_2" };

@@ -12,6 +12,7 @@ export { expandGradientStops } from "./fills/gradient-stops.ts";
 export { paintHitArea } from "./nodes/hit-area.ts";
 export { enterNodeFrame, isMirrored, paintNode, paintNodeContent, paintParagraph } from "./nodes/node.ts";
 export type { EditedText, PaintOptions } from "./nodes/options.ts";
+export { contextOf, PAGE_CANVASES } from "./page-canvas.ts";
 export { collectSlideImageUrls } from "./pictures/addresses.ts";
 export { paintBackground, paintSlide } from "./slide.ts";
 export type { Bitmap, CanvasPlatform, Context2D, Scratch, Surface } from "./surface.ts";

@@ -1,6 +1,6 @@
 /**
  * A canvas can only intersect clips, so a clip is a list of shapes that are all intersected. Other combinations are
- * exact for plain shapes and approximated for the rest; no outline is ever computed from two others.
+ * exact for simple shapes, and approximations for all others.
  */
 import type { Matrix } from "./matrix.ts";
 import { mapOutline, type Outline, rectangle } from "./outline.ts";
@@ -11,7 +11,7 @@ export interface ClipShape {
   readonly fillRule: CanvasFillRule;
 }
 
-/** Absent where nothing is clipped. */
+/** Undefined if nothing is clipped. */
 export type ClipRegion = readonly ClipShape[] | undefined;
 
 /** The modes in the order of their numbers in EMF+ records. */
@@ -30,7 +30,7 @@ function isSimpleShape({ outline }: ClipShape): boolean {
   return outline.filter(({ op }) => op === "move").length <= 1;
 }
 
-/** The shape itself where its outside cannot be told. */
+/** The outside of a shape. For a shape whose outside can't be determined, this is the shape itself. */
 function complementShape(shape: ClipShape): ClipShape {
   const isExact = shape.fillRule === "evenodd" || isSimpleShape(shape);
   return isExact ? { outline: [...shape.outline, ...EVERYWHERE], fillRule: "evenodd" } : shape;

@@ -9,17 +9,17 @@ import { playWmf } from "./wmf/player.ts";
 
 const METAFILE_TYPE_RE = /^(?:image|application)\/(?:x-)?(?:emf|emz|wmf|wmz|msmetafile)$/i;
 const EMF_TYPE_RE = /em[fz]$/i;
-/** An EMF+ image may be a metafile again. */
+/** The maximum depth of metafiles within metafiles, which EMF+ images may contain. */
 const MAX_NESTING = 3;
 const MAX_INFLATED_BYTES = 256 * MIB;
-/** Playing holds up the page, so a picture that takes longer is shown as far as it got. */
+/** The page doesn't react while a file is played. So a picture that takes longer is shown as far as it was drawn. */
 const MAX_PLAYING_MS = 10_000;
 
 export function isMetafileType(mediaType: string): boolean {
   return METAFILE_TYPE_RE.test(mediaType);
 }
 
-/** Plays a metafile on a canvas of the host's. Never rejects: what cannot be played gives `null`. */
+/** Plays a metafile on a canvas of the host. Never rejects. The result is `null` if the file can't be played. */
 export async function playMetafile(
   host: MetafileHost,
   bytes: Uint8Array,
@@ -31,7 +31,7 @@ export async function playMetafile(
   const deadline = performance.now() + MAX_PLAYING_MS;
   const play = async (file: Reader, depth: number): Promise<Bitmap | null> => {
     if (depth > MAX_NESTING) return null;
-    // Files are often misnamed, so the content decides before the type does.
+    // Many files have the type of another format, so the content is checked first.
     if (isEmf(file) || isWmf(file)) format = isEmf(file) ? "EMF" : "WMF";
     const job: Job = { host, options, deadline, playNested: (inner) => play(inner, depth + 1) };
     return format === "EMF" ? playEmf(job, file) : playWmf(job, file);

@@ -31,7 +31,9 @@ export function fromGlyphIndices(glyphs: string): string {
   });
 }
 
-/** Symbol faces keep their signs at the codes of other characters. */
+/**
+ * Replaces the characters of a symbol font, which has its signs at the codes of other characters, by those in Unicode.
+ */
 export function unicodeText({ ctx }: Target, { family }: Typeface, text: string): string {
   return SYMBOL_FONT_RE.test(family) ? symbolRunText(text) : legibleDingbats(ctx, family, text);
 }

@@ -1,21 +1,17 @@
-import type { Bitmap } from "../../pptx-runtime/paint/index.ts";
+import { type Bitmap, PAGE_CANVASES } from "../../pptx-runtime/paint/index.ts";
 import { isMetafileType, playMetafile } from "./convert.ts";
 import type { MetafileConvertOptions, MetafileHost } from "./target.ts";
 
 type Bytes = Uint8Array | ArrayBuffer;
 
 const PAGE: MetafileHost = {
-  createScratch(width, height) {
-    const canvas = new OffscreenCanvas(width, height);
-    // Raster operations read the canvas back, and thousands of small records are quicker without the graphics card.
-    const ctx = canvas.getContext("2d", { willReadFrequently: true });
-    if (!ctx) throw new Error("The canvas has no 2D context");
-    return { canvas, ctx };
-  },
+  // Raster operations read from the canvas, and thousands of small records are drawn faster without the graphics
+  // card.
+  createScratch: (width, height) => PAGE_CANVASES.createScratch(width, height, true),
   decodeImage: (bytes) => createImageBitmap(new Blob([new Uint8Array(bytes)])),
 };
 
-/** The picture, transparent where nothing is drawn; `null` when the bytes are no metafile that can be played. */
+/** Draws a metafile on a transparent background. `null` if it can't be played. */
 export function drawMetafile(
   bytes: Bytes,
   mediaType: string,

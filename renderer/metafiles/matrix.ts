@@ -9,7 +9,7 @@ export function readMatrix(data: Reader): Matrix {
   return [data.f32(), data.f32(), data.f32(), data.f32(), data.f32(), data.f32()];
 }
 
-/** The matrices applied one after another, the first first. */
+/** Combines matrices, which are applied in this order. */
 export function chain(...matrices: Matrix[]): Matrix {
   return matrices.reduce(([a, b, c, d, e, f], [A, B, C, D, E, F]) => [
     a * A + b * C,

@@ -2,7 +2,7 @@
 import type { Context2D } from "../../pptx-runtime/paint/index.ts";
 import { type Matrix, mapPoints } from "./matrix.ts";
 
-/** A "line" or a "curve" holds as many segments as it has points for. */
+/** A "line" or a "curve" can have several segments. */
 interface Command {
   readonly op: "move" | "line" | "curve" | "close";
   readonly points: readonly number[];
@@ -61,7 +61,7 @@ export function ellipse(box: Rect): Outline {
   return [...polyline(arcPoints(box, 0, FULL_TURN), "curve"), CLOSE];
 }
 
-/** Goes on from the present point with a line to the arc's start, and then along it. */
+/** A line from the current point to the start of an arc, and the arc. */
 export function joinedArc(arc: readonly number[]): Outline {
   return [
     { op: "line", points: arc.slice(0, 2) },

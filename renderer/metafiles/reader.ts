@@ -1,4 +1,6 @@
-/** A cursor over little-endian bytes. Reading past their end throws a `RangeError`, which drops the record at hand. */
+/**
+ * Reads little-endian bytes. Reading beyond their end throws a `RangeError`, and the current record is then ignored.
+ */
 export class Reader {
   readonly #view: DataView;
   offset = 0;
@@ -47,18 +49,18 @@ export class Reader {
     return this;
   }
 
-  /** The next bytes, for a cursor of their own. */
+  /** A new reader for the next bytes, which this one skips. */
   take(length: number): Reader {
     const start = this.#advance(length);
     return new Reader(this.bytes.subarray(start, start + length));
   }
 
-  /** A cursor of its own from an offset on, which leaves this one where it is. */
+  /** A new reader from an offset on. The position of this one doesn't change. */
   at(offset: number, length = this.bytes.length - offset): Reader {
     return new Reader(this.bytes).skip(offset).take(length);
   }
 
-  /** Up to the first NUL. */
+  /** Reads a text, which ends at the first NUL. */
   utf16(count: number): string {
     return UTF16.decode(this.take(2 * count).bytes).split("\0")[0] ?? "";
   }
@@ -76,7 +78,7 @@ const UTF16 = new TextDecoder("utf-16le");
 export type Step<Player> = (player: Player, data: Reader) => unknown;
 export type Steps<Player> = Readonly<Record<number, Step<Player>>>;
 
-/** A malformed record has no effect, and playing goes on with the next. */
+/** Runs a step. If the record is malformed, the result is undefined, and playing continues with the next one. */
 export function leniently<Value>(step: () => Value): Value | undefined {
   try {
     return step();

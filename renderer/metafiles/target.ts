@@ -12,7 +12,9 @@ export interface MetafileHost {
 export interface MetafileConvertOptions {
   /** The scale of the picture relative to its own size. */
   readonly dpiScale?: number;
-  /** The pixels along the longer side, in place of `dpiScale`: for a picture that may be stretched to any size. */
+  /**
+   * The number of pixels along the longer side. It replaces `dpiScale` for pictures that may be stretched to any size.
+   */
   readonly longSide?: number;
   readonly maxWidth?: number;
   readonly maxHeight?: number;
@@ -22,7 +24,7 @@ export interface MetafileConvertOptions {
   readonly fontFamilyMap?: ReadonlyMap<string, string>;
 }
 
-/** The playing of one file. */
+/** What is needed to play a file. */
 export interface Job {
   readonly host: MetafileHost;
   readonly options: MetafileConvertOptions;
@@ -31,20 +33,20 @@ export interface Job {
   playNested(file: Reader): Promise<Bitmap | null>;
 }
 
-/** The canvas that a file is played onto. */
+/** The canvas on which a file is drawn. */
 export interface Target extends Scratch {
   readonly job: Job;
-  /** The width of the thinnest line, which must outlast the shrinking of a large canvas. */
+  /** The width of the thinnest line, which must remain visible when a large canvas is shown smaller. */
   readonly hairline: number;
   recordsLeft: number;
-  /** The clip that the context has; it lies on the context's one saved level. */
+  /** The clip of the context. The state without it is saved in the context, so that it can be replaced. */
   appliedClip: ClipRegion;
 }
 
 const DEFAULTS = { dpiScale: 2, maxCanvasDimension: 4096, maxRecords: 2_000_000 };
 const HAIRLINES_PER_SIDE = 1000;
 
-/** The size is the picture's own, in CSS pixels; without an area there is no canvas. */
+/** Creates the canvas for a picture of this size in CSS pixels. Undefined if the size is empty or invalid. */
 export function createMetafileCanvas(job: Job, w: number, h: number): Target | undefined {
   if (!(w > 0 && h > 0 && Number.isFinite(w + h))) return undefined;
   const { dpiScale, longSide, maxCanvasDimension, maxRecords, maxWidth, maxHeight } = { ...DEFAULTS, ...job.options };
@@ -61,7 +63,7 @@ export function createMetafileCanvas(job: Job, w: number, h: number): Target | u
   return { ...scratch, job, hairline, recordsLeft: maxRecords, appliedClip: undefined };
 }
 
-/** Counts a record against the limits. */
+/** Counts a record, and tells whether it is still within the limits. */
 export function mayPlayOn(target: Target): boolean {
   return target.recordsLeft-- > 0 && performance.now() < target.job.deadline;
 }
@@ -73,7 +75,9 @@ export function clipToShapes(ctx: Context2D, clip: ClipRegion): void {
   }
 }
 
-/** All drawing goes through here: `draw` finds the context clipped, otherwise untouched, and may leave it as it likes. */
+/**
+ * Draws with a clip. All drawing has to use this. `draw` may change the context's state, which is restored afterwards.
+ */
 export function drawClipped(target: Target, clip: ClipRegion, draw: (ctx: Context2D) => void): void {
   const { ctx } = target;
   if (clip !== target.appliedClip) {

@@ -2,7 +2,10 @@ import { photoOrientation } from "../../shared/index.ts";
 
 const JPEG = { type: "image/jpeg", quality: 0.95 };
 
-/** Office shows a photo's pixels as they are stored, and a camera stores them as it was held. Other pictures stay. */
+/**
+ * Rotates the pixels of a photo as its orientation says. Office ignores the orientation, with which cameras mark photos
+ * that were taken upright. Other pictures stay as they are.
+ */
 export async function uprightPhoto(photo: Blob): Promise<Blob> {
   if (photoOrientation(new Uint8Array(await photo.arrayBuffer())) === 1) return photo;
   try {

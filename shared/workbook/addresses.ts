@@ -86,6 +86,15 @@ export function boundedArea(area: CellArea, rows: number, columns: number): Cell
   };
 }
 
+/** Like `boundedArea`, but an area beyond the end of the sheet keeps its first row or column, so it is never empty. */
+export function areaOnSheet(area: CellArea, rows: number, columns: number): CellArea {
+  return {
+    ...area,
+    endRow: Math.max(area.startRow, Math.min(area.endRow, rows - 1)),
+    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, columns - 1)),
+  };
+}
+
 export function areaContains(area: CellArea, row: number, column: number): boolean {
   return row >= area.startRow && row <= area.endRow && column >= area.startColumn && column <= area.endColumn;
 }

@@ -94,7 +94,9 @@ export const workbookSheetOpSchema = z.discriminatedUnion("kind", [
   z.strictObject({ kind: z.literal("add-sheet"), sheetId, name: sheetNameSchema }),
   z.strictObject({
     kind: z.literal("duplicate-sheet"),
-    ...{ sheetId, name: sheetNameSchema, sourceSheetId: sheetId },
+    sheetId,
+    name: sheetNameSchema,
+    sourceSheetId: sheetId,
     // The names of the original's tables, with those of the copy that formulas already use.
     tableNames: z.array(z.tuple([z.string(), z.string()])).optional(),
     // The paths of the original's drawings, charts and pivot tables, with those that the view already uses for the copy.
@@ -142,12 +144,17 @@ const filterRule = z.discriminatedUnion("kind", [
     dates: filledList(
       FORMULA_MAX_ROW + 1,
       z.strictObject({
-        ...{ year: integer(0, 9999), month: datePart, day: datePart },
-        ...{ hour: datePart, minute: datePart, second: datePart },
+        year: integer(0, 9999),
+        month: datePart,
+        day: datePart,
+        hour: datePart,
+        minute: datePart,
+        second: datePart,
       }),
     ),
     /** Values that are also shown, and whether empty cells are. */
-    ...{ values: listUpTo(FORMULA_MAX_ROW + 1, cellText).optional(), blank: optionalFlag },
+    values: listUpTo(FORMULA_MAX_ROW + 1, cellText).optional(),
+    blank: optionalFlag,
   }),
 ]);
 export type FilterRule = z.infer<typeof filterRule>;

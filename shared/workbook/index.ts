@@ -4,6 +4,7 @@ export { AreasByRow } from "./areas-by-row.ts";
 export * from "./bridge/index.ts";
 export * from "./cell-pictures.ts";
 export * from "./cell-style.ts";
+export { CellsByColumn } from "./cells-by-column.ts";
 export * from "./drawing-edits.ts";
 export * from "./edits.ts";
 export { COMPACT_FORMULA_BYTES, encodedFormulaBytes, SIDECAR_RESPONSE_BYTES } from "./encoded-bytes.ts";

@@ -163,7 +163,11 @@ export const pivotShownSchema = z.strictObject({
     .shape,
   layout: workbookPivotDefinitionSchema
     .pick({
-      ...{ rowFields: true, colFields: true, pageFields: true, dataFields: true, filters: true },
+      rowFields: true,
+      colFields: true,
+      pageFields: true,
+      dataFields: true,
+      filters: true,
       forms: true,
     })
     .extend({ fieldNames: listUpTo(1000, caption) })

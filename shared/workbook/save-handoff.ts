@@ -50,19 +50,22 @@ export const saveCaptureSchema = z.strictObject({
 });
 export type SaveCapture = z.infer<typeof saveCaptureSchema>;
 
+/** A request for a save, with a payload that hasn't been validated. */
+export const saveHandoffSchema = z.strictObject({
+  source,
+  capture: saveCaptureSchema,
+  target: z.discriminatedUnion("kind", [
+    workbookSaveTargetSchema.extend({ kind: z.literal("current") }),
+    z.strictObject({ kind: z.literal("choose-target") }),
+  ]),
+  promptOnTargetConflict: z.literal(true).optional(),
+  intent: z.enum(["edits", "rewrite-baseline"]),
+  payload: z.unknown(),
+});
+
 export const workbookSaveHandoffRequestSchema = within(MAX_SAVE_BYTES).pipe(
-  z
-    .strictObject({
-      source,
-      capture: saveCaptureSchema,
-      target: z.discriminatedUnion("kind", [
-        workbookSaveTargetSchema.extend({ kind: z.literal("current") }),
-        z.strictObject({ kind: z.literal("choose-target") }),
-      ]),
-      promptOnTargetConflict: z.literal(true).optional(),
-      intent: z.enum(["edits", "rewrite-baseline"]),
-      payload: workbookSavePayloadSchema,
-    })
+  saveHandoffSchema
+    .extend({ payload: workbookSavePayloadSchema })
     .superRefine(({ intent, target, payload }, context) => {
       const mode = intent === "rewrite-baseline" || target.kind === "choose-target" ? "save-as" : "save";
       for (const message of saveProblems({ ...payload, mode }))

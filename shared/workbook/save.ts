@@ -122,8 +122,11 @@ const changeLists = {
   tableGrowths: listUpTo(
     MAX_CHANGES,
     z.strictObject({
-      ...{ sheetId, name: filledText(255) },
-      ...{ rows: z.int(), columns: z.int().default(0), down: z.int().optional() },
+      sheetId,
+      name: filledText(255),
+      rows: z.int(),
+      columns: z.int().default(0),
+      down: z.int().optional(),
     }),
   ).default([]),
   pivotAdditions: listUpTo(MAX_CHANGES, workbookPivotAddSchema),

@@ -1,6 +1,6 @@
 /** Shared formulas. Each is sent once, as its master cell and the ranges of cells that follow it. */
 import { z } from "zod";
-import { getOrCreate } from "../index.ts";
+import { firstIndex, getOrCreate } from "../index.ts";
 import { areaContains, type CellPosition, cellKey } from "./addresses.ts";
 import { encodedFormulaBytes, invalid, SIDECAR_RESPONSE_BYTES } from "./encoded-bytes.ts";
 import { type CellArea, columnIndex, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW, integer, rowIndex } from "./values.ts";
@@ -74,14 +74,8 @@ export function groupIndex(groups: readonly unknown[]): GroupIndex {
 }
 
 function intervalAt(intervals: readonly GroupInterval[], row: number): GroupInterval | undefined {
-  for (let low = 0, high = intervals.length; low < high; ) {
-    const middle = (low + high) >>> 1;
-    const interval = intervals[middle];
-    if (!interval || row < interval.startRow) high = middle;
-    else if (row > interval.endRow) low = middle + 1;
-    else return interval;
-  }
-  return undefined;
+  const interval = intervals[firstIndex(intervals.length, (index) => (intervals[index]?.endRow ?? row) >= row)];
+  return interval && interval.startRow <= row ? interval : undefined;
 }
 
 interface FormulaRead {

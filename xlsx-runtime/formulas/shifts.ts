@@ -1,4 +1,5 @@
 /** Computes the new positions of rows and columns after some were inserted, removed or moved. */
+import { firstIndex } from "../../shared/index.ts";
 import {
   type CellArea,
   FORMULA_MAX_COLUMN,
@@ -115,14 +116,11 @@ export function onePieceEach(shift: Shift): Shift[] {
 
 /** The last piece that begins at or before this index. */
 function pieceAt(pieces: readonly Piece[], index: number, startOf: (piece: Piece) => number): Piece | undefined {
-  let [low, high] = [0, pieces.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    const piece = pieces[middle];
-    if (piece && startOf(piece) <= index) low = middle + 1;
-    else high = middle;
-  }
-  return pieces[low - 1];
+  const next = firstIndex(pieces.length, (at) => {
+    const piece = pieces[at];
+    return piece === undefined || startOf(piece) > index;
+  });
+  return pieces[next - 1];
 }
 
 const whileThere = ({ first }: Piece) => first;

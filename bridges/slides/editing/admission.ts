@@ -1,4 +1,6 @@
-/** The order of a view's mutations. Each waits for those before it, but a run of direct edits leaves together. */
+/**
+ * Puts a view's mutations in order. Each waits for the earlier ones, but consecutive direct edits are sent together.
+ */
 import { CodedError, ended } from "../../../shared/index.ts";
 import { captureDocumentBinding } from "../link/bootstrap.ts";
 import type { Binding, Bridge } from "../link/state.ts";
@@ -6,13 +8,13 @@ import type { Binding, Bridge } from "../link/state.ts";
 type Mutation<Result> = (binding: Binding) => Promise<Result>;
 
 export async function enqueueSerializedDocumentMutation<Result>(bridge: Bridge, run: Mutation<Result>) {
-  // The flush that a switch begins with may still land what is being typed.
+  // At the beginning of a switch, the page is flushed, which may still commit unfinished input.
   assertNotSwitching(bridge.isChangingBinding && !bridge.flush?.takesEdits);
   delete bridge.directBarrier;
   return admit(bridge, bridge.mutationTail, run);
 }
 
-/** Takes its turn, but nothing waits for it: somebody may leave a file dialog open for as long as they like. */
+/** Runs a mutation after the earlier ones, while later ones don't wait for it. It may have an open file dialog. */
 export async function runBesideMutations<Result>(bridge: Bridge, run: Mutation<Result>): Promise<Result> {
   assertNotSwitching(bridge.isChangingBinding);
   return bridge.mutationTail.then(captureDocumentBinding(bridge)).then(run);
@@ -24,7 +26,10 @@ export async function enqueueDirectDocumentMutation<Result>(bridge: Bridge, run:
   return admit(bridge, bridge.directBarrier, run);
 }
 
-/** This isn't part of the chain, since it causes a flush that waits for the chain. */
+/**
+ * Changes the document of the view. The change isn't part of the chain of mutations, since it causes a flush that waits
+ * for the chain.
+ */
 export async function runBindingChange<Result>(bridge: Bridge, run: Mutation<Result>): Promise<Result> {
   if (bridge.isChangingBinding || bridge.flush) {
     const code = bridge.isChangingBinding ? "SLIDES_DOCUMENT_SWITCH_ACTIVE" : "SLIDES_RENDERER_FLUSH_ACTIVE";
@@ -38,7 +43,7 @@ export async function runBindingChange<Result>(bridge: Bridge, run: Mutation<Res
   }
 }
 
-/** Has all that is admitted from here on wait for `end`. Resolves when all from before has settled. */
+/** Makes all later mutations wait for `end`. Resolves when the earlier ones have settled. */
 export function holdMutations(bridge: Bridge, end: Promise<unknown>): Promise<unknown> {
   const earlier = bridge.mutationTail;
   bridge.mutationTail = Promise.all([earlier, end]);

@@ -1,4 +1,7 @@
-/** Direct edits leave without waiting for each other. Each names the one before it, or the version that it expects. */
+/**
+ * Sends direct edits without waiting for the answers to earlier ones. Each names the edit before it, or the version
+ * that it expects.
+ */
 import {
   channelOf,
   type DirectEditOptions,
@@ -21,7 +24,7 @@ export function createDirectEdits(bridge: Bridge): DirectEdits {
   const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) =>
     enqueueDirectDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, method, op, options));
 
-  /** A preview commits nothing that a later edit could follow, so it takes a turn of its own. */
+  /** A preview isn't committed, so no edit can name it as the one before. It is therefore sent separately. */
   const editTransform = <Answer>(input: SlidesArg<"editTransform">, options?: DirectEditOptions) =>
     input.preview
       ? enqueueSerializedDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, "editTransform", input))
@@ -73,7 +76,7 @@ async function send<Answer>(
       throw new CodedError("SLIDES_BINDING_STALE", "The direct Slides acknowledgement binding is invalid");
     }
     if (ack) observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
-    // The held version now includes this edit and all later ones of others.
+    // The known version now includes this edit, so the next one can name that version.
     if (run.latestId === clientMutationId) endRun();
     return value;
   } catch (error) {

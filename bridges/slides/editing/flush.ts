@@ -1,4 +1,4 @@
-/** The page's half of a flush: it commits what is being typed, lets its mutations land, and acknowledges. */
+/** The page's side of a flush. It commits unfinished input, waits for its mutations, and acknowledges. */
 import type { InternalRequest } from "../../../pptx-runtime/contract/index.ts";
 import { deferred, ended } from "../../../shared/index.ts";
 import { assertCurrentDocumentBinding, requireCurrentDocumentBinding } from "../link/binding.ts";
@@ -7,7 +7,7 @@ import { dispatchInternalSend, invokeInternalBridge } from "../link/internal-cal
 import type { Bridge } from "../link/state.ts";
 import { holdMutations } from "./admission.ts";
 
-/** The backstop for a cancellation that never arrives. */
+/** The time after which a flush is cancelled, in case the host's cancellation doesn't arrive. */
 const RENDERER_FLUSH_WATCHDOG_MS = 15_000;
 const CANCELLED = new Error("The renderer flush was cancelled");
 
@@ -53,7 +53,7 @@ export async function handleRendererFlushRequest(
   clearTimeout(watchdog);
   delete bridge.flush;
   over.resolve();
-  // The edits are in the document by now, whatever becomes of the page's tidying up.
+  // The edits have been committed, so a failure of the page at this point doesn't matter.
   await ended((async () => handler?.({ phase: "end", reason }))());
   if (isFlushed && reason === "close") {
     dispatchInternalSend(bridge, "detachAck", { viewEpoch: bridge.stamp.viewEpoch, handle });

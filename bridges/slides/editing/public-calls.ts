@@ -1,4 +1,4 @@
-/** A call of a public method. A mutation is repeated only when its delivery failed, and then under the same id. */
+/** Calls public methods. A mutation is only repeated if it couldn't be delivered. */
 
 import {
   channelOf,
@@ -63,7 +63,7 @@ function asksForFile(method: SlidesMethod, [first]: readonly unknown[]): boolean
     : method === "editImageFill" && first.source === undefined;
 }
 
-/** Outside the order of mutations, or from inside one that has its turn. */
+/** Calls a method at once. For mutations, the caller has to ensure their order. */
 export function invokePublicApiNow<Method extends SlidesMethod>(
   bridge: Bridge,
   binding: Binding,
@@ -113,7 +113,7 @@ export async function invokePublicApiNow(
   return bridge.line.forPage(envelope.value);
 }
 
-/** Whether a call can be repeated. Of ink, only what the audience needs is. */
+/** Whether a call can be repeated. For ink, this only applies to the beginning of a stroke and to clearing. */
 function isRepeatable(method: SlidesMethod, [first]: readonly unknown[]): boolean {
   if (method === "presenterInk") return isRecord(first) && (first.type === "clear" || first.type === "stroke-start");
   return hasTrait(method, "mutation");

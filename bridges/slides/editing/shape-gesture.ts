@@ -1,4 +1,6 @@
-/** Dragging an adjust handle: previews that change nothing, then the last position as one edit. */
+/**
+ * Handles the dragging of an adjust handle. Previews don't change the document, and the last position is a single edit.
+ */
 import { type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { querySlide } from "../events/refresh.ts";

@@ -1,4 +1,4 @@
-/** The public events. Most go to the page as they come. */
+/** Handles the public events. Most are passed to the page unchanged. */
 import {
   isSameBinding,
   isSlidesEventName,

@@ -1,6 +1,6 @@
 /**
- * Keeps the page's slides up with the document. Changes are gathered until there is a lull and then fetched, one
- * refresh at a time. What a refresh could not deliver stays owed: it is fetched again, or the page is told.
+ * Keeps the page's slides up to date. Changes are collected until there is a pause, and then fetched with a single
+ * request at a time. If that fails, they are fetched again, or the page is told.
  */
 import { type ChangedSlide, type DeckState, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage, minOf } from "../../../shared/index.ts";
@@ -21,7 +21,7 @@ export function scheduleRenderRefresh(bridge: Bridge, binding: Binding, stale: S
   binding.refreshTimer = setTimeout(() => void refresh(bridge, binding), RENDER_RECONCILE_IDLE_MS);
 }
 
-/** The way back to a consistent view after a gap or a failure. */
+/** Fetches the whole deck, after events were lost or a request has failed. */
 export function requestFullSync(bridge: Bridge, binding: Binding, fullSyncReason: string): void {
   owe(binding, { slideIndices: [], fullSyncReason });
   void refresh(bridge, binding);
@@ -50,7 +50,7 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
     if (!deliver(bridge, binding, outcome)) owe(binding, stale);
   } else if (stale.fullSyncReason === undefined) owe(binding, { ...stale, fullSyncReason: "render-query-failed" });
   else {
-    // Tried again at the next change, not in a loop.
+    // The next attempt is made at the next change, and not at once.
     owe(binding, stale);
     const { error } = outcome;
     bridge.listeners.refreshFailed.emit({
@@ -62,7 +62,10 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
   if (binding.stale) scheduleRenderRefresh(bridge, binding, { slideIndices: [] });
 }
 
-/** False when the document has moved on: the slides would take back an edit that the page shows already. */
+/**
+ * Passes slides to the page. Returns false if the document has changed meanwhile: the slides would undo an edit that
+ * the page already shows.
+ */
 function deliver({ listeners }: Bridge, binding: Binding, { deck, slides = [] }: Fetched): boolean {
   const revisions = (deck ? [deck] : slides).map(({ revision }) => revision);
   if (minOf(revisions, binding.revision) < binding.revision) return false;

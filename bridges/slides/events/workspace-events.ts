@@ -16,7 +16,7 @@ import { scheduleRenderRefresh } from "./refresh.ts";
 const GAP = "event-sequence-gap";
 const WHOLE_DECK = { slideIndices: [], wholeDeck: true };
 
-/** Whether an event is meant for this view. The host has held what is in it against the contract. */
+/** Whether an event is for this view. The host has already validated its content. */
 export function isForView<Envelope>({ stamp }: Bridge, message: unknown): message is Envelope {
   return isRecord(message) && message.contractHash === stamp.contractHash && message.viewEpoch === stamp.viewEpoch;
 }
@@ -48,7 +48,7 @@ function follow(bridge: Bridge, binding: Binding, event: WorkspaceEvent): void {
     const reach = "reach" in event.payload ? event.payload.reach : undefined;
     scheduleRenderRefresh(bridge, binding, reach ? { slideIndices: reach.redrawn } : WHOLE_DECK);
   } else if (event.kind === "document-changed") {
-    // The page has drawn its own edit; only slides that are still on their way could paint over that.
+    // The page has already drawn its own edit. Only slides that are still being fetched could replace that.
     if (event.projected && !binding.stale && !binding.isRefreshing) return;
     const change = event.payload;
     scheduleRenderRefresh(bridge, binding, "fullSync" in change ? WHOLE_DECK : { slideIndices: change.slideIndices });
@@ -61,7 +61,10 @@ function noteHistory({ listeners }: Bridge, binding: Binding, { canUndo, canRedo
   listeners.history.emit(binding.history);
 }
 
-/** A page that comes to a document with a history, as after a crash, has missed the events that told of it. */
+/**
+ * Fetches whether undo and redo are available. A page that resumes a document, as after a crash, has missed the events
+ * about this.
+ */
 export function learnHistory(bridge: Bridge): void {
   const { binding, bootstrap } = bridge;
   if (!binding || binding.history || bootstrap?.role !== "editor") return;

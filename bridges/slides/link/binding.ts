@@ -1,9 +1,12 @@
-/** Generations and revisions only grow, so it does not matter in which order answers and events tell of them. */
+/**
+ * Keeps track of the view's document and its revision. Both numbers only increase, so answers and events can arrive in
+ * any order.
+ */
 import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import type { Binding, Bridge } from "./state.ts";
 
-/** False for an offer that an earlier binding made. */
+/** Returns false if the offer belongs to an earlier binding. */
 export function adoptDocumentBinding(bridge: Bridge, offer: DocumentBinding): boolean {
   const held = bridge.binding;
   const { documentId, bindingGeneration, revision, stateId } = offer;
@@ -37,7 +40,7 @@ export function requireCurrentDocumentBinding({ binding }: Bridge): Binding {
   return binding;
 }
 
-/** `what` begins the message. */
+/** Throws if the document was switched. `what` is the beginning of the message. */
 export function assertCurrentDocumentBinding(bridge: Bridge, binding: Binding, what = "The Slides operation"): void {
   if (bridge.binding !== binding) throw staleBinding(what);
 }

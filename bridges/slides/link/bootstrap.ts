@@ -1,4 +1,4 @@
-/** How a view comes by its document: it opens or resumes once, and the host then sends its runtime bootstrap. */
+/** Opens or resumes the view's document, which is done once. The host then sends the runtime bootstrap. */
 import {
   documentBindingSchema,
   type NativeOpenResult,
@@ -14,7 +14,10 @@ import type { Binding, Bridge } from "./state.ts";
 
 const BOOTSTRAP_WAIT_MS = 10_000;
 
-/** The first call's outcome is every call's: a view whose open was refused recovers only by being rebuilt. */
+/**
+ * Opens the document. All calls have the result of the first one: if that was refused, only a new view can open the
+ * document.
+ */
 export function ensureNativeOpen(bridge: Bridge, fitWidthPx = SLIDES_FIT_WIDTH_PX) {
   bridge.opening ??= open(bridge, fitWidthPx);
   return bridge.opening;
@@ -39,7 +42,7 @@ function isIpcResult(answer: unknown): boolean {
   return isRecord(answer) && typeof answer.ok === "boolean";
 }
 
-/** A refusal is thrown. */
+/** Returns the value of an answer, or throws its error. */
 export function unwrap<Value>(answer: SlidesIpcResult<Value>): Value {
   if (answer.ok) return answer.value;
   throw new CodedError(answer.error.code, answer.error.message);
@@ -64,7 +67,10 @@ export async function getRuntimeBootstrap(bridge: Bridge): Promise<SlidesRuntime
   );
 }
 
-/** Called when work is asked for. What it answers is called when the work's turn has come, and fails after a switch. */
+/**
+ * Remembers the document for which something is requested. The returned function is called when it is the request's
+ * turn, and throws if the document was switched meanwhile.
+ */
 export function captureDocumentBinding(bridge: Bridge): () => Promise<Binding> {
   const captured = bridge.binding;
   return async () => {
@@ -75,7 +81,7 @@ export function captureDocumentBinding(bridge: Bridge): () => Promise<Binding> {
   };
 }
 
-/** Sends a control message under the view's binding, and answers what came back, a refusal included. */
+/** Sends a control message for the view's document. Returns the answer, even if that is a refusal. */
 export async function invokeBoundControl<Value>(bridge: Bridge, channel: string, fields: object = {}) {
   await getRuntimeBootstrap(bridge);
   const binding = requireCurrentDocumentBinding(bridge);

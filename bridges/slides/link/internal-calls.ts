@@ -1,4 +1,4 @@
-/** Requests and one-way messages on the internal bridge. */
+/** Sends requests and one-way messages that the page itself can't send. */
 import {
   type InternalMethod,
   type InternalRequest,
@@ -39,7 +39,7 @@ export const dispatchInternalSend: Send<void> = (bridge, method, request) => {
   bridge.line.host.send(SLIDES_CHANNELS.internalSend, { ...bridge.stamp, clientSequence, method, request });
 };
 
-/** Fails only when the bootstrap does. */
+/** Sends a report after the bootstrap. Only fails if that does. */
 export const sendInternalBridge: Send<Promise<void>> = async (bridge, method, request) => {
   await getRuntimeBootstrap(bridge);
   dispatchInternalSend(bridge, method, request);

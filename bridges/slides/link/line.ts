@@ -1,4 +1,7 @@
-/** The line to the main process. Pictures cross it by reference, and have `blob:` addresses on this side. */
+/**
+ * The connection to the main process. Each picture is sent once, and then only referred to. In the page, it has a
+ * `blob:` address.
+ */
 import type { BridgeHost } from "@quorvel/desktop";
 import {
   PICTURE_REFERENCE_PREFIX,
@@ -19,7 +22,10 @@ export class Line {
   /** The pictures by their addresses. */
   readonly #pictures = new Map<string, { readonly reference: string; readonly blob: Blob }>();
   readonly #slides = new SentSlides();
-  /** A page that listens keeps the slides itself, since what crosses from here to the page is copied. */
+  /**
+   * The page's listeners for slides. A page that has one stores the slides itself, since everything that is passed to
+   * it is copied.
+   */
   readonly sentSlides = new Listeners<[SentSlidesMessage]>("Sent slides");
 
   constructor(host: Host) {
@@ -27,7 +33,7 @@ export class Line {
     host.on(SLIDES_CHANNELS.pictures, (message) => this.#take(message as PictureMessage | SentSlidesMessage));
   }
 
-  /** The main process holds its answers against the contract, so the caller only names the type. */
+  /** The main process validates its answers, so the caller only states the type. */
   async invoke<Answer = unknown>(channel: string, ...args: unknown[]): Promise<Answer> {
     return this.withAddresses(await this.host.invoke(channel, ...args.map((arg) => this.#forWire(arg)))) as Answer;
   }
@@ -44,7 +50,10 @@ export class Line {
     });
   }
 
-  /** An answer as the page is to have it: a list of slides holds their numbers only where the page knows them. */
+  /**
+   * Prepares an answer for the page. A page that listens for slides gets the numbers of those that it knows, and any
+   * other page gets complete slides.
+   */
   forPage<Value>(value: Value): Value {
     return this.sentSlides.isHeard ? value : this.#slides.complete(value);
   }
@@ -54,7 +63,7 @@ export class Line {
     return blob ? new Uint8Array(await blob.arrayBuffer()) : null;
   }
 
-  /** Pictures go back by reference, and an `undefined` field, which JSON has no word for, is an absent one. */
+  /** Replaces pictures by references, and removes fields that are `undefined`, which JSON doesn't have. */
   #forWire(value: unknown): unknown {
     if (typeof value === "string") return (value.startsWith("blob:") && this.#pictures.get(value)?.reference) || value;
     if (Array.isArray(value)) return value.map((item) => this.#forWire(item));

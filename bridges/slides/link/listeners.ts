@@ -1,4 +1,4 @@
-/** The page's listeners of one event. One that throws keeps neither the others nor the bridge from their work. */
+/** The page's listeners for an event. If one throws, the error is reported, and the others are still called. */
 export class Listeners<Args extends readonly unknown[]> {
   readonly #label: string;
   readonly #all = new Set<(...args: Args) => void>();
@@ -28,7 +28,7 @@ export class Listeners<Args extends readonly unknown[]> {
   }
 }
 
-/** The one handler of a request from the main process; a later one takes the place of an earlier one. */
+/** The handler of a request from the main process. There is only one: a later one replaces it. */
 export class HandlerSlot<Handler> {
   readonly #label: string;
   current: Handler | undefined;

@@ -25,7 +25,7 @@ import { HandlerSlot, Listeners } from "./listeners.ts";
 export interface Staleness {
   readonly slideIndices: readonly number[];
   readonly wholeDeck?: boolean;
-  /** Why the deck must come by the stream, which is the last resort. */
+  /** The reason why the whole deck has to be streamed. This is only done if nothing else works. */
   readonly fullSyncReason?: string;
 }
 
@@ -35,7 +35,7 @@ export interface Staleness {
  */
 export interface Binding {
   readonly identity: BindingIdentity;
-  /** The newest that has been seen; it never goes back. */
+  /** The latest revision that was received. */
   revision: number;
   stateId: string;
 
@@ -45,7 +45,7 @@ export interface Binding {
 
   readonly sendSequences: Map<string, number>;
   directMutationSequence: number;
-  /** Direct edits that follow each other and are not all answered yet. */
+  /** Consecutive direct edits, of which some aren't answered yet. */
   directRun?: { latestId: string };
   shapeGesture?: { readonly gestureId: string; readonly slideIndex: number; readonly sourceId: string };
 
@@ -68,12 +68,12 @@ export interface Bridge {
   lastInternalEventSequence: number;
   readonly internalSendSequences: Map<string, number>;
 
-  /** Settles when every admitted mutation has; never rejects. */
+  /** Resolves when all mutations so far have settled. Never rejects. */
   mutationTail: Promise<unknown>;
   /** The promise that a run of direct edits waits for. Undefined if the last mutation was of another kind. */
   directBarrier?: Promise<unknown>;
   isChangingBinding: boolean;
-  /** While it `takesEdits`, it waits for those that are offered. Later ones wait for its end. */
+  /** The flush in progress. While it `takesEdits`, it includes new edits. After that, they wait for its end. */
   flush?: { readonly handle: string; takesEdits: boolean; cancel(): void };
   readonly flushHandler: HandlerSlot<RendererFlushHandler>;
   egressTail: Promise<unknown>;
@@ -120,14 +120,14 @@ export function listenersOf({ listeners }: Bridge, name: PassedEventName): Liste
   return getOrCreate(listeners.passed, name, () => new Listeners(name));
 }
 
-/** Counts from 1 under each key. */
+/** The next number for a key, from 1 on. */
 export function nextSequence(sequences: Map<string, number>, key: string): number {
   const next = (sequences.get(key) ?? 0) + 1;
   sequences.set(key, next);
   return next;
 }
 
-/** The first event of a stream is no gap, whatever its number. */
+/** Whether events were lost between two numbers. The first event can have any number. */
 export function isGap(last: number, next: number): boolean {
   return last !== 0 && next !== last + 1;
 }

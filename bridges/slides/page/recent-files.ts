@@ -1,4 +1,4 @@
-/** The page may open by path only what the list of recent files has just offered it, and each of those once. */
+/** The page may only open files by their path that were in the latest list of recent files, and each of them once. */
 import type { PublicCalls } from "../../../pptx-runtime/contract/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { invokeInternalBridge, notifyHost } from "../link/internal-calls.ts";

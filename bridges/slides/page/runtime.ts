@@ -1,4 +1,4 @@
-/** `slidesRuntime`: the host's services that are no methods of the public API. */
+/** `slidesRuntime`: the host's services that aren't part of the public API. */
 import { z } from "zod";
 import {
   type RenderSlide,

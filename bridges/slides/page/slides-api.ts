@@ -1,4 +1,4 @@
-/** `slidesApi`: a function for every method of the table, and in its place the bridge's own where it has one. */
+/** `slidesApi`: a function for each method of the table. Some have an implementation in this script. */
 import {
   type DocumentEvents,
   hasTrait,

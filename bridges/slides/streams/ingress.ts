@@ -1,4 +1,4 @@
-/** Uploads large things, such as the pages of an export. One chunk at a time is on its way. */
+/** Uploads large data, such as the pages of an export. Each chunk is sent after the previous one was acknowledged. */
 import {
   type IngressAnswer,
   type IngressRequest,
@@ -53,7 +53,7 @@ export async function openResourceIngress(
       if (index !== nextIndex || bytes.length === 0 || bytes.length > MAX_RESOURCE_BYTES) {
         throw new TypeError("Resource index or byte length is invalid");
       }
-      // Made while the bytes are on their way.
+      // This is computed while the bytes are sent.
       const digest = sha256Of(bytes);
       await exchange({ type: "resource-start", index, byteLength: bytes.length }, "resource-ready");
       for (let sequence = 0; sequence * chunkBytes < bytes.length; sequence++) {
@@ -83,7 +83,7 @@ export async function openResourceIngress(
   };
 }
 
-/** A copy; empty for anything but bytes. */
+/** Copies bytes. Empty for any other value. */
 export function bytesOf(value: unknown): Uint8Array<ArrayBuffer> {
   if (value instanceof ArrayBuffer) return new Uint8Array(value.slice(0));
   return new Uint8Array(value instanceof Uint8Array ? value : []);

@@ -1,4 +1,4 @@
-/** The page's end of a resource port, read a record at a time. A failure's message is its code. */
+/** Reads the records of a resource port one by one. The message of an error is its code. */
 import type { BridgePort } from "@quorvel/desktop";
 import type { InternalMethod, InternalRequest } from "../../../pptx-runtime/contract/index.ts";
 import { deferred, isRecord } from "../../../shared/index.ts";
@@ -8,12 +8,12 @@ export const PORT_TIMEOUT_MS = 60_000;
 
 export class PortReader {
   readonly port: BridgePort;
-  /** Why no more records will come. */
+  /** The reason why there won't be any more records. */
   failure: Error | undefined;
   readonly #unread: unknown[] = [];
   #arrival = deferred();
 
-  /** `family` begins the codes that this end makes itself. */
+  /** `family` is the beginning of the error codes that are created here. */
   constructor(port: BridgePort, family: "RESOURCE_STREAM" | "RESOURCE_EGRESS") {
     this.port = port;
     const fail = (code: unknown) => {

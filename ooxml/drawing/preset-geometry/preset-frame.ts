@@ -49,7 +49,10 @@ export function presetFrame(w: number, h: number, adjust?: AdjustValues): Preset
   };
 }
 
-/** The box mirrored in its diagonal, in which the upright form of a shape is drawn lying, and the other way round. */
+/**
+ * The frame with its axes exchanged. A vertical shape is drawn in it as the horizontal one, and the other way round.
+ * The x and y of its points then have to be exchanged, too.
+ */
 export function transposedFrame(frame: PresetFrame): PresetFrame {
   return { ...frame, w: frame.h, h: frame.w, hc: frame.vc, vc: frame.hc };
 }

@@ -65,8 +65,8 @@ function offPage(entry: AuditEntry, words: readonly RunRect[], page: PxRect): Au
   const amounts = pastPage(entry, words, page);
   // If the words begin at the same place as their frame, the issue about the frame is sufficient.
   const ofFrame = overshoots(entry, page);
-  const isToldOf = (edge: Edge, amount: number) => Math.abs(ofFrame[edge] - amount) <= SAME_EDGE_PX;
-  const edges = amounts ? EDGES.filter((edge) => amounts[edge] > CUT_PX && !isToldOf(edge, amounts[edge])) : [];
+  const isReported = (edge: Edge, amount: number) => Math.abs(ofFrame[edge] - amount) <= SAME_EDGE_PX;
+  const edges = amounts ? EDGES.filter((edge) => amounts[edge] > CUT_PX && !isReported(edge, amounts[edge])) : [];
   if (!amounts || edges.length === 0) return [];
   const harm = "and is cut off there; shorten the text, or set it smaller";
   return [normalIssue("oob", `Words off the page: ${entry.label} text runs ${pastEdges(edges, amounts)} ${harm}`)];

@@ -7,7 +7,7 @@ import { followThread, type OutgoingMessage, setPendingChatInsert } from "../cha
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { addFirstModel, hasNoModel, useModels } from "../models/index.ts";
 import { uncoverConversation } from "../panel/index.ts";
-import { unaskedOpening } from "../surfaces/index.ts";
+import { EDITOR_TEXTS, unaskedOpening } from "../surfaces/index.ts";
 import { createThread } from "../threads/index.ts";
 import { renameDeckTab, takeDeckIn, threadOfSurface } from "./deck-tabs.ts";
 import { openPptEditor } from "./opening.ts";
@@ -60,7 +60,7 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
     takeDeckIn(threadId, surfaceId, path || title || t.untitled());
     navigateTo(threadPath(threadId));
   }
-  return { accepted: null, refused: t.refused(), unknown: t.unconfirmed() }[outcome];
+  return { accepted: null, refused: EDITOR_TEXTS.refused(), unknown: EDITOR_TEXTS.unconfirmed() }[outcome];
 }
 
 /**

@@ -11,22 +11,11 @@ export const t = defineMessages({
     "文件所属会话尚未就绪，请稍后重试。",
     "The file's conversation isn't ready yet. Try again in a moment.",
   ],
-  unreadable: [
-    "文件可能已损坏或受密码保护，也可能正被其他程序使用。",
-    "The file may be damaged, protected, or in use elsewhere.",
-  ],
   gone: [
     "文件可能已被移动、改名或删除，请在“文档”中重新打开。",
     "The file may have been moved, renamed or deleted. Open it again under Documents.",
   ],
-  controlLost: [
-    "与编辑器的连接已中断，你的修改仍然保留。",
-    "The connection to the editor is broken. Your changes are kept.",
-  ],
-  retry: ["重试", "Try again"],
-  reopen: ["重新打开", "Open again"],
   released: ["演示文稿已关闭", "The presentation is closed"],
-  reclaimed: ["为节省内存，已自动保存并关闭。", "It was saved and closed to free memory."],
   notStarted: [
     "编辑器未能打开它，文件可能已损坏，或内容过多。",
     "The editor could not open it. The file may be damaged, or hold too much.",
@@ -89,11 +78,6 @@ export const t = defineMessages({
   switched: [
     "文稿已关闭或切换，请重新点击翻译",
     "The presentation was closed or switched. Ask for the translation again.",
-  ],
-  refused: ["发送被拒绝，请在会话中查看错误后重试", "The message was refused. See the conversation, and try again."],
-  unconfirmed: [
-    "发送结果暂未确认，请先查看会话；本次请求不会重复发送",
-    "It isn't known whether the message arrived. See the conversation; it will not be sent twice.",
   ],
   factCheck: ["请核查当前演示文稿中的事实和数据。", "Please check the facts and figures in this presentation."],
 

@@ -6,7 +6,7 @@ import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { ErrorText, reportErrorToast } from "../notices/index.ts";
 import { ShareButton } from "../online-shares/index.ts";
 import type { PanelTab } from "../panel/index.ts";
-import { fileKey, OpenElsewhere } from "../surfaces/index.ts";
+import { EDITOR_TEXTS, fileKey, OpenElsewhere } from "../surfaces/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
 import { isNowhere, NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
@@ -68,7 +68,7 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
       <Button onClick={() => restore(copy.requestId)}>{t.restoreCopy()}</Button>
     ) : (
       <>
-        <Button onClick={open}>{t.retry()}</Button>
+        <Button onClick={open}>{EDITOR_TEXTS.retry()}</Button>
         {!isControlLost && !isMissing && elsewhere}
       </>
     );
@@ -76,7 +76,9 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
       <EmptyState
         icon="fileError"
         title={t.cannotOpen()}
-        description={isControlLost ? t.controlLost() : <ErrorText error={error} fallback={t.unreadable()} />}
+        description={
+          isControlLost ? EDITOR_TEXTS.controlLost() : <ErrorText error={error} fallback={EDITOR_TEXTS.unreadable()} />
+        }
         action={action}
         className={styles.instead}
       />
@@ -88,10 +90,10 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
     <EmptyState
       icon={hasFailed ? "fileError" : "fileSlides"}
       title={hasFailed ? t.cannotOpen() : t.released()}
-      description={hasFailed ? t.notStarted() : surface.reclaimed && t.reclaimed()}
+      description={hasFailed ? t.notStarted() : surface.reclaimed && EDITOR_TEXTS.reclaimed()}
       action={
         <>
-          <Button onClick={open}>{t.reopen()}</Button>
+          <Button onClick={open}>{EDITOR_TEXTS.reopen()}</Button>
           {hasFailed && elsewhere}
         </>
       }

@@ -8,3 +8,4 @@ export { OpenElsewhere } from "./open-elsewhere.tsx";
 export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { followFiles, openOwnFile } from "./own-files.ts";
 export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";
+export { EDITOR_TEXTS } from "./texts.ts";

@@ -10,3 +10,23 @@ export const t = defineMessages({
   recoveryCopySaved: ["副本已保存", "The copy is saved"],
   recoveryFailed: ["未能恢复", "Recovery failed"],
 });
+
+/** What is said about editors of every kind. */
+export const EDITOR_TEXTS = defineMessages({
+  unreadable: [
+    "文件可能已损坏或受密码保护，也可能正被其他程序使用。",
+    "The file may be damaged, protected, or in use elsewhere.",
+  ],
+  controlLost: [
+    "与编辑器的连接已中断，你的修改仍然保留。",
+    "The connection to the editor is broken. Your changes are kept.",
+  ],
+  retry: ["重试", "Try again"],
+  reopen: ["重新打开", "Open again"],
+  reclaimed: ["为节省内存，已自动保存并关闭。", "It was saved and closed to free memory."],
+  refused: ["发送被拒绝，请在会话中查看错误后重试", "The message was refused. See the conversation, and try again."],
+  unconfirmed: [
+    "发送结果暂未确认，请先查看会话；本次请求不会重复发送",
+    "It isn't known whether the message arrived. See the conversation; it will not be sent twice.",
+  ],
+});

@@ -5,7 +5,7 @@ import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts"
 import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { closeFrontTab, getPanel, openPreviewTab, previewTab, renamePreviewTab } from "../panel/index.ts";
-import { awaitAskedFile, fileKey, followFiles, followPurges, unaskedOpening } from "../surfaces/index.ts";
+import { awaitAskedFile, EDITOR_TEXTS, fileKey, followFiles, followPurges, unaskedOpening } from "../surfaces/index.ts";
 import { closeSurface } from "./closing.ts";
 import {
   ensureWorkbook,
@@ -28,7 +28,12 @@ async function sendFactCheck({ requestId, threadId, title, surface }: DesktopEve
   const outcome = isCurrent
     ? await trySending(threadId, { content: t.factCheck(), agentContent, idempotencyKey: requestId })
     : "switched";
-  const error = { accepted: null, refused: t.refused(), unknown: t.unconfirmed(), switched: t.switched() }[outcome];
+  const error = {
+    accepted: null,
+    refused: EDITOR_TEXTS.refused(),
+    unknown: EDITOR_TEXTS.unconfirmed(),
+    switched: t.switched(),
+  }[outcome];
   await workbooks.control({ kind: "complete-factcheck", requestId, ok: error === null, error });
 }
 

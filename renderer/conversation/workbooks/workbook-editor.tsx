@@ -3,7 +3,7 @@ import { type ReactNode, useEffect } from "react";
 import { ended, errorCode } from "../../../shared/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { ErrorText } from "../notices/index.ts";
-import { fileKey, isResident, OpenElsewhere, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
+import { EDITOR_TEXTS, fileKey, isResident, OpenElsewhere, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
 import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 import styles from "./workbooks.module.css";
@@ -42,8 +42,10 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
     return (
       <Instead
         title={t.cannotOpen()}
-        description={isLost ? t.controlLost() : <ErrorText error={error} fallback={t.unreadable()} />}
-        action={canRetry ? t.retry() : undefined}
+        description={
+          isLost ? EDITOR_TEXTS.controlLost() : <ErrorText error={error} fallback={EDITOR_TEXTS.unreadable()} />
+        }
+        action={canRetry ? EDITOR_TEXTS.retry() : undefined}
         onAction={open}
       >
         {!isLost && canRetry && errorCode(error) !== "NOT_FOUND" && <OpenElsewhere threadId={threadId} path={path} />}
@@ -55,8 +57,8 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
   return (
     <Instead
       title={hasFailed ? t.cannotOpen() : t.released()}
-      description={hasFailed ? t.unavailable() : surface.reclaimed && t.reclaimed()}
-      action={t.reopen()}
+      description={hasFailed ? t.unavailable() : surface.reclaimed && EDITOR_TEXTS.reclaimed()}
+      action={EDITOR_TEXTS.reopen()}
       onAction={open}
     />
   );

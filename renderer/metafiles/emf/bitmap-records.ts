@@ -8,7 +8,7 @@ import { EMR } from "./record-types.ts";
 import { readPair } from "./state-records.ts";
 
 const BOUNDS = 16;
-/** The source's transform, its background colour and its kind of colour table. */
+/** The size of three fields: the source's transform, its background colour and the kind of its colour table. */
 const SOURCE_CONTEXT = 32;
 const AC_SRC_ALPHA = 1;
 
@@ -23,7 +23,7 @@ function readRect(data: Reader): Rect {
   return { x: data.i32(), y: data.i32(), w: data.i32(), h: data.i32() };
 }
 
-/** The block transfers share one layout; all but the plainest end with the size of their source. */
+/** All block transfers have the same layout. Those that stretch the source end with its size. */
 function readTransfer(data: Reader, isStretched: boolean) {
   const into = readRect(data.skip(BOUNDS));
   const [mode, [x, y]] = [data.take(4), readPair(data)];

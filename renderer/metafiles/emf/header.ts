@@ -22,7 +22,7 @@ export function parseEmfHeader(file: Reader): EmfHeader | null {
   const [deviceCx = 0, deviceCy = 0, mmCx = 0, mmCy = 0] = file.at(72).list("i32", 4);
   const isMeasured = Math.min(deviceCx, deviceCy, mmCx, mmCy) > 0;
   const pixelsPerMm: Pair = isMeasured ? [deviceCx / mmCx, deviceCy / mmCy] : [CSS_PX_PER_MM, CSS_PX_PER_MM];
-  // The frame is in hundredths of a millimetre; the bounds only enclose the ink.
+  // The frame is in hundredths of a millimetre. The header's bounds only enclose what is drawn.
   const [x = 0, y = 0, x2 = 0, y2 = 0] = frameMm.map((value, at) => (value / 100) * (pixelsPerMm[at % 2] ?? 0));
   if (isMeasured && x2 > x && y2 > y) return { frame: { x, y, w: x2 - x, h: y2 - y }, pixelsPerMm };
   return { frame: { x: left, y: top, w: right - left + 1, h: bottom - top + 1 }, pixelsPerMm };

@@ -32,7 +32,7 @@ export async function playEmf(job: Job, file: Reader): Promise<Bitmap | null> {
   while (file.left >= RECORD_HEAD && mayPlayOn(target)) {
     const [type = 0, size = 0] = file.at(file.offset).list("u32", 2);
     if (type === EMR.EOF || size < RECORD_HEAD || size > file.left) break;
-    // Offsets within a record count from its start, so its cursor keeps the head.
+    // Offsets within a record are measured from its start, so the reader includes the record's head.
     const record = file.take(size).skip(RECORD_HEAD);
     const steps = plus.hasTheCanvas ? SETTING_STEPS : ALL_STEPS;
     const pending = leniently(() =>

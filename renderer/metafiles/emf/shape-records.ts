@@ -63,7 +63,10 @@ function paintPath(ink: Ink): Step<Device> {
   };
 }
 
-/** Rectangles shade from side to side. A triangle, which a canvas cannot shade, takes the mean of its corners. */
+/**
+ * Fills rectangles with a gradient. A triangle gets the average colour of its corners, since a canvas has no gradient
+ * for it.
+ */
 function gradientFill(device: Device, data: Reader): void {
   const [vertexCount = 0, count = 0, mode] = data.skip(BOUNDS).list("u32", 3);
   const vertices = data.take(16 * vertexCount);

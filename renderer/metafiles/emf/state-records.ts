@@ -30,7 +30,7 @@ export const readPair = (data: Reader): Pair => [data.i32(), data.i32()];
 export const readBox = (data: Reader): Rect => rectBetween(data.list("i32", 4));
 const readMode = (data: Reader) => data.u32();
 
-/** The rectangles of a region, as many as its data holds. */
+/** The rectangles of a region. A count that exceeds the data is ignored. */
 export function readRegion(region: Reader): Outline {
   const count = Math.min(region.at(8).u32(), Math.floor(region.skip(REGION_HEADER_SIZE).left / 16));
   return Array.from({ length: count }, () => rectangle(readBox(region))).flat();
@@ -81,7 +81,7 @@ export const CLIP_STEPS: Steps<Device> = {
   },
 };
 
-/** Unlike all other coordinates, those of a clip region are the device's own. */
+/** The coordinates of a clip region are device pixels, unlike all others. */
 function selectClipRegion({ state, deviceToCanvas }: Device, data: Reader): void {
   const [size, mode] = [data.u32(), REGION_MODES[data.u32()]];
   if (size === 0 && mode === "replace") state.clipRegion = undefined;

@@ -1,4 +1,6 @@
-/** Masks, cut-outs and see-through fills rest on exact bitwise operations, which no blend mode of a canvas gives. */
+/**
+ * Combines colours bit by bit. Masks, cut-outs and transparent fills need this, and no blend mode of a canvas does it.
+ */
 import { boundsOfPoints, type Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { rectBetween } from "../outline.ts";
@@ -6,7 +8,7 @@ import { clipToShapes } from "../target.ts";
 import { clipOf, type Device } from "./device.ts";
 import { type Color, WHITE } from "./objects.ts";
 
-/** `points` enclose what `paint` touches, in canvas pixels. */
+/** Combines what `paint` draws with the canvas. `points` enclose the drawing, in canvas pixels. */
 export function combineBits(
   device: Device,
   points: readonly number[],

@@ -9,7 +9,7 @@ import { type Dib, dibBitmap } from "./dib.ts";
 import { brushStyle, exactBrushStyle } from "./draw.ts";
 import { BLACK, type Color, WHITE } from "./objects.ts";
 
-/** A part of a bitmap, in its pixels from the top. */
+/** A part of a bitmap, in pixels from its top-left corner. */
 export interface Source {
   readonly bitmap: Bitmap;
   readonly part: Rect;
@@ -20,7 +20,7 @@ export const SRCCOPY = 0x00cc0020;
 /** The third byte of an operation is its truth table over pattern, source and destination. */
 const [TABLE_SOURCE, TABLE_PATTERN, TABLE_DESTINATION] = [0xcc, 0xf0, 0xaa];
 
-/** `into` is in logical units; a negative side mirrors. */
+/** Draws a bitmap or the brush into a rectangle in logical units. A negative width or height mirrors it. */
 export function blit(device: Device, into: Rect, operation: number, source?: Source): void {
   const { target, state } = device;
   const table = (operation >> 16) & 0xff;
@@ -57,11 +57,14 @@ export function blit(device: Device, into: Rect, operation: number, source?: Sou
 interface DibSource extends Omit<Source, "bitmap"> {
   readonly dib: Dib;
   readonly withAlpha?: boolean;
-  /** The part's `y` counts from the first row of the bits, which is mostly the lowest. */
+  /** The part's `y` is counted from the first stored row, which is usually the lowest one. */
   readonly countsRowsAsStored?: boolean;
 }
 
-/** A side of 0 stands for the source's in `into`, and for the bitmap's in the source; a negative one mirrors. */
+/**
+ * Draws a bitmap. A width or height of 0 in `into` means that of the source, and in the source that of the whole
+ * bitmap. A negative one mirrors.
+ */
 export async function blitDib(device: Device, into: Rect, operation: number, source: DibSource): Promise<void> {
   const { dib, part, withAlpha, countsRowsAsStored } = source;
   const bitmap = await dibBitmap(device.target.job.host, dib, withAlpha);
@@ -77,7 +80,10 @@ export async function blitDib(device: Device, into: Rect, operation: number, sou
   });
 }
 
-/** An upright rectangle takes whole pixels, at least one: pictures are often recorded strip by strip. */
+/**
+ * Rounds a rectangle that isn't rotated to whole pixels, and to at least one. Many pictures are recorded in strips,
+ * between which there would be gaps.
+ */
 function snapped(frame: Matrix): Matrix {
   const [a, b, c, d, e, f] = frame;
   if (b !== 0 || c !== 0) return frame;

@@ -1,4 +1,4 @@
-/** The device context that EMF and WMF records both play on. */
+/** The device context, for the records of EMF and WMF files. */
 import { type ClipRegion, type CombineMode, clipShape, combineClipShape } from "../clip.ts";
 import { chain, IDENTITY, type Matrix, scaling, translation } from "../matrix.ts";
 import { type Outline, type Rect, rectangle } from "../outline.ts";
@@ -21,10 +21,10 @@ export type Pair = readonly [x: number, y: number];
 const MM_ISOTROPIC = 7;
 export const MM_ANISOTROPIC = 8;
 export const OPAQUE = 2;
-/** The logical unit of the map modes that fix one, in millimetres. Their y axis points up. */
+/** The logical units of the map modes with a fixed one, in millimetres. Their y axis points up. */
 const UNIT_MM: Readonly<Record<number, number>> = { 2: 0.1, 3: 0.01, 4: 0.254, 5: 0.0254, 6: 25.4 / 1440 };
 
-/** All that saving and restoring covers. Its values are replaced, never changed, so a shallow copy keeps it. */
+/** Everything that is saved and restored. Its values are replaced and never changed, so a shallow copy is enough. */
 export interface MetafileState {
   pen: Pen;
   brush: Brush;
@@ -57,9 +57,9 @@ export interface Device {
   readonly objects: Map<number, GdiObject>;
   readonly saved: MetafileState[];
   state: MetafileState;
-  /** The path of the last bracket, in canvas pixels. */
+  /** The last recorded path, in canvas pixels. */
   path: Outline[number][];
-  /** Within a path bracket, where shapes join the path instead of being drawn. */
+  /** Whether a path is being recorded. Shapes are then added to it instead of being drawn. */
   inPath: boolean;
 }
 
@@ -135,7 +135,7 @@ export function restoreState(device: Device, level: number): void {
   if (index >= 0) device.state = device.saved.splice(index)[0] ?? device.state;
 }
 
-/** A zero denominator leaves its axis as it is. */
+/** Scales an extent. An axis whose denominator is 0 isn't changed. */
 export function scaledExtent([x, y]: Pair, [xNum = 1, xDenom = 0, yNum = 1, yDenom = 0]: readonly number[]): Pair {
   return [xDenom ? Math.round((x * xNum) / xDenom) : x, yDenom ? Math.round((y * yNum) / yDenom) : y];
 }

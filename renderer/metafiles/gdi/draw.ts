@@ -26,7 +26,7 @@ const inverted = (color: Color) => color ^ WHITE;
 const R2_NOP = 11;
 const COPY: Mix = ["source-over", same];
 
-/** The nearest that a canvas comes to each way of mixing a colour with what is there. */
+/** The closest blend mode of a canvas for each way of mixing a colour with the existing one. */
 const ROP2_MIXES: Readonly<Record<number, Mix>> = {
   1: ["source-over", () => BLACK],
   2: ["darken", inverted],
@@ -44,7 +44,10 @@ const ROP2_MIXES: Readonly<Record<number, Mix>> = {
   16: ["source-over", () => WHITE],
 };
 
-/** A see-through fill is recorded as its colour under XOR, a dither under AND, and the colour under XOR again. */
+/**
+ * Mixes that have to be exact. Programs record a transparent fill in three steps: its colour with XOR, a pattern with
+ * AND, and the colour with XOR again.
+ */
 const EXACT_FILL_MIXES: Readonly<Record<number, (painted: Color, old: Color) => Color>> = {
   7: (painted, old) => painted ^ old,
   9: (painted, old) => painted & old,
@@ -72,7 +75,7 @@ export function fillRuleOf({ state }: Device): CanvasFillRule {
   return state.polyFillMode === 2 ? "nonzero" : "evenodd";
 }
 
-/** Draws an outline in logical units. Within a path bracket, it is only added to the path. */
+/** Draws an outline in logical units. While a path is being recorded, the outline is only added to it. */
 export function drawShape(device: Device, outline: Outline, ink: Ink): void {
   const mapped = mapOutline(logicalToCanvas(device), outline);
   if (!device.inPath) paintOutline(device, mapped, ink);
@@ -84,7 +87,7 @@ export function fillWith(device: Device, outline: Outline, brush: Brush): void {
   paintOutline(device, mapOutline(logicalToCanvas(device), outline), "fill", brush);
 }
 
-/** Draws on from the present position, and leaves that at the end. */
+/** Draws from the current position, and moves that to the end of the outline. */
 export function drawOn(device: Device, outline: Outline): void {
   const { state, inPath, path } = device;
   const goesOn = inPath && path.length > 0 && path.at(-1)?.op !== CLOSE.op;
@@ -98,7 +101,7 @@ export function moveTo(device: Device, x: number, y: number): void {
   if (device.inPath) drawShape(device, [{ op: "move", points: [x, y] }], "stroke");
 }
 
-/** `counts` says how many of the points each figure takes. */
+/** Draws several figures. `counts` are their numbers of points. */
 export function drawFigures(device: Device, counts: readonly number[], points: readonly number[], closed: boolean) {
   let end = 0;
   const figures = counts.flatMap((count) => {
@@ -109,14 +112,14 @@ export function drawFigures(device: Device, counts: readonly number[], points: r
   drawShape(device, figures, closed ? "both" : "stroke");
 }
 
-/** The arc of the box's ellipse between the rays through two points, in the device's direction. */
+/** The part of the ellipse in a box between the rays from its centre through two points, in the device's direction. */
 export function arcBetween(device: Device, box: Rect, [x1 = 0, y1 = 0, x2 = 0, y2 = 0]: readonly number[]): number[] {
   const angleTo = (x: number, y: number) =>
     Math.atan2((y - box.y - box.h / 2) / (box.h || 1), (x - box.x - box.w / 2) / (box.w || 1));
   const start = angleTo(x1, y1);
   const forwards = (angleTo(x2, y2) - start + FULL_TURN) % FULL_TURN;
   const [a, b, c, d] = logicalToCanvas(device);
-  // The direction is meant as it is seen, also where the y axis points up.
+  // The direction applies to the picture as it is seen, even if the y axis points up.
   const turnsForwards = device.state.arcsClockwise === a * d - b * c > 0;
   return arcPoints(box, start, turnsForwards ? forwards || FULL_TURN : forwards - FULL_TURN);
 }

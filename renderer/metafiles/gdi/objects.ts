@@ -1,4 +1,4 @@
-/** Pens, brushes and fonts, which both formats describe alike. */
+/** Pens, brushes and fonts, which are almost the same in both formats. */
 import type { Typeface } from "../fonts.ts";
 import type { Reader } from "../reader.ts";
 import type { Pixels } from "./dib.ts";
@@ -17,7 +17,7 @@ export interface Pen {
   /** The width in logical units. 0 is the thinnest line. */
   readonly width: number;
   readonly color: Color;
-  /** Dash and gap in turn, in logical units. */
+  /** The lengths of dashes and gaps, alternating, in logical units. */
   readonly dashes?: readonly number[];
 }
 
@@ -39,7 +39,7 @@ export interface Font extends Typeface {
   readonly charset: number;
 }
 
-/** Palettes and regions only take up their place in the table. */
+/** Palettes and regions aren't used, but have a place in the table of objects. */
 export type GdiObject = Pen | Brush | Font | { readonly kind: "other" };
 
 export const BLACK_PEN: Pen = { kind: "pen", style: 0, width: 0, color: BLACK };
@@ -90,7 +90,7 @@ export function logicalBrush(style: number, color: Color, hatch: number): Brush 
   return style === 2 ? { kind: "brush", color, hatch } : { kind: "brush", color };
 }
 
-/** A bitmap brush is shown as what it looks like from a distance; only a mask needs its pixels. */
+/** Creates a brush for a bitmap. It paints the bitmap's average colour. Only bitwise operations use the pixels. */
 export function patternBrush(pattern: Pixels | undefined): Brush {
   if (!pattern) return { kind: "brush", color: 0xc0c0c0 };
   const mean = (channel: number) => {

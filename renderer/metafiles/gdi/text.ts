@@ -22,7 +22,7 @@ const [TA_RIGHT, TA_CENTER, TA_BOTTOM, TA_BASELINE] = [2, 6, 8, 24];
  * would move the text.
  */
 const [ASCENT, DESCENT] = [0.905, 0.212];
-/** Letters that join or stack cannot be placed one by one. */
+/** Characters that are joined or combined with others, and so can't be placed one by one. */
 const SHAPED_RE = /[\p{M}\u0590-\u0eff\ud800-\udfff\u{10000}-\u{10ffff}]/u;
 
 const ENCODINGS: Readonly<Record<number, string>> = {
@@ -65,7 +65,7 @@ export function decodeText(bytes: Uint8Array, charset: number, byteAdvances?: re
   return { text, advances: byteAdvances && advances };
 }
 
-/** `box` is what the options fill or clip to. */
+/** Draws a text. Depending on the options, `box` is filled, or the text is clipped to it. */
 export function drawText(device: Device, at: Pair, spaced: SpacedText, options = 0, box?: Rect): void {
   const { target, state } = device;
   const { font, textAlign } = state;
@@ -114,7 +114,10 @@ export function drawText(device: Device, at: Pair, spaced: SpacedText, options =
   );
 }
 
-/** Clockwise. Text follows the turn of the world transform, but is not mirrored by an axis that points the other way. */
+/**
+ * The angle of a text, clockwise. Text is rotated with the world transform, but not mirrored by axes that point the
+ * other way.
+ */
 function textAngle(device: Device): number {
   const { worldTransform, font } = device.state;
   const [scaleX, scaleY] = pageScale(device);

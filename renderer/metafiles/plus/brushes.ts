@@ -65,7 +65,7 @@ function linearGradient(data: Reader): PlusBrush {
   return { ...solidBrush(start), gradient: { type: "linear", x1: x, x2: x + w, y: y + h / 2, stops, transform } };
 }
 
-/** Drawn as a circle about its centre that reaches the farthest point of its boundary. */
+/** Reads a path gradient. It is drawn as a circular one, whose radius reaches the farthest point of the path. */
 function pathGradient(data: Reader): PlusBrush {
   const [flags = 0, , center = 0] = data.list("u32", 3);
   const [cx = 0, cy = 0] = readPoints(data, 1);
@@ -112,7 +112,7 @@ function mixed(start: number, end: number, share: number): number {
   return channel(24) | channel(16) | channel(8) | channel(0);
 }
 
-/** Makes the brush the fill of a context that is in world coordinates, which a gradient's own transform then changes. */
+/** Sets the brush as the fill of a context with world coordinates. For a gradient, this also applies its transform. */
 export function applyPlusBrush(ctx: Context2D, { color, gradient }: PlusBrush): void {
   ctx.fillStyle = color;
   if (!gradient || (gradient.type === "linear" ? gradient.x1 === gradient.x2 : gradient.r === 0)) return;
@@ -130,7 +130,7 @@ export function parseEmfPlusPen(data: Reader): PlusPen {
   const flags = isVersionWord(first) ? third : second;
   const width = data.f32() || 1;
   const word = (flag: number) => (flags & flag ? data.u32() : 0);
-  // The optional fields stand in the order of their flags.
+  // The optional fields are in the order of their flags.
   if (flags & 0x1) data.skip(24);
   const [cap = 0, , join = 0, , style = 0] = [0x2, 0x4, 0x8, 0x10, 0x20, 0x40, 0x80].map(word);
   const custom = data.list("f32", word(0x100));

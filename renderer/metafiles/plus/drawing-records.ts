@@ -31,7 +31,7 @@ export function readBrush(graphics: Graphics, data: Reader, flags: number): Plus
   return flags & BRUSH_IS_COLOR ? solidBrush(value) : objectAt(graphics, value, "plus-brush");
 }
 
-/** `outline` is in canvas pixels; without one, all that the clip admits is filled. */
+/** Fills an outline in canvas pixels, or else the whole clip. */
 function fill(graphics: Graphics, brush: PlusBrush | undefined, outline?: Outline, clip = clipOf(graphics)): void {
   const { width: w, height: h } = graphics.target.canvas;
   if (!brush) return;
@@ -76,7 +76,10 @@ function readRects(data: Reader, flags: number): Outline[] {
   return Array.from({ length: Math.min(data.u32(), data.left) }, () => rectangle(readRect(data, flags)));
 }
 
-/** The angles are those of rays from the centre, which on an ellipse are not those that trace it. */
+/**
+ * Reads an arc. The file has the angles of rays from the centre. On an ellipse, these differ from the angles by which
+ * it is drawn.
+ */
 function readArc(data: Reader, flags: number): [box: Rect, arc: number[]] {
   const [start, sweep, box] = [data.f32() * RADIANS_PER_DEGREE, data.f32() * RADIANS_PER_DEGREE, readRect(data, flags)];
   const traced = (ray: number) => {
@@ -104,7 +107,7 @@ function spline(tension: number, points: readonly number[], closed: boolean): Ou
 
 const readClosedCurve: ReadOutline = (data, flags) => spline(data.f32(), countedPoints(data, flags), true);
 
-/** `readFrame` tells where the unit square goes in the world. */
+/** Draws an image. `readFrame` reads the matrix that maps the unit square to the image's place in world coordinates. */
 function drawingImage(readFrame: (data: Reader, flags: number) => Matrix): PlusSteps[number] {
   return (graphics, data, flags) => {
     const [part, frame, image] = [
@@ -114,7 +117,7 @@ function drawingImage(readFrame: (data: Reader, flags: number) => Matrix): PlusS
     ];
     return image?.bitmap.then((bitmap) => {
       if (!bitmap) return;
-      // A metafile was played at a size of our choosing, so its pixels are not those that the record counts.
+      // A metafile was drawn at another size, so the record's pixels don't apply to it.
       const { x, y, w, h } = image.isMetafile ? { x: 0, y: 0, w: bitmap.width, h: bitmap.height } : part;
       drawClipped(graphics.target, clipOf(graphics), (ctx) => {
         ctx.transform(...worldToCanvas(graphics));

@@ -21,9 +21,9 @@ export interface Graphics {
   readonly saved: Map<number, PlusState>;
   state: PlusState;
   dpi: number;
-  /** Classic records do not draw. */
+  /** Whether the EMF+ records draw the picture. The classic records then only change their state. */
   hasTheCanvas: boolean;
-  /** The pieces so far of an object too large for one record. */
+  /** The parts read so far of an object that extends over several records. */
   pieces: Uint8Array[];
 }
 

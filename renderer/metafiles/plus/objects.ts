@@ -25,7 +25,7 @@ export type PlusObject =
       readonly lineAlignment: number;
     };
 
-/** Bytes for each pixel, and what its fourth byte is. */
+/** The number of bytes for each pixel, and the kind of alpha in the fourth one. */
 const PIXEL_FORMATS: Readonly<Record<number, readonly [size: number, alpha?: "straight" | "premultiplied"]>> = {
   137224: [3],
   139273: [4],
@@ -91,7 +91,7 @@ async function readBitmap({ host }: Job, data: Reader): Promise<Bitmap | null> {
   return toBitmap(host, { width, height, data: pixels });
 }
 
-/** A tree of shapes and the ways they combine, worked out to a clip in world units. */
+/** Reads a region, which is a tree of shapes and combinations. Returns it as a clip in world units. */
 function parseRegionNode(data: Reader, depth = 0): ClipRegion {
   if (depth > MAX_DEPTH) throw new RangeError("The region is nested too deeply");
   const type = data.u32();

@@ -20,7 +20,7 @@ export function createPlusPlayer(target: Target, deviceToCanvas: Matrix): Graphi
   return { target, state, objects: new Map(), saved: new Map(), dpi: 96, hasTheCanvas: false, pieces: [] };
 }
 
-/** EMF+ records ride in the comments of an EMF file; other comments are passed over. */
+/** Plays the EMF+ records in a comment of an EMF file. Other comments are ignored. */
 export function playPlusComment(graphics: Graphics, comment: Reader): Promise<void> | undefined {
   const records = comment.take(Math.min(comment.u32(), comment.left));
   return records.u32() === SIGNATURE ? playRecords(graphics, records) : undefined;

@@ -35,7 +35,7 @@ function combineClip(graphics: Graphics, flags: number, region: ClipRegion): voi
     change(graphics, { clip: combineClipRegions(graphics.state.clip, mapClip(worldToCanvas(graphics), region), mode) });
 }
 
-/** A container starts afresh, within the transform and the clip that are in force. */
+/** Begins a container. It has a new state, but the present transform and clip continue to apply to all of it. */
 function beginContainer(graphics: Graphics, id: number, inner: Matrix): void {
   graphics.saved.set(id, graphics.state);
   const outer = chain(inner, worldToCanvas(graphics));

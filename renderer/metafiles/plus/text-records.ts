@@ -12,7 +12,10 @@ const NO_WRAP = 0x1000;
 const [CMAP_LOOKUP, REALIZED_ADVANCE] = [0x1, 0x4];
 const [ASCENT_EM, LINE_EM] = [0.905, 1.15];
 
-/** `zoom` turns world units into the context's, which are pixel-sized: a canvas sets tiny fonts badly. */
+/**
+ * Writes a text. `zoom` converts world units to those of the context. These are about as large as pixels, since a
+ * canvas draws tiny fonts badly.
+ */
 type Write = (ctx: Context2D, face: Typeface, size: number, zoom: number) => void;
 
 function withFont(

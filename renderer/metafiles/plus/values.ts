@@ -17,12 +17,12 @@ export function readRect(data: Reader, flags = 0): Rect {
   return { x, y, w, h };
 }
 
-/** x0, y0, x1, y1, … in the form that the flags name. */
+/** Reads points as x0, y0, x1, y1, … The flags determine how they are stored. */
 export function readPoints(data: Reader, count: number, flags = 0): number[] {
   if (!(flags & RELATIVE)) return data.list(flags & COMPRESSED ? "i16" : "f32", 2 * count);
   const points: number[] = [];
   while (points.length < 2 * count) {
-    // A signed step of seven bits, or with the top bit set, of fifteen.
+    // A signed distance from the previous point. It has 7 bits, or 15 if the top bit is set.
     const first = data.u8();
     const step = first & 0x80 ? (((first << 8) | data.u8()) << 17) >> 17 : (first << 25) >> 25;
     points.push((points.at(-2) ?? 0) + step);

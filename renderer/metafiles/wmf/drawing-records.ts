@@ -20,7 +20,10 @@ import type { Reader, Step, Steps } from "../reader.ts";
 import { META } from "./record-types.ts";
 import { readArguments, readBox, readPair } from "./state-records.ts";
 
-/** The least that a bitmap takes: a transfer with less left has none, and a spare word before its destination. */
+/**
+ * The minimum size of a bitmap. A transfer with fewer bytes left has no bitmap, and an unused word before its
+ * destination.
+ */
 const MIN_BITMAP_SIZE = 12;
 
 function readRect(data: Reader): Rect {

@@ -40,7 +40,7 @@ export function parseWmfHeader(file: Reader): WmfHeader | null {
   return { headerSize, bounds: { x, y, w: right - x, h: bottom - y }, unitsPerInch };
 }
 
-/** Up to the last record, or the first whose size cannot be true. */
+/** Reads the records up to the last one, or to the first one with an impossible size. */
 export function* wmfRecords(records: Reader): Generator<[type: number, data: Reader]> {
   while (records.left >= RECORD_HEAD) {
     const [size, type] = [2 * records.u32() - RECORD_HEAD, records.u16()];
@@ -49,7 +49,10 @@ export function* wmfRecords(records: Reader): Generator<[type: number, data: Rea
   }
 }
 
-/** A file without a placeable header tells its size by the window that it sets, else by what it draws. */
+/**
+ * Finds the size of a file without a placeable header. It is that of the window which the file sets, or else of what is
+ * drawn.
+ */
 function firstWindow(records: Reader): Rect {
   const found = new Map<number, number[] | undefined>();
   let searched = 0;

@@ -18,7 +18,7 @@ export async function playWmf(job: Job, file: Reader): Promise<Bitmap | null> {
   const target = createMetafileCanvas(job, w * unitPx, h * unitPx);
   if (!target) return null;
   const { canvas } = target;
-  // The file sets its window, and whoever plays it the viewport: here, the whole canvas.
+  // The file sets the window, and the program that plays it sets the viewport. Here, that is the whole canvas.
   const device = createDevice(target, IDENTITY, [1, 1]);
   device.state = {
     ...device.state,

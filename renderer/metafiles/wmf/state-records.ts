@@ -18,7 +18,7 @@ import { META } from "./record-types.ts";
 const OTHER: GdiObject = { kind: "other" };
 const FACE_NAME_LENGTH = 32;
 
-/** A record lists the arguments of its call last first; this gives them in their own order. */
+/** Reads the arguments of a call in their own order. The file has them in reverse. */
 export function readArguments(data: Reader, count: number): number[] {
   return data.list("i16", count).reverse();
 }
@@ -31,7 +31,10 @@ export function readPair(data: Reader): Pair {
 export const readBox = (data: Reader): Rect => rectBetween(readArguments(data, 4));
 const readMode = (data: Reader) => data.u16();
 
-/** An object takes the lowest free place, also one that cannot be read: later records count on that. */
+/**
+ * Adds an object to the lowest free place of the table. One that can't be read has a place too, since later records
+ * count on it.
+ */
 function creating(read: (data: Reader) => GdiObject): Step<Device> {
   return ({ objects }, data) => {
     let index = 0;
@@ -58,7 +61,7 @@ export const STATE_STEPS: Steps<Device> = {
   [META.RESTOREDC]: (device, data) => restoreState(device, data.i16()),
   [META.INTERSECTCLIPRECT]: (device, data) => clipByRect(device, readBox(data), "intersect"),
   [META.EXCLUDECLIPRECT]: (device, data) => clipByRect(device, readBox(data), "exclude"),
-  // A region is in the pixels of a device that the file does not describe, so all it can do here is lift the old clip.
+  // A region is in the pixels of a device that the file doesn't describe. So this only removes the previous clip.
   [META.SELECTCLIPREGION]: setting("clipRegion", () => undefined),
   [META.SELECTOBJECT]: (device, data) => selectObject(device, device.objects.get(data.u16())),
   [META.DELETEOBJECT]: ({ objects }, data) => objects.delete(data.u16()),

@@ -1,4 +1,4 @@
-import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/paint/index.ts";
+import { type Context2D, PAGE_CANVASES, type Surface } from "../../../pptx-runtime/paint/index.ts";
 import { decodePicture, decodeSmall } from "./decode-picture.ts";
 import { PictureStore } from "./picture-store.ts";
 
@@ -11,14 +11,6 @@ export const smallPictures = new PictureStore(decodeSmall, SPARE_PIXELS / 4);
 
 const images = { get: (url: string) => pictures.get(url) ?? smallPictures.get(url) };
 
-const platform: CanvasPlatform = {
-  createScratch(width, height, forReading = false) {
-    const canvas = new OffscreenCanvas(width, height);
-    return { canvas, ctx: drawable(canvas.getContext("2d", { willReadFrequently: forReading })) };
-  },
-  createPath: (svgPathData) => new Path2D(svgPathData),
-};
-
 export function drawable<Context>(ctx: Context | null): Context {
   if (!ctx) throw new Error("The canvas has no 2D context");
   return ctx;
@@ -26,5 +18,5 @@ export function drawable<Context>(ctx: Context | null): Context {
 
 /** Wraps a canvas context for the painter. It has the pictures of watched slides: see `watchSlides`. */
 export function pageSurface(ctx: Context2D): Surface {
-  return { ctx, platform, images };
+  return { ctx, platform: PAGE_CANVASES, images };
 }

@@ -11,6 +11,7 @@ export { dashMenu, outlineMenu, weightMenu } from "./ribbon/paint-controls.tsx";
 export { DRAWING_GROUP, SHAPE_TAB } from "./ribbon/shape-tab.ts";
 export { SIZE_GROUP } from "./ribbon/size-group.tsx";
 export { availableFor, isPicture, targetsOf } from "./targets.ts";
+export { ANCHOR_NAMES, DIRECTION_NAMES } from "./text-frames.ts";
 export {
   askThemeColors,
   newShapeColor,

@@ -16,12 +16,12 @@ function groupOf(title: () => string, shapes: readonly NamedShape[]): ShapeGroup
   return { title, labels: Object.fromEntries(shapes.map((shape) => [shape, LABELS[shape]])) };
 }
 
-// biome-ignore format: a list a group
+// biome-ignore format: a list for each group
 export const LINE_GROUP = groupOf(SHAPE_GROUP_NAMES.lines, [
   "line", "lineArrow", "lineArrowDouble", "lineBent", "lineCurved",
 ]);
 
-// biome-ignore format: a list a group
+// biome-ignore format: a list for each group
 export const PRESET_GROUPS: readonly ShapeGroup[] = [
   groupOf(SHAPE_GROUP_NAMES.rectangles, [
     "rect", "roundRect", "snip1Rect", "snip2SameRect", "snip2DiagRect", "snipRoundRect", "round1Rect",

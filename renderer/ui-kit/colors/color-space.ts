@@ -1,5 +1,5 @@
 export interface Hsv {
-  /** 0 to 360; the others 0 to 1. */
+  /** From 0 to 360. The other values are from 0 to 1. */
   readonly hue: number;
   readonly saturation: number;
   readonly value: number;

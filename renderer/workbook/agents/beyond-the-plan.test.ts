@@ -170,7 +170,10 @@ test("agents hear of totals that leave out the records that they put in below th
   const book = await open(smallWorkbook([{ name: "Jan", rows }]));
   const insert = { op: "insert_rows", sheetId, row: 2, count: 2 } as const;
   const put = (start: string, ...values: (string | number)[][]): WorkbookOperation => ({
-    ...{ op: "set_range", sheetId, start, values },
+    op: "set_range",
+    sheetId,
+    start,
+    values,
   });
   expect(await book.propose(insert, put("A2", ["cup", 40], ["ink", 50]))).toMatchObject({
     warnings: [expect.stringMatching(/begin right below.*: Jan!B7: =SUM\(B4:B6\)$/)],
@@ -228,7 +231,10 @@ test("agents hear of ranks and shares in a list that leave out their new record 
     ]),
   );
   const put = (start: string, ...row: (string | number)[]): WorkbookOperation => ({
-    ...{ op: "set_range", sheetId, start, values: [row] },
+    op: "set_range",
+    sheetId,
+    start,
+    values: [row],
   });
   expect(await book.propose(put("A5", "Total", "=SUM(B2:B4)"))).toMatchObject({ warnings: [] });
   await book.runtime.api.undo();

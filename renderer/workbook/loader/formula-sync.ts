@@ -60,8 +60,8 @@ export function scheduleFormulaSync(runtime: GridRuntime, lazyWorkbookRef: Ref<L
  */
 function warnOfOldResults(lazy: LazyWorkbook): void {
   const hasFormulas = [...lazy.formulaText.values()].some((formulas) => formulas.size > 0);
-  if (lazy.recalc.isToldOld || !hasFormulas) return;
-  lazy.recalc.isToldOld = true;
+  if (lazy.recalc.hasWarned || !hasFormulas) return;
+  lazy.recalc.hasWarned = true;
   warn(t.oldResults());
 }
 

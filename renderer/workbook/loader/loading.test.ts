@@ -247,10 +247,10 @@ test("of a large file, people are told when its formulas can't follow their edit
   await adoptFirstWindow(view, lazy);
   lazy.editJournal.structuralOps.set("sheet-1", [{ kind: "insert-rows", index: 5, count: 1 }]);
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
-  expect(lazy.recalc.isToldOld).toBeUndefined();
+  expect(lazy.recalc.hasWarned).toBeUndefined();
   lazy.editJournal.cells.set("sheet-1", new CellEdits([["0:0", { row: 0, column: 0, hasValue: true, value: 6 }]]));
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
-  expect(lazy.recalc.isToldOld).toBe(true);
+  expect(lazy.recalc.hasWarned).toBe(true);
 });
 
 test("values for charts are the file's, then those of this session", async () => {

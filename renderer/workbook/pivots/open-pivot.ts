@@ -2,7 +2,7 @@
  * Reads a pivot table of the file: its definition, and its source as it is now. Some files lack parts of the definition,
  * which are then derived from the cells.
  */
-import type { CellArea, WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
+import { areaOnSheet, type CellArea, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
 import { type PlanTarget, sheetOf } from "../plans/index.ts";
 import { type FilePivot, lacksLines, sourceOf } from "../view/index.ts";
 import type { SourceCell } from "./compute.ts";
@@ -20,16 +20,6 @@ export interface OpenedPivot {
   readonly pivot: FilePivot;
   readonly definition: WorkbookPivotDefinition;
   readonly source: SourceRows;
-}
-
-/** The part of a source area that lies on the sheet. A source of whole columns reaches beyond the sheet's last row. */
-function withinSheet(target: PlanTarget, sheetId: string, area: CellArea): CellArea {
-  const sheet = sheetOf(target, sheetId);
-  return {
-    ...area,
-    endRow: Math.max(area.startRow, Math.min(area.endRow, sheet.getMaxRows() - 1)),
-    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, sheet.getMaxColumns() - 1)),
-  };
 }
 
 /** The names of the fields that a pivot table shows, and whether it has calculated fields, which may read any other. */
@@ -79,7 +69,9 @@ export async function readSource(target: PlanTarget, pivot: FilePivot, definitio
   const place = sourceOf(target.state, pivot, definition);
   if (!place)
     throw new PivotRecomputeError("The source data of this pivot table is not in the workbook any more.", t.sourceGone);
-  const area = withinSheet(target, place.sheetId, place.area);
+  const sheet = sheetOf(target, place.sheetId);
+  // A source of whole columns reaches beyond the sheet's last row.
+  const area = areaOnSheet(place.area, sheet.getMaxRows(), sheet.getMaxColumns());
   const names = definition.fields.map(({ name }) => name);
   return readPivotSource(target, place.sheetId, area, names);
 }

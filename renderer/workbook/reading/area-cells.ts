@@ -7,7 +7,14 @@ import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { getFormatInfo } from "numfmt";
 import { pause } from "../../../shared/index.ts";
-import { areaContains, type CellArea, type CellScalar, cellCountOf, cellKey } from "../../../shared/workbook/index.ts";
+import {
+  areaContains,
+  areaOnSheet,
+  type CellArea,
+  type CellScalar,
+  cellCountOf,
+  cellKey,
+} from "../../../shared/workbook/index.ts";
 import { contentsOf, formatAt, type GridRuntime, resultsBeside } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
@@ -167,19 +174,10 @@ async function readAreaCells({ workbook, state }: CellSource, sheetId: string, a
   const sheet = workbook.getSheetBySheetId(sheetId);
   if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
   if (!state || isSheetInGrid(state, sheetId)) return readGridArea(sheet, area, state?.file.date1904);
-  const used = usedPart(sheet, area);
+  const used = areaOnSheet(area, sheet.getMaxRows(), sheet.getMaxColumns());
   if (cellCountOf(used) > MAX_READ_CELLS)
     throw new Error("The range covers more than 1,000,000 cells — read it in several ranges.");
   return readFileArea(state, sheetId, used);
-}
-
-/** The part of an area within the grid's sheet. There are no cells beyond its last row and column. */
-function usedPart(sheet: FWorksheet, area: CellArea): CellArea {
-  return {
-    ...area,
-    endRow: Math.max(area.startRow, Math.min(area.endRow, sheet.getMaxRows() - 1)),
-    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, sheet.getMaxColumns() - 1)),
-  };
 }
 
 /** Reads cells after waiting for formulas that are being computed. */

@@ -9,7 +9,7 @@ const { page, problems } = await openWorkbookPage({
 await page
   .locator("canvas")
   .first()
-  .waitFor({ timeout: 10_000 })
+  .waitFor()
   .catch(() => console.log("No grid was drawn."));
 await page.waitForTimeout(2500);
 await page.screenshot({ path: picture });

@@ -81,7 +81,7 @@ export interface LazyWorkbook {
     timer?: ReturnType<typeof setTimeout>;
     failures: number;
     /** Whether people were told that some results are outdated. */
-    isToldOld?: true;
+    hasWarned?: true;
     /** The results that the host has computed after edits, in current coordinates. */
     readonly overlay: Map<SheetId, Map<CellKey, ComputedCell>>;
     /**

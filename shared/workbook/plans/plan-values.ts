@@ -15,7 +15,7 @@ function positionOf(address: string): { row: number; column: number } | undefine
   return letters && digits ? { row: Number(digits), column: columnOfLabel(letters) + 1 } : undefined;
 }
 
-/** A text that is no address passes: that is told in words of its own. */
+/** Texts that aren't addresses are accepted here, since they are refused later with a better message. */
 export function withinGrid(address: string): boolean {
   const position = positionOf(address);
   return !position || (position.row <= MAX_GRID_ROWS && position.column <= MAX_GRID_COLUMNS);

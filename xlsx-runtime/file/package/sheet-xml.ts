@@ -1,4 +1,5 @@
 /** A sheet's XML stays bytes. One pass notes where its rows lie; their cells are decoded when they are asked for. */
+import { firstIndex } from "../../../shared/index.ts";
 import { FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../shared/workbook/index.ts";
 import { TagCursor } from "./byte-scan.ts";
 import { WorkbookError } from "./errors.ts";
@@ -105,13 +106,7 @@ function scanRow(tag: TagCursor, row: number, extent: SheetExtent): RowSpan | un
 
 /** The position in `rows` of the first row at or below `row`. */
 export function rowPosition({ rows }: Pick<SheetXml, "rows">, row: number): number {
-  let low = 0;
-  for (let high = rows.length; low < high; ) {
-    const middle = (low + high) >>> 1;
-    if ((rows[middle]?.row ?? row) < row) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return firstIndex(rows.length, (index) => (rows[index]?.row ?? row) >= row);
 }
 
 /** The sheet without its cells. */

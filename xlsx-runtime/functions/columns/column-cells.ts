@@ -4,6 +4,7 @@
  */
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { ERROR_TYPE_SET, StringValueObject } from "@univerjs/engine-formula";
+import { firstIndex } from "../../../shared/index.ts";
 import { compareTextValues } from "../../../shared/workbook/index.ts";
 import { seenNumber } from "../../numbers/index.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
@@ -146,16 +147,11 @@ export class ColumnCells {
   orderAgainst(text: string): (row: number) => number {
     if (this.#textOrder?.texts.length !== this.#differentTexts.length) this.#textOrder = inOrder(this.#differentTexts);
     const { texts, ranks } = this.#textOrder;
-    let [low, high] = [0, texts.length];
-    while (low < high) {
-      const middle = (low + high) >>> 1;
-      if (compareTextValues(texts[middle] ?? "", text) < 0) low = middle + 1;
-      else high = middle;
-    }
-    const isKnown = texts[low] === text.toLowerCase();
+    const place = firstIndex(texts.length, (index) => compareTextValues(texts[index] ?? "", text) >= 0);
+    const isKnown = texts[place] === text.toLowerCase();
     return (row) => {
       const rank = ranks[this.numberAt(row)] ?? 0;
-      return rank < low ? -1 : rank === low && isKnown ? 0 : 1;
+      return rank < place ? -1 : rank === place && isKnown ? 0 : 1;
     };
   }
 

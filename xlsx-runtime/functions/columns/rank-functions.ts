@@ -9,6 +9,7 @@ import {
   type IFunctionNames,
   NumberValueObject,
 } from "@univerjs/engine-formula";
+import { firstIndex } from "../../../shared/index.ts";
 import { compareNumbers } from "../../numbers/index.ts";
 import { mended } from "../mended-functions.ts";
 import { isUnion } from "../values.ts";
@@ -59,17 +60,6 @@ function numbersIn(list: BaseValueObject | BaseReferenceObject): (Numbers | unde
   });
 }
 
-/** The first index of ascending numbers for which the test holds. */
-function placeOf(numbers: Float64Array, isReached: (number: number) => boolean): number {
-  let [low, high] = [0, numbers.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (isReached(numbers[middle] ?? 0)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
-}
-
 /** The rank of a value. Undefined if it is left to the engine. */
 function rankOf(
   name: IFunctionNames,
@@ -83,8 +73,8 @@ function rankOf(
   let [smaller, equal, larger] = [0, 0, 0];
   for (const numbers of lists) {
     if (!(numbers instanceof Float64Array)) return numbers;
-    const first = placeOf(numbers, (one) => compareNumbers(one, number) >= 0);
-    const end = placeOf(numbers, (one) => compareNumbers(one, number) > 0);
+    const first = firstIndex(numbers.length, (at) => compareNumbers(numbers[at] ?? 0, number) >= 0);
+    const end = firstIndex(numbers.length, (at) => compareNumbers(numbers[at] ?? 0, number) > 0);
     smaller += first;
     equal += end - first;
     larger += numbers.length - end;

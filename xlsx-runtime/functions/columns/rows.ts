@@ -1,15 +1,11 @@
+import { firstIndex } from "../../../shared/index.ts";
+
 /** Ascending row numbers without duplicates. */
 export type Rows = readonly number[];
 
 /** How many of the rows come before the given one. */
 export function countBefore(rows: Rows, row: number): number {
-  let [low, high] = [0, rows.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if ((rows[middle] ?? row) < row) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return firstIndex(rows.length, (index) => (rows[index] ?? row) >= row);
 }
 
 export function insertRow(rows: number[], row: number): void {

@@ -12,12 +12,9 @@ import {
   type SaveHandoffSource,
   type SaveResult,
   type SaveStatusResult,
-  saveCaptureSchema,
   saveDecisionRequestSchema,
-  saveHandoffSourceSchema,
+  saveHandoffSchema,
   saveStatusRequestSchema,
-  type WorkbookSaveHandoffRequest,
-  workbookSaveTargetSchema,
 } from "../../../shared/workbook/index.ts";
 import { giveUpCopy } from "../recovery/copies.ts";
 import { closeSession } from "../sessions/calls.ts";
@@ -26,19 +23,6 @@ import type { FileSession, RecordedHandoff, ResidentClose, SheetsView } from "..
 import { boundSource, untilMaySave } from "./source.ts";
 import { chooseTarget, currentTarget, targetBeside } from "./targets.ts";
 import { type SaveOutcome, type WrittenSave, writeSave } from "./write.ts";
-
-/** The payload can be as large as a workbook, and is validated in the sidecar. */
-const handoffSchema = z.strictObject({
-  source: saveHandoffSourceSchema,
-  capture: saveCaptureSchema,
-  target: z.discriminatedUnion("kind", [
-    workbookSaveTargetSchema.extend({ kind: z.literal("current") }),
-    z.strictObject({ kind: z.literal("choose-target") }),
-  ]),
-  promptOnTargetConflict: z.literal(true).optional(),
-  intent: z.enum(["edits", "rewrite-baseline"]),
-  payload: z.unknown(),
-}) satisfies z.ZodType<Omit<WorkbookSaveHandoffRequest, "payload">>;
 
 /** The number of results that can still be requested. Each has the properties of a whole workbook. */
 const MAX_RECORDED = 8;
@@ -51,7 +35,8 @@ export async function saveWorkbookHandoff(
   given: unknown,
   close?: ResidentClose,
 ): Promise<SaveResult> {
-  const { source, capture, target, promptOnTargetConflict, intent, payload } = handoffSchema.parse(given);
+  // The payload can be as large as a workbook, and is validated in the sidecar.
+  const { source, capture, target, promptOnTargetConflict, intent, payload } = saveHandoffSchema.parse(given);
   const { saveId } = capture;
   const isOfClose = target.kind === "current" && close !== undefined && isSameSaveSource(close.source, source);
   if (view.resident !== close || (close && !isOfClose))

@@ -1,7 +1,12 @@
 /** Computes the values of cells after others were changed. The workbook itself isn't changed. */
 import { ErrorType } from "@univerjs/engine-formula";
-import { AsyncMutex, CodedError } from "../../../shared/index.ts";
-import { areaContains, type WorkbookRecalcRequest, type WorkbookRecalcResult } from "../../../shared/workbook/index.ts";
+import { AsyncMutex, CodedError, groupBy } from "../../../shared/index.ts";
+import {
+  areaContains,
+  CellsByColumn,
+  type WorkbookRecalcRequest,
+  type WorkbookRecalcResult,
+} from "../../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../../file/index.ts";
 import { formulasInOrder, type SheetArea } from "../../formulas/index.ts";
 import { type FormulaCell, LoadedCells } from "./cells.ts";
@@ -92,12 +97,14 @@ async function calculate<Result>(
   try {
     for (const edit of edits) overlay.type(edit);
     evaluator.begin();
+    const changed = new Map(
+      [...groupBy(edits, ({ sheetId }) => sheetId)].map(([sheetId, cells]) => [sheetId, new CellsByColumn(cells)]),
+    );
     const shown = reads.map(({ sheetId, range }): SheetArea => ({ sheetId, area: range }));
     const formulas = formulasInOrder(shown, {
       formulasIn: ({ sheetId, area }) => overlay.formulasIn(sheetId, area),
       areasOf: (cell) => references.meaningOf(cell).areas,
-      hasChanged: ({ sheetId, area }) =>
-        edits.some((edit) => edit.sheetId === sheetId && areaContains(area, edit.row, edit.column)),
+      hasChanged: ({ sheetId, area }) => changed.get(sheetId)?.hasAny(area) === true,
       isNew: (cell) =>
         cell.isOpen === true ||
         VOLATILE.test(references.meaningOf(cell).formula ?? cell.formula) ||

@@ -162,8 +162,8 @@ function noteFailure(
   // told once.
   const obstacle = writeObstacle(error) ?? (failure === "PERSISTENCE_FAILED" ? failure : undefined);
   const code = isConflict ? failure : obstacle;
-  if (!code || (!isConflict && state.isFailureTold)) return;
-  state.isFailureTold = true;
+  if (!code || (!isConflict && state.isFailureReported)) return;
+  state.isFailureReported = true;
   for (const editor of editors) {
     if (isLive(host, editor)) editor.page.send(SLIDES_CHANNELS.autosaveConflict, { code, message: String(error) });
   }

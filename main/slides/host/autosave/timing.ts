@@ -1,7 +1,7 @@
 /** Determines when a changed document has to be saved, for autosave and for recovery checkpoints. */
 const IDLE_MS = 30_000;
 /** The maximum delay for a user who never pauses, as a multiple of the pause. */
-const PAUSES_AT_MOST = 4;
+const MAX_PAUSES = 4;
 const BACKOFF_MS = [30_000, 60_000, 120_000];
 const MAX_BACKOFF_MS = 300_000;
 
@@ -16,7 +16,7 @@ interface Timing {
 export interface AutoSaveState extends Timing {
   pausedForConflict?: boolean;
   /** Whether the user was told that the file can't be written. */
-  isFailureTold?: boolean;
+  isFailureReported?: boolean;
 }
 
 export interface RecoveryCheckpointState extends Timing {
@@ -31,7 +31,7 @@ export function dirtySince(now: number, revision: number): Timing {
 }
 
 export function isDue({ firstDirtyAt, lastDirtyAt, retryAt }: Timing, now: number, idleMs = IDLE_MS): boolean {
-  return now >= retryAt && (now - lastDirtyAt >= idleMs || now - firstDirtyAt >= idleMs * PAUSES_AT_MOST);
+  return now >= retryAt && (now - lastDirtyAt >= idleMs || now - firstDirtyAt >= idleMs * MAX_PAUSES);
 }
 
 export function backOff(timing: Timing, now: number): void {

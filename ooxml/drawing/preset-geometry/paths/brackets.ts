@@ -11,7 +11,10 @@ function brace({ h, ss, frac }: PresetFrame) {
   return { r: Math.min(h / 4, ss * frac("adj1", 8333)), point: h * frac("adj2", 50000) };
 }
 
-/** Two outlined sides with a fill between them. `side` draws the left one upward; the right one is that turned over. */
+/**
+ * Two outlined sides with a fill between them. `side` draws the left one upward, and the right one is its rotation by
+ * 180°.
+ */
 function pair({ w, h }: PresetFrame, side: (path: PathB, move: "M" | "L") => PathB): Drawing {
   const right = (move: "M" | "L") =>
     side(

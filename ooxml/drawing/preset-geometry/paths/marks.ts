@@ -7,7 +7,7 @@ function diagonals({ w, h }: PresetFrame): PathB {
   return pen().M(0, 0).L(w, h).M(0, h).L(w, 0);
 }
 
-/** `tab` draws the tab of the top-left corner, one unit in size; the others are that one turned. */
+/** `tab` draws the tab of the top-left corner, which is one unit in size. It is rotated for the other corners. */
 function tabs(tab: (path: PathB) => PathB): (frame: PresetFrame) => Drawing {
   return ({ w, h }) => {
     const size = Math.hypot(w, h) / 20;

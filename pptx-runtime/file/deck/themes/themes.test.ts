@@ -54,8 +54,16 @@ async function restyledFills(fills: readonly string[], spec: ThemeSpec, { master
 }
 
 const BLUES = {
-  ...{ dk1: "#102A43", lt1: "#FFFFFF", dk2: "#243B53", lt2: "#F0F4F8", folHlink: "#7C3AED" },
-  ...{ accent1: "#1D4ED8", accent2: "#2563EB", accent3: "#3B82F6", accent4: "#60A5FA", accent5: "#93C5FD" },
+  dk1: "#102A43",
+  lt1: "#FFFFFF",
+  dk2: "#243B53",
+  lt2: "#F0F4F8",
+  folHlink: "#7C3AED",
+  accent1: "#1D4ED8",
+  accent2: "#2563EB",
+  accent3: "#3B82F6",
+  accent4: "#60A5FA",
+  accent5: "#93C5FD",
 };
 const blue = { name: "Blue", colors: BLUES };
 const light = (color: string | undefined) => luminance(color ?? "") ?? Number.NaN;

@@ -4,7 +4,7 @@
  * it.
  */
 import { presetTextMargins } from "../../../../ooxml/drawing/portable.ts";
-import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX, isOneOf } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX, getOrCreate, isOneOf } from "../../../../shared/index.ts";
 import { type EmuRect, isShapeElement, type ShapeElement, type SlideModel } from "../../../file/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../ops/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
@@ -42,14 +42,22 @@ interface ChangedSlide {
   readonly texts: readonly FittingText[];
   /** All slides before the edit. */
   readonly earlier: readonly SlideModel[];
+  /** The slide as it was before the edit. Undefined if it is new. */
+  readonly previous: SlideModel | undefined;
   /** Draws the slide, or another version of it. */
   readonly draw: (version?: SlideModel) => RenderSlide;
-  /** Draws the slide as it was before the edit. Undefined if it is new. */
+  /** Draws `previous`. */
   readonly drawBefore: (() => RenderSlide) | undefined;
 }
 
 /** Gives the ops that fit some texts of a slide. */
 type Step = (changed: ChangedSlide) => OpRecord[];
+
+/** Draws each version of a slide only once, although several steps look at it. */
+function drawingOnce(render: SlideRenderer): SlideRenderer {
+  const drawn = new Map<SlideModel, ReturnType<SlideRenderer>>();
+  return (opened, slide, slideNo) => getOrCreate(drawn, slide, () => render(opened, slide, slideNo));
+}
 
 /**
  * Returns `edited` with its texts fitted, and the records of the ops that did it. Only slides with a changed text of
@@ -57,6 +65,7 @@ type Step = (changed: ChangedSlide) => OpRecord[];
  */
 export function fitTexts(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
   const earlier = base.opened.deck.slides;
+  const [renderNow, renderBefore] = [drawingOnce(render), drawingOnce(render)];
   let fitted: Fitted = { draft: edited, records: [] };
   /** Returns whether the step has changed anything. */
   function take(step: Step): boolean {
@@ -65,10 +74,13 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
       if (slide === earlier[index]) return [];
       const previous = earlier.find(({ path }) => path === slide.path);
       return step({
-        ...{ slide, index, earlier },
+        slide,
+        index,
+        earlier,
+        previous,
         texts: collectFittingTexts(slide, previous),
-        draw: (version = slide) => render(opened, version, index + 1),
-        drawBefore: previous && (() => render(base.opened, previous, index + 1)),
+        draw: (version = slide) => renderNow(opened, version, index + 1),
+        drawBefore: previous && (() => renderBefore(base.opened, previous, index + 1)),
       });
     });
     if (ops.length === 0) return false;
@@ -135,8 +147,7 @@ const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => 
   return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
 });
 
-function fitTables({ slide, index, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
-  const previous = earlier.find(({ path }) => path === slide.path);
+function fitTables({ slide, index, previous, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const grown = previous ? grownTables(slide, previous) : [];
   return drawBefore && grown.length > 0 ? lowerRowOps(grown, index, draw(), drawBefore()) : [];
 }
@@ -189,7 +200,7 @@ function fitFrames(
 ): OpRecord[] {
   // Ops can't reach elements in nested groups.
   const growing = texts.filter(({ element, groups }) => element.text?.autofit === "resize" && groups.length <= 1);
-  const shrinking = texts.filter((text) => isLeftUnfit(text, earlier));
+  const shrinking = texts.filter((text) => needsShrinking(text, earlier));
   if (growing.length + shrinking.length === 0) return [];
   const drawn = draw(withoutShrinkage(slide, shrinking));
   const growth = growthOps(growing, drawn, index);
@@ -203,8 +214,10 @@ function fitFrames(
   return [...growthOps(fitted, drawn, index), ...shrinkage];
 }
 
-/** Tells whether a text needn't be fitted: it was copied with its scale, or only moved. */
-function isLeftUnfit(fitting: FittingText, earlier: readonly SlideModel[]): boolean {
+/**
+ * Tells whether a text that shrinks to fit needs a new scale. It doesn't if it was only moved, or copied with its scale.
+ */
+function needsShrinking(fitting: FittingText, earlier: readonly SlideModel[]): boolean {
   const { element, groups, textChanged, isNew, isResized } = fitting;
   const { text } = element;
   const beginsToShrink = text?.shrinksOnceEdited === true;

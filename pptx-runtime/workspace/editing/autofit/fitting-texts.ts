@@ -56,7 +56,10 @@ export function isUpright(fitting: FittingText): boolean {
   return isSquare(fitting) && fitting.element.transform.rot === 0;
 }
 
-export function targetOf({ element, groups }: FittingText, slide: number) {
+/** A shape, with or without text, as far as an op needs to know it. */
+type PlacedShape = Pick<FittingText, "element" | "groups">;
+
+export function targetOf({ element, groups }: PlacedShape, slide: number) {
   return compact({ slide, el: element.id, group: groups[0]?.id });
 }
 
@@ -65,13 +68,13 @@ export function targetOf({ element, groups }: FittingText, slide: number) {
  * stay exactly the same, in a scaled group too.
  */
 export function placingOp(
-  text: FittingText,
+  shape: PlacedShape,
   slideIndex: number,
   { scale }: RenderSlide,
   box: RenderBox,
   place: Partial<PxRect>,
 ): OpRecord {
-  const { offset, rot } = text.element.transform;
+  const { offset, rot } = shape.element.transform;
   // A frame without extent has no scale of its own.
   const unit = (emu: number, px: number) => (emu > 0 && px > 0 ? emu / px : EMU_PER_PX / scale);
   const [unitX, unitY] = [unit(offset.cx, box.w), unit(offset.cy, box.h)];
@@ -84,7 +87,7 @@ export function placingOp(
     cx: Math.round(w * unitX),
     cy: Math.round(h * unitY),
   };
-  return { op: "setTransform", target: targetOf(text, slideIndex), box: moved, rotDeg: rot / ANGLE_UNITS_PER_DEGREE };
+  return { op: "setTransform", target: targetOf(shape, slideIndex), box: moved, rotDeg: rot / ANGLE_UNITS_PER_DEGREE };
 }
 
 /** Marks a key that two earlier elements share. No frame grows on such a guess. */

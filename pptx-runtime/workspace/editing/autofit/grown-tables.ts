@@ -4,10 +4,10 @@ import type { SlideModel, TableElement } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderBox, RenderSlide } from "../../../render/index.ts";
 
-/** The gap to what is below, in shares of the page's height. */
+/** The gap to what is below, as a share of the page's height. */
 const GAP = 0.01;
-/** The least share of their height that rows keep. Lower ones would look cramped. */
-const LEAST = 0.75;
+/** The share of their height that rows keep at least. Lower ones would look cramped. */
+const MIN_ROW_HEIGHT = 0.75;
 
 interface GrownTable {
   readonly table: TableElement;
@@ -45,7 +45,7 @@ export function lowerRowOps(
       below.map(({ y }) => y - now.y - GAP * drawn.heightPx),
       Number.POSITIVE_INFINITY,
     );
-    if (room >= now.h || room < LEAST * now.h) return [];
+    if (room >= now.h || room < MIN_ROW_HEIGHT * now.h) return [];
     const { offset } = table.transform;
     const box = { ...offset, cy: Math.floor((offset.cy * room) / now.h) };
     return { op: "setTransform", target: { slide: slideIndex, el: table.id }, box, resizeTableGrid: true };

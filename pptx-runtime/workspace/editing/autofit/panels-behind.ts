@@ -7,8 +7,8 @@ import { anchorShift, isBlank } from "../../../render/portable.ts";
 import { isShapeNode } from "../../../text-fit/portable.ts";
 import { type FittingText, placingOp, textNode } from "./fitting-texts.ts";
 
-/** The least width of a panel behind a text, as a share of the text's width. Narrower shapes are marks. */
-const PANEL_WIDTH = 0.5;
+/** The minimum width of a panel behind a text, as a share of the text's width. Narrower shapes are marks. */
+const MIN_PANEL_WIDTH = 0.5;
 /** The number of first letters by which a paragraph is recognised after others were added or removed. */
 const KNOWN_START = 12;
 const MOVED_PX = 2;
@@ -46,8 +46,7 @@ export function panelOps(
       const y = panel.box.y + top.y - first.y;
       const h = bottomOf(panel.box) + bottomOf(end) - bottomOf(last) - y;
       if (h <= 0 || Math.abs(y - panel.box.y) + Math.abs(h - panel.box.h) < MOVED_PX) return [];
-      const fitting = { element, groups: [], textChanged: false, isNew: false, isResized: false, before: element };
-      return [placingOp(fitting, slideIndex, drawn, panel.box, { y, h })];
+      return [placingOp({ element, groups: [] }, slideIndex, drawn, panel.box, { y, h })];
     });
   });
 }
@@ -61,7 +60,7 @@ function panelsBehind({ box }: ShapeRenderNode, { nodes }: RenderSlide): ShapeRe
         !node.decoration &&
         node.fill.kind === "solid" &&
         node.box.rotationDeg === 0 &&
-        node.box.w >= PANEL_WIDTH * box.w &&
+        node.box.w >= MIN_PANEL_WIDTH * box.w &&
         node.box.h < box.h &&
         (node.text?.lines ?? []).every(({ runs }) => runs.every(({ text }) => isBlank(text))),
     );

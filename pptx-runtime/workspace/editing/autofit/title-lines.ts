@@ -16,12 +16,12 @@ import { shrinking } from "./shrink-texts.ts";
  * smallest scale for fitting them on one line, and `reserve` the extra width that other programs may need.
  */
 const ON_ONE_LINE = { least: 0.8, reserve: 1.03 };
-/** In percent: the smallest scale for keeping a title within its frame. */
-const IN_PLACE = 50;
+/** The smallest scale for keeping a title within its frame, in percent. */
+const MIN_SCALE_PCT = 50;
 const SPACE_EMS = 0.3;
-/** In px: a smaller overflow can't be seen. */
+/** The minimum overflow. A smaller one can't be seen. */
 const SPILL_PX = 4;
-const STEP = 5;
+const STEP_PCT = 5;
 
 export function isWrappedTitle(fitting: FittingText): boolean {
   const { placeholder, text } = fitting.element;
@@ -62,7 +62,7 @@ function scaleInPlace(
   const isHeld = ({ box, text }: ShapeRenderNode) =>
     !text || text.contentHeight - emptyBelow(text) + text.insets.t + text.insets.b <= box.h + SPILL_PX;
   if (isHeld(node) || !node.text || writtenLines(node.text).length === 1) return undefined;
-  for (let percent = Math.round(100 * node.text.fontScale) - STEP; percent >= IN_PLACE; percent -= STEP) {
+  for (let percent = Math.round(100 * node.text.fontScale) - STEP_PCT; percent >= MIN_SCALE_PCT; percent -= STEP_PCT) {
     const tried = inScale(percent / 100);
     if (tried && isHeld(tried)) return percent / 100;
   }

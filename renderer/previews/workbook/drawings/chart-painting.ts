@@ -1,25 +1,11 @@
 /** Renders charts with the code for those in presentations. It runs both in the page and in its worker. */
-import { type CanvasPlatform, canvasFont, paintSlide } from "../../../../pptx-runtime/paint/index.ts";
+import { canvasFont, contextOf, PAGE_CANVASES, paintSlide } from "../../../../pptx-runtime/paint/index.ts";
 import type { TextMetrics, TextRunStyle } from "../../../../pptx-runtime/render/index.ts";
 import { buildChartNode } from "../../../../pptx-runtime/render/portable.ts";
 import type { PreviewChart } from "../protocol.ts";
 
 /** The number of canvas pixels for each pixel of the chart. */
 export const CHART_PIXEL_RATIO = 2;
-
-function contextOf(canvas: HTMLCanvasElement | OffscreenCanvas) {
-  const context = canvas.getContext("2d");
-  if (!context) throw new Error("The canvas has no 2D context");
-  return context as CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
-}
-
-const platform: CanvasPlatform = {
-  createScratch(width, height) {
-    const canvas = new OffscreenCanvas(width, height);
-    return { canvas, ctx: contextOf(canvas) };
-  },
-  createPath: (data) => new Path2D(data),
-};
 
 function canvasMetrics(): TextMetrics {
   const context = contextOf(new OffscreenCanvas(1, 1));
@@ -54,7 +40,7 @@ export function paintChart(
   if (!node) return false;
   const context = contextOf(canvas);
   context.setTransform(CHART_PIXEL_RATIO, 0, 0, CHART_PIXEL_RATIO, 0, 0);
-  const surface = { ctx: context, platform, images: new Map<string, null>() };
+  const surface = { ctx: context, platform: PAGE_CANVASES, images: new Map<string, null>() };
   paintSlide(surface, { ...viewport, background: { kind: "solid", color: "#FFFFFF" }, nodes: [node] });
   return true;
 }

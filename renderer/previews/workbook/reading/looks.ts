@@ -157,8 +157,13 @@ export interface CellPicture {
 
 /** The style of cells without a format. */
 export const PLAIN_STYLE: CellStyle = {
-  ...{ bold: false, italic: false, underline: false, strikethrough: false, wrapText: false },
-  ...{ diagonalUp: false, diagonalDown: false },
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
 };
 
 function picturesLook(pictures: readonly CellPicture[]): CellLook {

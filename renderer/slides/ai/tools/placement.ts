@@ -2,8 +2,8 @@ import { collectNodeInfos, largestFreeRegion } from "../../../../pptx-runtime/an
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { isShape, writtenText } from "../../editor/index.ts";
 
-/** The smallest free part that is worth using. Like the two lengths below, it is in shares of the slide. */
-const LEAST_ROOM = { w: 0.25, h: 0.14 };
+/** The smallest free part that is worth using. This and the two lengths below are shares of the slide. */
+const MIN_ROOM = { w: 0.25, h: 0.14 };
 const MARGIN = 0.05;
 const GUTTER = 0.015;
 
@@ -33,7 +33,7 @@ export function freeBox(slide: RenderSlide): PlacementBox | undefined {
       h: h + 2 * gutter,
     })),
   ];
-  const { x, y, w, h } = largestFreeRegion(slide, LEAST_ROOM, taken);
+  const { x, y, w, h } = largestFreeRegion(slide, MIN_ROOM, taken);
   return w > 0 ? { xPx: x * widthPx, yPx: y * heightPx, wPx: w * widthPx, hPx: h * heightPx } : undefined;
 }
 

@@ -4,6 +4,7 @@ import { Checkbox, defineMessages, Field, NumberField, PaneSection, RadioGroup }
 import { api, directionOf } from "../../editor/index.ts";
 import { EMU_PER_CM, pxToCm } from "../lengths.ts";
 import { editTargets, hasText } from "../targets.ts";
+import { ANCHOR_NAMES, DIRECTION_NAMES } from "../text-frames.ts";
 import { t as shared } from "../texts.ts";
 import { ChoiceRow, optionsOf, reporting } from "./fields.tsx";
 
@@ -13,20 +14,6 @@ const t = defineMessages({
   direction: ["文字方向", "Direction"],
   autofit: ["自动调整", "Autofit"],
   wrap: ["形状中的文字自动换行", "Wrap text in shape"],
-});
-
-const ANCHORS = defineMessages({
-  top: ["顶端对齐", "Top"],
-  middle: ["中部对齐", "Middle"],
-  bottom: ["底端对齐", "Bottom"],
-});
-
-const DIRECTIONS = defineMessages({
-  horz: ["横排", "Horizontal"],
-  eaVert: ["竖排", "Vertical"],
-  vert: ["所有文字旋转 90°", "Rotate all text 90°"],
-  vert270: ["所有文字旋转 270°", "Rotate all text 270°"],
-  wordArtVert: ["堆积", "Stacked"],
 });
 
 const AUTOFITS = defineMessages({
@@ -51,13 +38,13 @@ export function TextBoxSection({ text }: { readonly text: TextLayout }) {
     <PaneSection title={t.textBox()}>
       <ChoiceRow
         label={t.anchor()}
-        labels={ANCHORS}
+        labels={ANCHOR_NAMES}
         value={text.anchor}
         onChange={(anchor) => editTargets(hasText, (address) => api.setTextAnchor({ ...address, anchor }))}
       />
       <ChoiceRow
         label={t.direction()}
-        labels={DIRECTIONS}
+        labels={DIRECTION_NAMES}
         value={directionOf(text)}
         onChange={(vert) => change({ vert })}
       />

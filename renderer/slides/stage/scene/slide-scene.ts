@@ -1,6 +1,7 @@
 /**
- * The slide on the stage's canvases, which are as large as the window onto it, whatever the zoom. Elements that are
- * being dragged have a layer of their own between those below and above them, so that only this one is painted again.
+ * Draws the slide on the stage's canvases. These are as large as the visible part of the stage, at any zoom. Elements
+ * that are being dragged have a layer between those of the elements below and above, so that only this layer is painted
+ * again.
  */
 import Konva from "konva/lib/Core";
 import type { Group } from "konva/lib/Group";

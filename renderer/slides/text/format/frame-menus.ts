@@ -14,6 +14,7 @@ import {
   settle,
   shownSlide,
 } from "../../editor/index.ts";
+import { ANCHOR_NAMES, DIRECTION_NAMES } from "../../format/index.ts";
 import { addressOf } from "../document-text.ts";
 import { textFrameOf } from "../frame-look.ts";
 import { t as general } from "../texts.ts";
@@ -39,7 +40,7 @@ function allFrames(state: EditorState, holds: (layout: TextLayout | undefined) =
 function direction(vert: ReturnType<typeof directionOf>): EditorCommand {
   return {
     id: `text.direction.${vert}`,
-    label: t[vert],
+    label: DIRECTION_NAMES[vert],
     checked: (state) => allFrames(state, (layout) => directionOf(layout) === vert),
     async run(state) {
       await settle();
@@ -59,7 +60,7 @@ function direction(vert: ReturnType<typeof directionOf>): EditorCommand {
 function anchorTo(anchor: TextLayout["anchor"]): EditorCommand {
   return {
     id: `text.anchor.${anchor}`,
-    label: t[anchor],
+    label: ANCHOR_NAMES[anchor],
     icon: ANCHOR_ICONS[anchor],
     checked: (state) => allFrames(state, (layout) => layout?.anchor === anchor),
     async run(state) {

@@ -2,7 +2,7 @@
 import {
   areaAddress,
   areaContains,
-  type CellArea,
+  areaOnSheet,
   type CellScalar,
   cellAddress,
   cellArea,
@@ -131,15 +131,6 @@ export async function traceDependents(
   return { dependents, truncated: false, incompleteSheets };
 }
 
-/** Whole columns and rows are limited to the used range. */
-function usedPart(area: CellArea, { rows, columns }: { rows: number; columns: number }): CellArea {
-  return {
-    ...area,
-    endRow: Math.max(area.startRow, Math.min(area.endRow, rows - 1)),
-    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, columns - 1)),
-  };
-}
-
 export async function tracePrecedents(
   access: WorkbookAccess,
   sheetId: string | undefined,
@@ -154,7 +145,9 @@ export async function tracePrecedents(
   const precedents = new Map<string, Precedent>();
   for (const { qualifier, area } of readFormulaReferences(formula)) {
     const other = qualifier === undefined ? sheet : sheets.find(({ name }) => sheetNameMatches(qualifier, name));
-    const used = other ? usedPart(area, sheetDimensions(access, other.id)) : area;
+    // Whole columns and rows are limited to the used range.
+    const size = other && sheetDimensions(access, other.id);
+    const used = size ? areaOnSheet(area, size.rows, size.columns) : area;
     const [sheetName, range] = [other?.name ?? qualifier ?? "", areaAddress(used)];
     const key = `${sheetName}!${range}`;
     if (precedents.has(key)) continue;

@@ -3,7 +3,7 @@
  */
 import type { Workbook } from "@univerjs/core";
 import type { FormulaDataModel } from "@univerjs/engine-formula";
-import { type CellArea, type CellPosition, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { type CellArea, type CellPosition, CellsByColumn, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { BROKEN_REFERENCE, readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { cellKeyOf, type EditJournal, type SheetId } from "../../journal/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
@@ -18,41 +18,6 @@ interface SheetArea {
 }
 
 const cellName = ({ sheetId, row, column }: SheetCell) => `${sheetId}!${cellKeyOf(row, column)}`;
-
-/** Cells of a sheet, found by area. */
-class CellsByColumn {
-  readonly #columns = new Map<number, number[]>();
-
-  constructor(cells: Iterable<CellPosition>) {
-    for (const { row, column } of cells) {
-      const rows = this.#columns.get(column);
-      if (rows) rows.push(row);
-      else this.#columns.set(column, [row]);
-    }
-    for (const rows of this.#columns.values()) rows.sort((a, b) => a - b);
-  }
-
-  *within({ startRow, endRow, startColumn, endColumn }: CellArea): Generator<CellPosition> {
-    for (const [column, rows] of this.#columns) {
-      if (column < startColumn || column > endColumn) continue;
-      for (let at = firstFrom(rows, startRow); at < rows.length; at++) {
-        const row = rows[at] ?? Number.POSITIVE_INFINITY;
-        if (row > endRow) break;
-        yield { row, column };
-      }
-    }
-  }
-}
-
-function firstFrom(sorted: readonly number[], min: number): number {
-  let [low, high] = [0, sorted.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((sorted[middle] ?? 0) < min) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
 
 /**
  * A formula that depends on more formulas than this counts as changed, without a search. It then shows an error, which
@@ -127,8 +92,7 @@ export class ChangedInputs {
   #formulasReadBy(cell: SheetCell): SheetCell[] | undefined {
     const areas = this.#areasReadBy(cell);
     const isChanged = ({ sheetId, area }: SheetArea) =>
-      (this.#isRearranged(sheetId) && cellCountOf(area) > 1) ||
-      this.#edited.get(sheetId)?.within(area).next().done === false;
+      (this.#isRearranged(sheetId) && cellCountOf(area) > 1) || this.#edited.get(sheetId)?.hasAny(area) === true;
     if (!areas || areas.some(isChanged)) return undefined;
     return areas.flatMap(({ sheetId, area }) =>
       [...this.#formulasOn(sheetId).within(area)].map((position) => ({ sheetId, ...position })),

@@ -2,7 +2,7 @@
  * Finds the order in which formulas have to be computed, each after those that it reads. The engine sorts single
  * formulas, which blocks the page for seconds in a long list. Here whole runs of repeating formulas are sorted.
  */
-import { getOrCreate } from "../../../../shared/index.ts";
+import { firstIndex, getOrCreate } from "../../../../shared/index.ts";
 import { type FormulaRun, type IdOfSheet, keyOf, type Reading, readingsOfRun, type Stretch } from "./formula-runs.ts";
 
 /** Rows of a run that are computed one after another, from the first to the last or the other way round. */
@@ -99,12 +99,8 @@ export function orderRuns(affected: ReadonlyMap<FormulaRun, Stretch>, idOfSheet:
 
 /** The first of the runs, which lie below one another, that doesn't end above the row. */
 function firstReaching(runs: readonly FormulaRun[], row: number): number {
-  let [from, to] = [0, runs.length];
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    const run = runs[middle];
-    if (run && run.startRow + run.texts.length - 1 < row) from = middle + 1;
-    else to = middle;
-  }
-  return from;
+  return firstIndex(runs.length, (index) => {
+    const run = runs[index];
+    return run === undefined || run.startRow + run.texts.length - 1 >= row;
+  });
 }

@@ -20,7 +20,8 @@ export function shiftAnchor(anchor: DrawingAnchor, shift: Shift, editAs?: Visual
   if (editAs === "oneCell") return { ...anchor, [from]: start, [to]: Math.min(start + length, LAST_INDEX[shift.axis]) };
   return {
     ...anchor,
-    ...{ [from]: start, [to]: last ?? edgeAt(anchor[to]) },
+    [from]: start,
+    [to]: last ?? edgeAt(anchor[to]),
     ...(first === undefined && { [`${from}Offset`]: 0 }),
     ...(last === undefined && { [`${to}Offset`]: 0 }),
   };

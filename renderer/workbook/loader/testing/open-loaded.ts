@@ -48,7 +48,7 @@ export async function openLoaded(
     state,
     workbook,
     sheet,
-    /** What people were told when a change was not let through. */
+    /** The messages that people get when a change is refused. */
     refused,
     /** The saved file, opened again. */
     async save(withResults = false) {

@@ -54,8 +54,8 @@ export function fillSeriesBlocks(
 }
 
 /**
- * The first values are those that stand there; the series ends before its stop is passed. One that has to reach its
- * stop ends where it stands still, since it never would.
+ * The values of a series, beginning with the existing ones. It ends before its stop is exceeded. With `mustReachStop`,
+ * it also ends where its values no longer change, since it would never reach the stop.
  */
 export function seriesValues(
   leading: readonly number[],

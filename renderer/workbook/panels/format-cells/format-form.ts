@@ -29,7 +29,7 @@ export interface FormatForm {
 
 const onOff = (flag: boolean | undefined) => (flag === undefined ? "" : flag ? "on" : "off");
 
-/** Whether the cells are locked and their formulas hidden is told apart: it shows in no cell. */
+/** The protection is a separate argument, since it isn't a part of the visible format. */
 export function formatFormFrom(format: Partial<StyleSnapshot>, guards: CellGuards = {}): FormatForm {
   const { verticalAlignment, indent } = format;
   return {

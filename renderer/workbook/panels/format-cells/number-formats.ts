@@ -68,7 +68,7 @@ function withNegative(positive: string, style: NegativeStyle): string {
   }
 }
 
-/** The first code has it written as the computer writes long dates. */
+/** With the first code, dates have the system's long format. */
 const LONG_DATE = "[$-F800]dddd, mmmm dd, yyyy";
 const DATE_PATTERNS = [
   "yyyy/m/d",
@@ -85,7 +85,7 @@ const DATE_PATTERNS = [
 const TIME_PATTERNS = ["h:mm:ss AM/PM", "h:mm", "h:mm AM/PM", "h:mm:ss", "mm:ss", "[h]:mm:ss", 'h"时"mm"分"'] as const;
 const FRACTION_PATTERNS = ["# ?/?", "# ??/??", "# ???/???", "# ?/2", "# ?/4", "# ?/8", "# ??/100"] as const;
 
-/** The 2nd of January 2026, in the afternoon: its parts can be told apart. */
+/** The date of the examples: the afternoon of the 2nd of January 2026. All its parts are different. */
 const SAMPLE_DAY = 46_024.5678;
 
 /** The fields whose code is one of a list, each with a number that shows the difference. */
@@ -183,7 +183,7 @@ export function firstChoice<Name extends NumberCategory>(category: Name): Number
   return { category, ...CATEGORIES[category].first };
 }
 
-/** The choices in the dialog that make this code; a code of another shape is a custom one. */
+/** The choices in the dialog that result in this code. A code that none results in is a custom one. */
 export function readPattern(pattern: string): NumberFormatSpec {
   const candidates = CATEGORY_NAMES.flatMap((category) =>
     CATEGORIES[category].guesses(pattern).map((choices) => ({ category, ...choices }) as NumberFormatSpec),

@@ -40,7 +40,7 @@ export async function goToReference(context: ViewCommandContext, text: string): 
     const sheet = workbook.getSheetBySheetId(range.getSheetId()) ?? workbook.getActiveSheet();
     const isOther = sheet.getSheetId() !== workbook.getActiveSheet().getSheetId();
     if (isOther) workbook.setActiveSheet(sheet);
-    // At once, for what is typed next goes there.
+    // This is done at once, since the next input belongs there.
     sheet.setActiveRange(range);
     if (ranges.length > 1) markAll(runtime, workbook, sheet, ranges);
     // The reference may have been entered before the sheet was first drawn, which can't be scrolled until then.
@@ -58,7 +58,8 @@ export async function goToReference(context: ViewCommandContext, text: string): 
 
 function markAll({ api }: GridRuntime, workbook: FWorkbook, sheet: FWorksheet, ranges: readonly FRange[]): void {
   const [first, ...others] = ranges;
-  // What is typed next goes into the last that is marked, and people expect it in the first that they have named.
+  // The next input goes into the range that was selected last, and people expect it in the first one that they have
+  // named.
   const selections = [...others, ...(first ? [first] : [])].map((one) => {
     const range = one.getRange();
     return { range, primary: one === first ? getPrimaryForRange(range, sheet.getSheet()) : null, style: null };

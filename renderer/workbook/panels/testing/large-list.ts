@@ -22,7 +22,7 @@ export async function openLargeList(rowCount: number) {
   return {
     context,
     target: { runtime, api: runtime.api, workbook, sheet, range, ranges: [range.getRange()] },
-    /** What people were told. */
+    /** The messages to people. */
     told,
   };
 }

@@ -1,4 +1,4 @@
-import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
+import { areaOnSheet, type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
 import { holdsNumbers, readFileCells } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
@@ -28,11 +28,7 @@ export function sourcePlaceOf({ gridRef }: ViewContext, text: string, sheetId?: 
   if (!sheet || !area) return undefined;
   return {
     sheetId: sheet.getSheetId(),
-    area: {
-      ...area,
-      endRow: Math.min(area.endRow, Math.max(area.startRow, sheet.getMaxRows() - 1)),
-      endColumn: Math.min(area.endColumn, Math.max(area.startColumn, sheet.getMaxColumns() - 1)),
-    },
+    area: areaOnSheet(area, sheet.getMaxRows(), sheet.getMaxColumns()),
   };
 }
 

@@ -1,5 +1,5 @@
 /** Converts between the cells to which a drawing is anchored and its box in the sheet's pixels. */
-import { clamp, EMU_PER_PX } from "../../../../shared/index.ts";
+import { clamp, EMU_PER_PX, firstIndex } from "../../../../shared/index.ts";
 import type { CellArea, DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 
 /** The ends of all rows or columns in pixels. Hidden ones have the same end as the one before. */
@@ -59,13 +59,7 @@ export function boxOfArea({ rows, columns }: SheetLines, area: CellArea): Box {
 
 /** The index of the row or column at a position. */
 export function lineAt(ends: readonly number[], place: number): number {
-  let [low, high] = [0, ends.length - 1];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if ((ends[middle] ?? 0) > place) high = middle;
-    else low = middle + 1;
-  }
-  return low;
+  return firstIndex(ends.length - 1, (index) => (ends[index] ?? 0) > place);
 }
 
 /** The index of the row or column at a position, and the offset within it. */

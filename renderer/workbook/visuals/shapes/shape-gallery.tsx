@@ -1,4 +1,4 @@
-import { ADDABLE_SHAPE_TYPES, LINE_SHAPE_TYPES, type ShapeType } from "../../../../shared/workbook/index.ts";
+import { LINE_SHAPE_TYPES, SHAPE_TYPE_GROUPS, type ShapeType } from "../../../../shared/workbook/index.ts";
 import { SHAPE_GROUP_NAMES } from "../../../shape-names/index.ts";
 import { shapeOutlinePath } from "../../../sheet-drawings/index.ts";
 
@@ -7,26 +7,14 @@ interface ShapeGroup {
   readonly shapes: readonly ShapeType[];
 }
 
-/** The groups of the gallery, each with its first shape. The shapes of a group are adjacent in the list. */
-const GROUPS = [
-  ["rectangles", "rect"],
-  ["basic", "ellipse"],
-  ["arrows", "rightArrow"],
-  ["stars", "star4"],
-  ["flowchart", "flowChartProcess"],
-  ["callouts", "wedgeRectCallout"],
-] as const;
-
 export const SHAPE_GALLERY: readonly ShapeGroup[] = [
   { title: SHAPE_GROUP_NAMES.lines, shapes: LINE_SHAPE_TYPES },
-  ...GROUPS.map(([group, first], at) => {
-    const next = GROUPS[at + 1]?.[1];
-    const end = next ? ADDABLE_SHAPE_TYPES.indexOf(next) : undefined;
-    return {
-      title: SHAPE_GROUP_NAMES[group],
-      shapes: ADDABLE_SHAPE_TYPES.slice(ADDABLE_SHAPE_TYPES.indexOf(first), end),
-    };
-  }),
+  { title: SHAPE_GROUP_NAMES.rectangles, shapes: SHAPE_TYPE_GROUPS.rectangles },
+  { title: SHAPE_GROUP_NAMES.basic, shapes: SHAPE_TYPE_GROUPS.basic },
+  { title: SHAPE_GROUP_NAMES.arrows, shapes: SHAPE_TYPE_GROUPS.arrows },
+  { title: SHAPE_GROUP_NAMES.stars, shapes: SHAPE_TYPE_GROUPS.stars },
+  { title: SHAPE_GROUP_NAMES.flowchart, shapes: SHAPE_TYPE_GROUPS.flowchart },
+  { title: SHAPE_GROUP_NAMES.callouts, shapes: SHAPE_TYPE_GROUPS.callouts },
 ];
 
 interface IconProps {
