@@ -1,4 +1,5 @@
-// Whether this version of Node fits. Any version must be able to read this file, so it is written in old JavaScript.
+// Ends the process if this version of Node doesn't fit. Any version must be able to read this file, so it is written in
+// old JavaScript.
 const RANGES = require("../package.json").engines.node.split(" || ");
 
 /** @param {string} range such as "^22.17.0" or ">=26.1.0" */
@@ -24,9 +25,8 @@ exports.misfit = (version) => {
 请从 https://nodejs.org 安装其中一个，然后重新启动。`;
 };
 
-exports.requireFittingNode = () => {
-  const complaint = exports.misfit(process.versions.node);
-  if (!complaint) return;
+const complaint = exports.misfit(process.versions.node);
+if (complaint) {
   console.error(complaint);
   process.exit(1);
-};
+}

@@ -10,6 +10,16 @@ export const ROOT = resolve(import.meta.dirname, "..");
 const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
 
 /**
+ * Ends a start that can't go on.
+ * @param {string} complaint what the person can do about it
+ * @returns {never}
+ */
+export function fail(complaint) {
+  console.error(complaint);
+  process.exit(1);
+}
+
+/**
  * Runs a script or a tool of the project in its root folder. If that fails, this process exits with an error. It
  * doesn't use a shell, since on Windows an "&" in the project's path would end the command.
  * @param {string} name
@@ -28,16 +38,27 @@ export async function run(name, ...args) {
  */
 export async function runNpm(...args) {
   console.log(`> npm ${args.join(" ")}`);
+  return (await npmStatus(args)) === 0;
+}
+
+/** Asks for a single package. An installation would take five minutes to find out that there is no network. */
+export async function npmCanDownload() {
+  const quickly = ["--fetch-retry-mintimeout=1000", "--fetch-retry-maxtimeout=5000"];
+  return (await npmStatus(["view", "tsx", "version", ...quickly], "ignore")) === 0;
+}
+
+/** @param {string[]} args @param {"inherit" | "ignore"} [stdio] */
+function npmStatus(args, stdio) {
   const script = npmScript();
-  return (await (script ? statusOf(process.execPath, [script, ...args]) : statusOf("npm", args))) === 0;
+  return script ? statusOf(process.execPath, [script, ...args], stdio) : statusOf("npm", args, stdio);
 }
 
 /**
- * @param {string} program @param {string[]} args
+ * @param {string} program @param {string[]} args @param {"inherit" | "ignore"} [stdio]
  * @returns {Promise<number | null>}
  */
-async function statusOf(program, args) {
-  const [status] = await once(spawn(program, args, { cwd: ROOT, stdio: "inherit" }), "exit");
+async function statusOf(program, args, stdio = "inherit") {
+  const [status] = await once(spawn(program, args, { cwd: ROOT, stdio }), "exit");
   return status;
 }
 

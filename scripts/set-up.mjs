@@ -1,21 +1,18 @@
 // Installs the locked dependencies when they are missing or the lock file has changed since, and patches them.
+// This has to come first, since an old Node can't run the others.
+import "./fitting-node.cjs";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statfsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
-import { requireFittingNode } from "./fitting-node.cjs";
+import { doOnce } from "./one-at-a-time.mjs";
 import { patchPackages } from "./patches.mjs";
-import { ROOT, runNpm } from "./run.mjs";
-
-requireFittingNode();
+import { fail, npmCanDownload, ROOT, runNpm } from "./run.mjs";
 
 const stamp = join(ROOT, "node_modules", ".installed-lock");
-const installer = join(ROOT, ".installing");
-/**
- * How long the installer's file may stay unchanged before the installation counts as interrupted. The installer updates
- * it every second.
- */
-const STILL_MS = 15_000;
+
+/** The size of the dependencies, and that of an update, which replaces earlier ones. */
+const NEEDED_MB = { first: 800, update: 100 };
+const NO_NETWORK = "连接不上下载组件的服务器。请检查网络和代理，然后重新启动。";
 
 const readLock = () => readFileSync(join(ROOT, "package-lock.json"), "utf8");
 const versionOf = (/** @type {string} */ lock) => createHash("sha256").update(lock).digest("hex");
@@ -44,53 +41,31 @@ function isInstalled() {
   return existsSync(stamp) && readFileSync(stamp, "utf8") === versionOf(lock) && isWhole(lock);
 }
 
-/** Reserves the installation for this process, since two simultaneous installations would delete each other's files. */
-function claim() {
-  try {
-    writeFileSync(installer, `${process.pid}`, { flag: "wx" });
-    return true;
-  } catch {
-    return false;
-  }
+/** npm would fill the disk first, and then report every file. */
+function requireSpace() {
+  const { bfree, bsize } = statfsSync(ROOT);
+  const freeMb = (bfree * bsize) / 2 ** 20;
+  const neededMb = existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first;
+  // Some servers don't know their free space, and tell 0.
+  if (freeMb > 0 && freeMb < neededMb)
+    fail(`磁盘空间不足，Lumaro 的组件需要 ${neededMb} MB。请腾出空间，然后重新启动。`);
 }
 
-/**
- * Whether another installation is running. The process id isn't enough for that: after an interrupted installation,
- * another program may have it.
- */
-function isAtWork() {
-  try {
-    if (Date.now() - statSync(installer).mtimeMs > STILL_MS) return false;
-    process.kill(Number(readFileSync(installer, "utf8")) || process.pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-for (let isWaiting = false; !isInstalled(); ) {
-  if (!claim()) {
-    if (!isAtWork()) rmSync(installer, { force: true });
-    else if (!isWaiting) console.log("另一次启动正在安装所需的组件，请稍候……");
-    isWaiting = true;
-    await pause(500);
-    continue;
-  }
-  process.once("exit", () => rmSync(installer, { force: true }));
-  const beat = setInterval(() => utimes(installer, new Date(), new Date(), () => {}), 1000);
+await doOnce(isInstalled, async () => {
   const lock = readLock();
+  requireSpace();
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
+  const canDownload = npmCanDownload().then((can) => {
+    if (!can) console.error(NO_NETWORK);
+    return can;
+  });
   const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts");
-  clearInterval(beat);
-  if (!isDone || !isWhole(lock)) {
-    console.error("有些组件没有安装成功。请检查网络后重新启动。");
-    process.exit(1);
-  }
+  if (!isDone || !isWhole(lock))
+    fail((await canDownload) ? "有些组件没有安装成功。请检查网络，然后重新启动。" : NO_NETWORK);
   // The old file is deleted first and not overwritten, since other checkouts may share it by a hard link. Windows may
   // refuse to rename a new one.
   rmSync(stamp, { force: true });
   writeFileSync(stamp, versionOf(lock));
-  rmSync(installer, { force: true });
-}
+});
 
 await patchPackages();

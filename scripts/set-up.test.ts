@@ -1,6 +1,7 @@
-import { spawn } from "node:child_process";
+import { type SpawnOptions, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import {
+  chmodSync,
   copyFileSync,
   linkSync,
   mkdirSync,
@@ -16,6 +17,15 @@ import { parse } from "acorn";
 import { expect, onTestFinished, test } from "vitest";
 import { misfit } from "./fitting-node.cjs";
 
+const SCRIPTS = [
+  "build/folder.mjs",
+  "fitting-node.cjs",
+  "one-at-a-time.mjs",
+  "patches.mjs",
+  "prepare.mjs",
+  "run.mjs",
+  "set-up.mjs",
+];
 const BINARY = "binary-for-this-computer";
 /** A lock file with a tool that has a binary for each kind of computer. */
 const LOCK = {
@@ -26,29 +36,55 @@ const LOCK = {
   },
 };
 
+/** What the simulated npm installs in place of the loader of scripts. It records a build instead of making it. */
+const BUILDER = `import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
+if (process.argv[1].endsWith("main.ts")) {
+  appendFileSync("builds", "one\\n");
+  // A build takes longer than the moment between two starts.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000);
+  mkdirSync(".build", { recursive: true });
+  writeFileSync(".build/sources.json", JSON.stringify({ root: process.cwd(), versions: [] }));
+}
+process.exit();`;
+
 /** A checkout with a simulated npm. It records its calls, and installs the tool's binary unless it is told not to. */
 function checkout() {
   const root = join(mkdtempSync(join(tmpdir(), "quorvel-set-up-")), "R&D 研发");
   onTestFinished(() => rmSync(join(root, ".."), { recursive: true, force: true, maxRetries: 10 }));
-  mkdirSync(join(root, "scripts"), { recursive: true });
+  mkdirSync(join(root, "scripts/build"), { recursive: true });
   mkdirSync(join(root, "patches"));
-  for (const name of ["run.mjs", "set-up.mjs", "patches.mjs", "fitting-node.cjs"])
-    copyFileSync(join(import.meta.dirname, name), join(root, "scripts", name));
+  for (const name of SCRIPTS) copyFileSync(join(import.meta.dirname, name), join(root, "scripts", name));
   copyFileSync(join(import.meta.dirname, "../package.json"), join(root, "package.json"));
   writeFileSync(join(root, "package-lock.json"), JSON.stringify(LOCK));
   writeFileSync(
     join(root, "npm-cli.js"),
-    `import { appendFileSync, existsSync, mkdirSync } from "node:fs";
-    appendFileSync("calls", process.argv[2] + "\\n");
-    mkdirSync(existsSync("leaves-out") ? "node_modules" : "node_modules/${BINARY}", { recursive: true });`,
+    `import { appendFileSync, existsSync, mkdirSync, writeFileSync } from "node:fs";
+    if (existsSync("offline")) process.exit(1);
+    if (process.argv[2] === "view") process.exit();
+    appendFileSync("calls", "ci\\n");
+    mkdirSync("node_modules/tsx", { recursive: true });
+    writeFileSync("node_modules/tsx/index.mjs", ${JSON.stringify(BUILDER)});
+    writeFileSync("node_modules/tsx/package.json", '{"exports":"./index.mjs"}');
+    if (!existsSync("leaves-out")) mkdirSync("node_modules/${BINARY}", { recursive: true });`,
   );
+  const linesOf = (name: string) => readFileSync(join(root, name), "utf8").split("\n").length - 1;
+  const run = async (script: string, options: SpawnOptions = {}) => {
+    const env = { ...process.env, npm_execpath: join(root, "npm-cli.js"), QUORVEL_BUILD: "" };
+    const child = spawn(process.execPath, [join(root, "scripts", script)], { stdio: "pipe", env, ...options });
+    let output = "";
+    child.stderr?.on("data", (text) => {
+      output += text;
+    });
+    const [status] = await once(child, "close");
+    return { status, output };
+  };
   return {
     path: (name: string) => join(root, name),
+    linesOf,
+    run,
     async setUp(expectedStatus = 0) {
-      const env = { ...process.env, npm_execpath: join(root, "npm-cli.js") };
-      const child = spawn(process.execPath, [join(root, "scripts/set-up.mjs")], { stdio: "ignore", env });
-      expect(await once(child, "exit")).toEqual([expectedStatus, null]);
-      return readFileSync(join(root, "calls"), "utf8").split("\n").length - 1;
+      expect(await run("set-up.mjs")).toMatchObject({ status: expectedStatus });
+      return linesOf("calls");
     },
   };
 }
@@ -59,6 +95,33 @@ test("an interrupted installation holds up no later one, though its process id i
   utimesSync(path(".installing"), new Date(0), new Date(0));
   expect(await setUp()).toBe(1);
   expect(await setUp()).toBe(1);
+});
+
+test("an installation without a network names that", async () => {
+  const { path, run } = checkout();
+  writeFileSync(path("offline"), "");
+  expect(await run("set-up.mjs")).toEqual({ status: 1, output: expect.stringContaining("连接不上") });
+});
+
+test("starts at the same time install and build once", async () => {
+  const { run, linesOf } = checkout();
+  const starts = await Promise.all([1, 2, 3].map(() => run("prepare.mjs")));
+  expect(starts).toMatchObject([{ status: 0 }, { status: 0 }, { status: 0 }]);
+  expect([linesOf("calls"), linesOf("builds")]).toEqual([1, 1]);
+});
+
+/** An account that may not write to the checkout. Nothing is forbidden to root itself. */
+const stranger = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {};
+const hasStranger = process.platform !== "win32" && spawnSync(process.execPath, ["-e", ""], stranger).status === 0;
+
+test.skipIf(!hasStranger)("a start that can't write to the program's folder says so, and ends", async () => {
+  const { path, run } = checkout();
+  chmodSync(path(".."), 0o755);
+  chmodSync(path("."), 0o555);
+  onTestFinished(() => chmodSync(path("."), 0o755));
+  const { status, output } = await run("prepare.mjs", stranger);
+  expect(status).toBe(1);
+  expect(output).toMatch(/^没有权限写入 Lumaro 所在的文件夹：.*R&D 研发\n.*\n$/);
 });
 
 test("checkouts that share their stamp by a hard link don't undo each other's", async () => {

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { readdirSync } from "node:fs";
+import { readdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
@@ -110,4 +110,12 @@ test("a launch that was given a console of its own goes on without it", async ()
   await until("the launch without a console", () => home.log.includes("startup failure classified"));
   expect(instancesIn(home)).not.toContain(program.process.pid);
   if (CAN_LIST_PROCESSES) await expect.poll(() => processesOf(home)).toEqual([]);
+});
+
+test.skipIf(process.platform === "win32")("a browser that hangs is mentioned long before it is given up", async () => {
+  const home = testHome();
+  writeFileSync(home.path("hanging-browser"), "#!/bin/sh\nexec cat <&3 >/dev/null\n", { mode: 0o755 });
+  const program = launch(home, [], { QUORVEL_BROWSER: home.path("hanging-browser") });
+  await until("the mention", () => program.output.includes("还在等待浏览器"), START_PATIENCE_MS);
+  expect(program.process.exitCode).toBeNull();
 });

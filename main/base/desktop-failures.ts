@@ -12,6 +12,10 @@ export const DESKTOP_FAILURES = {
     "公司的浏览器策略（RemoteDebuggingAllowed 或 DeveloperToolsAvailability）不允许 Lumaro 用这台电脑上的浏览器显示窗口。",
     "安装另一种浏览器（Chrome、Edge 或 Chromium）后重试，或请公司的管理员放开这两项策略。",
   ],
+  DESKTOP_ADDRESS_BLOCKED: [
+    "公司的浏览器策略（URLBlocklist）只允许打开指定的网站，其中没有 Lumaro 在这台电脑上的页面。",
+    "请公司的管理员把 127.0.0.1 和 localhost 加入 URLAllowlist，或安装另一种浏览器（Chrome、Edge 或 Chromium）后重试。",
+  ],
   DESKTOP_BROWSER_FAILED: ["显示窗口的浏览器没有成功启动。", "更新或重新安装浏览器，重启电脑后重试。"],
   DESKTOP_NO_DISPLAY: ["没有可以显示窗口的桌面。", "登录图形桌面后在那里启动；通过远程终端启动时，先设置 DISPLAY。"],
   DESKTOP_INSTANCE_UNREACHABLE: [
@@ -19,6 +23,12 @@ export const DESKTOP_FAILURES = {
     "先退出正在运行的 Lumaro，再像平常一样启动。",
   ],
 } as const satisfies Partial<Record<DesktopErrorCode, readonly [cause: string, action: string]>>;
+
+/** What to tell the person while a browser starts so slowly that it may have hung. */
+export const SLOW_BROWSER = `Lumaro 还在等待浏览器
+
+显示窗口的浏览器还没有响应。电脑刚开机或很忙时，请再等一会儿。
+如果窗口一直没有出现，请重启电脑，或安装另一种浏览器（Chrome、Edge 或 Chromium）后重试。`;
 
 /** Shows a page in the person's own browser, which works even if programs may not control that browser. */
 export async function showWithoutWindow({ paths, system }: DesktopApp, text: string): Promise<void> {
@@ -47,7 +57,7 @@ function failurePage(text: string): string {
   return `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
-<title>Lumaro 启动失败</title>
+<title>${escaped.replace(/\n.*/s, "")}</title>
 <style>
   :root { color-scheme: light dark; font: 16px/1.7 system-ui, "Microsoft YaHei", "PingFang SC", sans-serif; }
   main { max-width: 42rem; margin: 12vh auto; padding: 0 1.5rem; white-space: pre-wrap; overflow-wrap: anywhere; }

@@ -13,7 +13,7 @@ export {
   resolveLumaroUserDataRoot,
 } from "./data-root.ts";
 export { createDesktopApp, engineSettings, logLack } from "./desktop.ts";
-export { DESKTOP_FAILURES, showWithoutWindow } from "./desktop-failures.ts";
+export { DESKTOP_FAILURES, SLOW_BROWSER, showWithoutWindow } from "./desktop-failures.ts";
 export { startDetached } from "./detached.ts";
 export { readBundledDistributionPayload } from "./distributions.ts";
 export { DocumentQueue, decksAmong, documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "./document-queue.ts";
@@ -47,5 +47,5 @@ export { readEnvFile, readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
 export { takeStill } from "./take-still.ts";
 export { TrustedInputs } from "./trusted-inputs.ts";
-export { FIRST_SIZE, LIKELY_BOUNDS, readWindowPlacement } from "./window-placement.ts";
+export { FIRST_BOUNDS, FIRST_SIZE, readWindowPlacement } from "./window-placement.ts";
 export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

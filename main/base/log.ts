@@ -1,7 +1,7 @@
 /** The launcher log. It is written unbuffered, since its last lines matter most when the process dies. */
-import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { appendFileSync, closeSync, mkdirSync, openSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { MIB } from "../../shared/index.ts";
+import { getOrCreate, MIB } from "../../shared/index.ts";
 import { resolveLumaroUserDataRoot } from "./data-root.ts";
 import { isReleaseRoot, resolveProjectRoot } from "./installation.ts";
 
@@ -9,15 +9,32 @@ export type LogLevel = "INFO" | "WARN" | "ERROR";
 
 const MAX_LOG_SIZE = 10 * MIB;
 const KEEP_FILES = 5;
+const FILE = "desktop-launcher.log";
+
+/** Whether a checkout's folder can have the log. One that someone else has set up, such as an administrator, can't. */
+const isOpen = new Map<string, boolean>();
+
+function canLogIn(folder: string): boolean {
+  return getOrCreate(isOpen, folder, () => {
+    try {
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      closeSync(openSync(join(folder, FILE), "a", 0o600));
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
 
 export function logFolder(): string {
   if (process.env.QUORVEL_LOG_DIR) return process.env.QUORVEL_LOG_DIR;
   const root = resolveProjectRoot();
-  return join(isReleaseRoot(root) ? resolveLumaroUserDataRoot() : root, "logs");
+  const inCheckout = join(root, "logs");
+  return isReleaseRoot(root) || !canLogIn(inCheckout) ? join(resolveLumaroUserDataRoot(), "logs") : inCheckout;
 }
 
 export function logFilePath(): string {
-  return join(logFolder(), "desktop-launcher.log");
+  return join(logFolder(), FILE);
 }
 
 /** Writes to the log. This never fails, and redacts nothing: callers keep secrets out of their messages. */

@@ -11,10 +11,10 @@ export interface WindowPlacement extends Rectangle {
 export const FIRST_SIZE = { width: 1440, height: 900 };
 
 /**
- * The window's bounds at the first start, when the size of the display is still unknown: the centre of the most common
- * display.
+ * The window's bounds at the first start, when the size of the display is still unknown. It stays at this position, so
+ * there is room for it on a small display too.
  */
-export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, ...FIRST_SIZE };
+export const FIRST_BOUNDS: Rectangle = { x: 64, y: 32, ...FIRST_SIZE };
 
 export function readWindowPlacement(preferences: Preferences): WindowPlacement | undefined {
   const stored = preferences.read("window-placement");

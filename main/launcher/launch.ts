@@ -12,9 +12,9 @@ import {
   createDesktopApp,
   decksAmong,
   engineSettings,
+  FIRST_BOUNDS,
   type Installation,
   isSchemeUri,
-  LIKELY_BOUNDS,
   launcherProxy,
   Preferences,
   readWindowPlacement,
@@ -75,7 +75,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
     ...engineSettings(installation),
     ...gpu.engineSettings(),
     ...launcherProxy(app.paths.appData),
-    firstBounds: readWindowPlacement(new Preferences(app.paths.userData)) ?? LIKELY_BOUNDS,
+    firstBounds: readWindowPlacement(new Preferences(app.paths.userData)) ?? FIRST_BOUNDS,
     acceptsCertificate: async (address) => (await import("../services/index.ts")).isOwnService(address),
   });
   // The start-up handles this failure when it needs the browser.

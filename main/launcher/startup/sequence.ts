@@ -1,6 +1,6 @@
 /** Starts the program, from the main window to the state READY. Any error that this throws is a failed start. */
 import { ended } from "../../../shared/index.ts";
-import { appendLog, parseActivationUri } from "../../base/index.ts";
+import { appendLog, complain, parseActivationUri, SLOW_BROWSER, showWithoutWindow } from "../../base/index.ts";
 import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
 import { watchLaunchFiles } from "../activation/launches.ts";
 import { queueXlsxDocuments } from "../activation/workbooks.ts";
@@ -24,6 +24,11 @@ const SERVICES_ORIGIN = "https://127.0.0.1";
 /** How long the page has for its first screen before the slides engine loads, which blocks this thread. */
 const FIRST_SCREEN_MS = 1000;
 const SETTLING_DELAY_MS = 3000;
+/**
+ * When to mention that there is still no window. A browser that hangs is only given up after a minute. Who has started
+ * the program without a terminal gets a page about it, but not while the computer is merely busy after a login.
+ */
+const SLOW_BROWSER_MS = { terminal: 10_000, page: 30_000 };
 /** How long the splash page is delayed. If the services are ready sooner, it would only delay the conversation page. */
 const SPLASH_DELAY_MS = 200;
 
@@ -50,9 +55,17 @@ export async function startUp(
     enterOsShutdownOnly(launcher);
     void launcher.app.quit();
   });
-  await browserStarted;
-  logMain("app.whenReady fired");
-  await openMainWindow(launcher);
+  const notices = [
+    setTimeout(complain, SLOW_BROWSER_MS.terminal, SLOW_BROWSER),
+    setTimeout(showSlowBrowser, SLOW_BROWSER_MS.page, launcher),
+  ];
+  try {
+    await browserStarted;
+    logMain("app.whenReady fired");
+    await openMainWindow(launcher);
+  } finally {
+    notices.forEach(clearTimeout);
+  }
   // This must not happen earlier. Until a browser has shown a window, it may be replaced by another one with different
   // cookies.
   const cookieInjected = servicesStarted.then(({ frontendUrl }) => injectMigratedSessionCookie(launcher, frontendUrl));
@@ -107,6 +120,11 @@ export async function startUp(
   void reportMendedStore(launcher);
   setTimeout(offerRecoveredWork, FIRST_SCREEN_MS, launcher).unref();
   setTimeout(settle, SETTLING_DELAY_MS, launcher).unref();
+}
+
+function showSlowBrowser({ app }: Launcher): void {
+  logMain("the browser has shown no window yet", "WARN");
+  void attempt("page about the slow browser", () => showWithoutWindow(app, SLOW_BROWSER), "WARN");
 }
 
 function offerRecoveredWork(launcher: Launcher): void {

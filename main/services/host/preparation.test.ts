@@ -72,9 +72,8 @@ describe("the runtime state", () => {
     const site = scratchSite({ system: "darwin", env: { QUORVEL_RUN_DIR: undefined } });
     site.write(".quorvel/run/runtime-state.json", { FrontendUrl: "third" });
     const second = site.write(".quorvel/run/macos/runtime-state.json", { FrontendUrl: "second" });
-    const first = site.write("data/run/macos/runtime-state.json", { FrontendUrl: "first" });
     expect(resolveRuntimeStatePath(site)).toBe(second);
-    site.write(".quorvel-release.json", {});
+    const first = site.write("data/run/macos/runtime-state.json", { FrontendUrl: "first" });
     expect(await resolveFrontendUrl(site)).toBe("first");
     utimesSync(first, 1, 1);
     expect(readRuntimeState(site, 2000)).toBeUndefined();

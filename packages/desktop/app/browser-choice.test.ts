@@ -45,11 +45,13 @@ function computerWith(browsers: Record<string, object>) {
 
 const NO_TOOLS = { DeveloperToolsAvailability: 2 };
 const NO_DEBUGGING = { RemoteDebuggingAllowed: false };
+const ONLY_SOME_SITES = { URLBlocklist: ["*"], URLAllowlist: ["intranet.example"] };
 
 test.skipIf(!canHavePolicies).each([
-  ["its pages", NO_TOOLS],
-  ["the browser", NO_DEBUGGING],
-])("where a company forbids to drive %s, the next browser shows the program, from then on at once", async (_, rule) => {
+  ["to control pages", NO_TOOLS],
+  ["to control the browser", NO_DEBUGGING],
+  ["all but some sites", ONLY_SOME_SITES],
+])("where a company forbids %s, the next browser shows the program, from then on at once", async (_, rule) => {
   const { start, profiles } = computerWith({ chromium: rule, "google-chrome": {} });
   for (const expected of [["browser", "browser-chrome"], ["browser-chrome"]]) {
     const app = await start();
@@ -61,6 +63,13 @@ test.skipIf(!canHavePolicies).each([
     await rm(join(app.paths.userData, "browser"), { recursive: true, force: true, maxRetries: 20 });
   }
   expect(profiles()).toEqual(["browser-chrome"]);
+});
+
+test.skipIf(!canHavePolicies)("a company that only allows some sites is told apart", async () => {
+  const { start } = computerWith({ chromium: ONLY_SOME_SITES, "google-chrome": NO_TOOLS, msedge: NO_DEBUGGING });
+  const app = await start();
+  await expect(app.createWindow()).rejects.toMatchObject({ code: "DESKTOP_ADDRESS_BLOCKED" });
+  await app.exit();
 });
 
 test.skipIf(!canHavePolicies)(

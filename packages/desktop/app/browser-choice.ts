@@ -5,7 +5,7 @@
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
-import { DesktopError } from "../base/errors.ts";
+import { DesktopError, type DesktopErrorCode } from "../base/errors.ts";
 import { ignore } from "../base/waiting.ts";
 import { Browser } from "../browser/browser.ts";
 import { browserKind, findBrowsers } from "../browser/find-browser.ts";
@@ -24,6 +24,8 @@ export interface ChosenBrowser {
   readonly browserPath: string;
 }
 
+/** The errors that remain until a company changes its policies. */
+const BY_POLICY: readonly DesktopErrorCode[] = ["DESKTOP_BROWSER_FORBIDDEN", "DESKTOP_ADDRESS_BLOCKED"];
 const NOT_FOUND = "No Chromium, Chrome or Edge; set QUORVEL_BROWSER";
 /** The time limit for a browser and its first window, if there is another one to try. */
 const PATIENCE_MS = 15_000;
@@ -76,7 +78,7 @@ export class BrowserChoice {
   /** Gives up a browser. If it worked in earlier runs and may work again, it is still tried first next time. */
   async #giveUp({ isStandIn, hasServed, profileFolder }: Candidate, failure: unknown): Promise<void> {
     this.#firstFailure ??= failure;
-    const isForbidden = failure instanceof DesktopError && failure.code === "DESKTOP_BROWSER_FORBIDDEN";
+    const isForbidden = failure instanceof DesktopError && BY_POLICY.includes(failure.code);
     if (isStandIn && (isForbidden || !hasServed))
       await rm(profileFolder, { recursive: true, force: true, maxRetries: 10 }).catch(ignore);
   }

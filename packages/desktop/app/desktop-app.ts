@@ -56,6 +56,7 @@ const OPEN_FILE_SWITCH = "--open-file=";
 /** The errors of a browser that never shows a window. */
 const NO_WINDOW: readonly string[] = [
   "DESKTOP_BROWSER_FORBIDDEN",
+  "DESKTOP_ADDRESS_BLOCKED",
   "DESKTOP_BROWSER_FAILED",
 ] satisfies DesktopErrorCode[];
 

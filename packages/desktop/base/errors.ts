@@ -5,6 +5,8 @@ export type DesktopErrorCode =
   | "DESKTOP_BROWSER_FAILED"
   /** The browser's own policies, which a company can set, prevent programs from controlling it. */
   | "DESKTOP_BROWSER_FORBIDDEN"
+  /** The same policies only allow some sites, and the program's own addresses are none of them. */
+  | "DESKTOP_ADDRESS_BLOCKED"
   | "DESKTOP_NO_DISPLAY"
   | "DESKTOP_INSTANCE_UNREACHABLE"
   | "DESKTOP_NOT_READY"

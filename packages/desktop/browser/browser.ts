@@ -118,6 +118,7 @@ export class Browser {
     if (this.headless) this.channel.send("Target.createTarget", { url, newWindow: true }).catch(opened.reject);
     else void this.process.askForWindow(url);
     const watch = setInterval(() => {
+      void this.#rejectIfBlocked(url, opened);
       if (!this.hasShownWindow) void this.#rejectIfForbidden(opened);
     }, FORBIDDEN_LOOK_INTERVAL_MS);
     try {
@@ -148,6 +149,17 @@ export class Browser {
       this.channel.post("Target.closeTarget", { targetId });
       opened.reject(new DesktopError("DESKTOP_BROWSER_FORBIDDEN", "The browser's pages may not be driven", { cause }));
     });
+  }
+
+  /** Rejects if the browser has refused the address itself, and shows its own page about that. */
+  async #rejectIfBlocked(url: string, opened: Deferred<unknown>): Promise<void> {
+    const strays = [...this.#strays].flatMap((id) => this.#topTargets.get(id) ?? []);
+    for (const target of strays) {
+      const tree = await target.channel.send("Page.getFrameTree").catch(ignore);
+      if (tree?.frameTree.frame.unreachableUrl !== url) continue;
+      this.closeTarget(target);
+      opened.reject(new DesktopError("DESKTOP_ADDRESS_BLOCKED", `The browser may not show ${url}`));
+    }
   }
 
   async openBlankTarget(options: Omit<Protocol.Target.CreateTargetRequest, "url">): Promise<Target> {

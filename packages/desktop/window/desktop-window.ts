@@ -26,7 +26,10 @@ export interface WindowOptions extends PageOptions {
   readonly title?: string;
   /** The icon for the title bar and the taskbar as a PNG. */
   readonly icon?: Uint8Array;
-  /** The bounds. With only a size, the window is centred on its display, and no larger than that. */
+  /**
+   * The bounds. With only a size, the window is no larger than its display. It is centred there, unless the browser has
+   * opened it with this size already.
+   */
   readonly bounds?: Partial<Rectangle>;
   readonly minimumSize?: Size;
   readonly backgroundColor?: string;

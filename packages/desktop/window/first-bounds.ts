@@ -1,4 +1,4 @@
-import { overlapArea, type Rectangle, type Size } from "../base/rectangles.ts";
+import { overlapArea, type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
 import type { Shell } from "./shell.ts";
 
 /** The margin on all sides, since a window manager adds its frame to the bounds. */
@@ -16,7 +16,16 @@ export async function firstBounds(shell: Shell, wanted: Partial<Rectangle>): Pro
   if (headless || !width || !height || !(isSizeAlone || isWhereOpened)) return wanted;
   const area = await shell.call("workArea");
   if (isWhereOpened && overlapArea({ x, y, width, height }, area) > 0) return wanted;
-  return centred({ width, height }, area);
+  const isAsOpened = isSizeAlone && opened !== undefined && sameSize(opened, { width, height });
+  return isAsOpened ? cut(opened, area) : centred({ width, height }, area);
+}
+
+/** Only moves the right and the bottom edge. The user has already seen the window there, and would see it jump. */
+function cut(opened: Rectangle, area: Rectangle): Rectangle {
+  const [x, y] = [Math.max(opened.x, area.x), Math.max(opened.y, area.y)];
+  const width = Math.min(opened.width, area.x + area.width - x - MARGIN);
+  const height = Math.min(opened.height, area.y + area.height - y - MARGIN);
+  return { x, y, width, height };
 }
 
 function centred(wanted: Size, area: Rectangle): Rectangle {

@@ -4,7 +4,8 @@ import { DesktopApp } from "../index.ts";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
-const LEFT_AT = { x: 120, y: 80, width: 900, height: 700 };
+/** It reaches over the right edge of the display. */
+const LEFT_AT = { x: 120, y: 80, width: 1500, height: 700 };
 
 describe.runIf(hasVirtualDisplay)("on a display", () => {
   let stopDisplay = async (): Promise<unknown> => undefined;
@@ -18,6 +19,11 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     const window = await app.createWindow();
     expect(window.bounds).toEqual(LEFT_AT);
     window.destroy();
+  });
+
+  it("a window that the browser has opened in its own size doesn't jump, but is cut to the display", async () => {
+    const { window } = await open({ bounds: { width: 1500, height: 700 } });
+    await eventually(() => expect(window.bounds).toEqual({ ...LEFT_AT, width: 1448 }));
   });
 
   it("a window has no browser controls and refuses to close, and a PDF comes from a second browser", async () => {

@@ -1,5 +1,4 @@
 /** The paths of the programs, and of the files of a running host. */
-import { existsSync } from "node:fs";
 import { join, resolve } from "node:path";
 
 export interface Place {
@@ -32,14 +31,13 @@ export function certificatePath({ dataRoot }: Pick<Place, "dataRoot">): string {
 }
 
 /**
- * The folder for the runtime state and the shutdown marker. With `QUORVEL_RUN_DIR`, several launches can use the same
- * checkout.
+ * The folder for the runtime state and the shutdown marker. It belongs to the person and not to the installation: people
+ * who share a computer start the same program, may not write to its folder, and would end each other's services. With
+ * `QUORVEL_RUN_DIR`, one person can start it several times.
  */
-export function stateFolder({ system, root, dataRoot, env }: Place): string {
+export function stateFolder({ system, dataRoot, env }: Place): string {
   if (env.QUORVEL_RUN_DIR) return resolve(env.QUORVEL_RUN_DIR);
-  const base = existsSync(join(root, ".quorvel-release.json"))
-    ? env.LUMARO_USER_DATA_ROOT?.trim() || env.QUORVEL_GLOBAL_CONFIG_ROOT?.trim() || dataRoot
-    : join(root, ".quorvel");
+  const base = env.LUMARO_USER_DATA_ROOT?.trim() || env.QUORVEL_GLOBAL_CONFIG_ROOT?.trim() || dataRoot;
   return resolve(base, "run", system === "win32" ? "windows" : "macos");
 }
 
