@@ -28,6 +28,13 @@ import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../
 import { askBackend } from "./behind-the-page.ts";
 import { threadWithFiles } from "./preview-samples.ts";
 
+/** The values of A1 and A2 in the file. */
+async function firstCells(path: string): Promise<unknown[]> {
+  const book = await openWorkbookBytes(readFileSync(path), "a.xlsx");
+  const range = { startRow: 0, startColumn: 0, endRow: 1, endColumn: 0 };
+  return book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells.map(({ value }) => value);
+}
+
 const MIDDLE = [480, 270] as const;
 
 test("a newcomer makes a sheet and a slide without a model, and what they write waits until there is one", async () => {
@@ -55,12 +62,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await window.keyboard.type("64");
   await window.keyboard.press("Enter");
   await window.keyboard.press("ControlOrMeta+s");
-  const range = { startRow: 0, startColumn: 0, endRow: 1, endColumn: 0 };
-  const saved = async () => {
-    const book = await openWorkbookBytes(readFileSync(sheet), "a.xlsx");
-    return book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells.map(({ value }) => value);
-  };
-  await expect.poll(saved).toEqual([128, 64]);
+  await expect.poll(() => firstCells(sheet)).toEqual([128, 64]);
 
   await panelTab(page, "文档").click();
   await button("新建演示文稿").click();
@@ -187,6 +189,28 @@ test("after a crash of the page the same document is in front, and a workbook wh
   await pointAt(openAgain);
   await openAgain.click();
   await workbookWithKeys(last, "预算.xlsx");
+});
+
+test("Ctrl+S saves the document beside the message that is being written", async () => {
+  const chat = await startChat(homeWithoutAutosave());
+  const files = { "汇报.pptx": deckSaying("Original"), "预算.xlsx": smallWorkbook([{ rows: "" }]) };
+  const { open, pathOf } = await threadWithFiles(chat, files);
+  const saveFromMessage = async () => {
+    await chat.editor.click();
+    await chat.window.keyboard.type("看看");
+    await chat.window.keyboard.press("ControlOrMeta+s");
+  };
+  await open("汇报.pptx");
+  await setText(await editorInPanel(chat.launcher, "汇报.pptx"), "Edited");
+  await saveFromMessage();
+  await expect.poll(() => textInFile(pathOf("汇报.pptx"))).toBe("Edited");
+
+  await open("预算.xlsx");
+  await workbookWithKeys(chat, "预算.xlsx");
+  for (const key of ["4", "Enter", "2", "Enter"]) await chat.window.keyboard.press(key);
+  await saveFromMessage();
+  await expect.poll(() => firstCells(pathOf("预算.xlsx"))).toEqual([4, 2]);
+  expect(await chat.editor.textContent()).toBe("看看看看");
 });
 
 test("a document with unsaved changes outlives the conversation that it stood beside", async () => {

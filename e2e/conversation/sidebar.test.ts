@@ -43,7 +43,7 @@ test("threads are found, marked, put away and brought back", async () => {
   await expect.poll(() => stored(report)).toMatchObject({ unreadCount: 0 });
 
   const trip = await startThread(page, "出差安排");
-  await startThread(page, "周会纪要");
+  const meeting = await startThread(page, "周会纪要");
   await expect.poll(titles).toBe("周会纪要 出差安排 季度报告");
 
   // The search also finds text in messages.
@@ -102,9 +102,25 @@ test("threads are found, marked, put away and brought back", async () => {
   await page.getByRole("row", { name: "季度报告" }).getByRole("button", { name: "恢复" }).click();
   await expect.poll(titles).toBe("上海之行 季度报告");
   await page.getByRole("row", { name: "周会纪要" }).getByRole("button", { name: "彻底删除" }).click();
-  await page.getByRole("alertdialog").getByRole("button", { name: "彻底删除" }).click();
+  const question = page.getByRole("alertdialog");
+  await window.route("**/api/projects/open-local", (route) => route.fulfill({ json: { ok: true } }));
+  const folderOpened = window.waitForRequest("**/api/projects/open-local");
+  await question.getByRole("button", { name: "打开文件夹" }).click();
+  expect((await folderOpened).postDataJSON().path).toContain(meeting);
+  await question.getByRole("button", { name: "彻底删除" }).click();
   await page.getByText("回收站是空的").waitFor();
   await expect.poll(binned).toEqual([]);
+
+  // From now on, no notice goes by itself. One that offers what can't be done any more does.
+  await page.evaluate(`{
+    const { setTimeout } = globalThis;
+    globalThis.setTimeout = (act, ms, ...args) => (ms > 3000 ? 0 : setTimeout(act, ms, ...args));
+  }`);
+  await pickFromThreadMenu(page, "上海之行", "删除");
+  const undo = page.getByRole("button", { name: "撤销" });
+  await undo.waitFor();
+  await askBackend(page, "purgeThread", { params: { id: trip } });
+  await undo.waitFor({ state: "detached" });
 
   // In a narrow window the sidebar floats above the screen, and closes when something in it was chosen.
   await resizeWindow(window, 800, 640);

@@ -97,6 +97,7 @@ test("a save asks before it replaces what a colleague has written meanwhile, and
   writeFileSync(path, theirs);
   await editor.press("ControlOrMeta+s");
   await answerDialog(editor.window, "取消");
+  await editor.page.getByTestId("status").getByText("已取消", { exact: true }).waitFor();
   await setText(editor, "Mine");
   await pressClose(editor.window);
   await answerDialog(editor.window, "保存");

@@ -5,7 +5,7 @@ import {
   scanRecoveryDowngradeCandidates,
 } from "../../pptx-runtime/persistence/index.ts";
 import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor, until } from "../driver/index.ts";
-import { deckSaying, locksIn, openedDeck, setText, shown, textInFile } from "./behind-the-page.ts";
+import { deckSaying, holdText, locksIn, openedDeck, setText, shown, textInFile } from "./behind-the-page.ts";
 import { storeIn } from "./recovery-store.ts";
 
 const MISHAPS = {
@@ -39,6 +39,15 @@ test.each(Object.entries(MISHAPS))("a page that is %s comes back with its undo h
   await pressClose(revived.window);
   await answerDialog(revived.window, "保存");
   expect([await program.exited, textInFile(path)]).toEqual([0, "First"]);
+});
+
+test("a page that is busy when its window is closed still saves what was typed last", async () => {
+  const { path, program, editor } = await openedDeck();
+  await holdText(editor, "Typed last");
+  await editor.page.evaluate(`setTimeout(() => { for (const end = Date.now() + 6000; Date.now() < end; ); })`);
+  await pressClose(editor.window);
+  await answerDialog(editor.window, "保存");
+  expect([await program.exited, textInFile(path)]).toEqual([0, "Typed last"]);
 });
 
 test("a hung window can be closed, and its changes saved as a copy", async () => {

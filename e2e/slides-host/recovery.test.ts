@@ -93,6 +93,25 @@ test("unsaved work comes back beside the conversation too, where a save asks bef
   await mark.waitFor({ state: "detached" });
 });
 
+test("recovered work isn't marked any more once autosave has written it", async () => {
+  const home = homeWithoutAutosave();
+  const first = await openDeck(home, deckSaying("Original"));
+  await setText(first, "Unsaved");
+  await checkpointed(first, 1);
+  await first.program.kill();
+
+  const { env, hurry } = hurriedClock(home);
+  const second = await startLauncher(home, { env });
+  await answerDialog(second.window, "恢复");
+  const editor = await editorInPanel(second, "deck.pptx");
+  const mark = second.page.getByText("deck.pptx（已恢复）").first();
+  await mark.waitFor();
+  await editor.button("文件").click();
+  await editor.choose("自动保存");
+  await hurry(() => expect.poll(() => textInFile(first.path)).toBe("Unsaved"));
+  await mark.waitFor({ state: "detached" });
+});
+
 test("work on an agent's base deck whose conversation isn't known is saved where the person says", async () => {
   const home = homeWithoutAutosave();
   const path = home.write("input/deck.pptx", deckSaying("Original"));

@@ -50,6 +50,8 @@ const CONTROLS = {
   ),
   /** Moves the keyboard focus to the editor, unless `focus` is false. */
   activate: ask({ surface, focus: z.boolean().optional() }, surfaceSnapshot),
+  /** Saves the document as if the person had pressed the key in its editor. */
+  save: ask({ surface }, nothing),
   deactivate: ask({ surface, reason: z.enum(["tab-hidden", "window-hidden"]) }, surfaceSnapshot),
   "begin-close": ask(
     { surface, reason: z.enum(["tab-close", "window-close", "replacement"]) },

@@ -56,8 +56,7 @@ import { PptxPresentationCoordinator } from "./show/coordinator.ts";
 import { readForAudience } from "./show/mirror.ts";
 import { showHandlers, showMethods } from "./show/requests.ts";
 import { SLIDES_PAGE, type SlidesHost, type SlidesHostOptions } from "./state/host.ts";
-import { editorsOfDocument } from "./state/lookups.ts";
-import { refreshHostedDisplay } from "./surface/events.ts";
+import { notePersistence } from "./surface/events.ts";
 import { PptOpenGrantBroker } from "./surface/open-grants.ts";
 import { editorWindowHandlers } from "./windows/editor-window.ts";
 
@@ -114,8 +113,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     fontRegistryStats: () => renderResources.fontRegistryStats(),
     onDocumentPersistenceChanged(status) {
       resetAutoSave(host, status, Date.now());
-      // An editor whose page has crashed gets no other event.
-      for (const editor of editorsOfDocument(host, status.documentId)) refreshHostedDisplay(host, editor);
+      notePersistence(host, status);
     },
     onDocumentSaved: (saved) => publishSavedDocument(host, saved),
     onDocumentPathBindingCommitted: ({ documentId }) => synchronizeSavedPath(host, documentId),

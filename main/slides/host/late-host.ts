@@ -49,6 +49,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   readonly setHostedVisible = this.#now((host) => host.setHostedVisible);
   readonly focusHostedEditor = this.#now((host) => host.focusHostedEditor);
   readonly setHostedReclaiming = this.#now((host) => host.setHostedReclaiming);
+  readonly pressSave = this.#now((host) => host.pressSave);
   readonly flushHostedEditor = this.#now((host) => host.flushHostedEditor);
   readonly beginClose = this.#now((host) => host.beginClose);
   readonly resolveClose = this.#now((host) => host.resolveClose);

@@ -1,6 +1,7 @@
 import { type HostedEditorHost, snapshotAndSubscribe } from "../../editor-surface/index.ts";
 import { startLiveMcp } from "./agents/live-mcp.ts";
 import { assembleHost } from "./assembly.ts";
+import { pressSave } from "./input/menu-keys.ts";
 import * as gate from "./lifecycle/gate.ts";
 import * as quit from "./lifecycle/quit.ts";
 import { abandon, shutdown } from "./lifecycle/shutdown.ts";
@@ -49,6 +50,7 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly setHostedVisible = this.#bind(placement.setHostedVisible);
   readonly focusHostedEditor = this.#bind(placement.focusHostedEditor);
   readonly setHostedReclaiming = this.#bind(placement.setHostedReclaiming);
+  readonly pressSave = this.#bind(pressSave);
   readonly flushHostedEditor = this.#bind(closing.flushHostedEditor);
   readonly beginClose = this.#bind(closing.beginClose);
   readonly resolveClose = this.#bind(closing.resolveClose);

@@ -28,6 +28,10 @@ export function serveControl(shell: Shell, { factChecks, translations, opens, cl
     shellPageId: window.page.id,
     allowsFrameUrl: (url) => allowsFrameUrl(shell, url),
     handlers: {
+      save({ surface }) {
+        slides.pressSave(shownEditor(shell, surface));
+        return null;
+      },
       "translation-selection": ({ surface }) => slides.getTranslationSelection(shownEditor(shell, surface)) ?? null,
       "describe-view": ({ surface }) => slides.describeView(shownEditor(shell, surface)) ?? null,
       "draw-selection": async ({ surface }) => (await slides.drawSelection(shownEditor(shell, surface))) ?? null,

@@ -53,6 +53,7 @@ export class XlsxNativeHost implements HostedEditorHost {
   readonly setHostedBounds = this.#bind(placement.setHostedBounds);
   readonly setHostedVisible = this.#bind(placement.setHostedVisible);
   readonly focusHostedEditor = this.#bind(placement.focusHostedEditor);
+  readonly pressSave = this.#bind(placement.pressSave);
   readonly setHostedReclaiming = this.#bind(setHostedReclaiming);
   readonly getHostedActivity = this.#bind(getHostedActivity);
   readonly settleHostedEditor = this.#bind(settleHostedEditor);

@@ -41,6 +41,10 @@ export function serveControl({
         workbooks.activateThreadBinding(manager.getHostedIdentity(surface, MAIN_HOST));
         return snapshot;
       },
+      save({ surface }) {
+        workbooks.pressSave(manager.getHostedIdentity(surface, MAIN_HOST));
+        return null;
+      },
       "register-thread"({ surface, threadId }) {
         workbooks.bindAgentThread(threadId, manager.getHostedIdentity(surface, MAIN_HOST));
         return null;

@@ -2,7 +2,17 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { ended } from "../../../shared/index.ts";
 import { RECOVERY_COPY_CANCELLED, type RecoveryAction, type SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
-import { Button, EmptyState, type IconName, isChrome, isTextField, Spinner, toast } from "../../ui-kit/index.ts";
+import {
+  Button,
+  type Command,
+  CommandProvider,
+  EmptyState,
+  type IconName,
+  isChrome,
+  isTextField,
+  Spinner,
+  toast,
+} from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { ViewSlot } from "../panel/index.ts";
 import { takeAskedFile } from "./asked-file.ts";
@@ -29,6 +39,24 @@ async function deactivate({ control, residentHandle }: SurfaceClient, surfaceId:
   if (surface) await control({ kind: "deactivate", surface, reason: "tab-hidden" });
 }
 
+/** Saves the visible document also when the person is writing beside it. */
+function saveCommand({ control, find }: SurfaceClient, surfaceId: string): Command<unknown> {
+  const shown = () => {
+    const surface = find(surfaceId);
+    return surface?.visibility === "visible" ? handleOf(surface) : undefined;
+  };
+  return {
+    id: "surface.save",
+    label: t.save,
+    keys: ["Mod+S"],
+    enabled: () => shown() !== undefined,
+    async run() {
+      const surface = shown();
+      if (surface) await control({ kind: "save", surface });
+    },
+  };
+}
+
 interface SurfaceViewProps {
   readonly client: SurfaceClient;
   readonly surface: SurfaceSnapshot;
@@ -51,6 +79,7 @@ export function SurfaceView({ client, surface, opening, icon, canSaveCopy = fals
     () => (rendererEpoch ? placerOf(client, { surfaceId, surfaceEpoch }, rendererEpoch) : () => {}),
     [client, surfaceId, surfaceEpoch, rendererEpoch],
   );
+  const commands = useMemo(() => [saveCommand(client, surfaceId)], [client, surfaceId]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new epoch has been placed anew, and is hidden
   useEffect(() => {
     if (needsShowing && rendererEpoch) void ended(inOrder.run(() => activate(client, surfaceId)));
@@ -60,12 +89,14 @@ export function SurfaceView({ client, surface, opening, icon, canSaveCopy = fals
   if (lifecycle === "failed-recoverable")
     return <Crashed client={client} surfaceId={surfaceId} canSaveCopy={canSaveCopy} />;
   return (
-    <ViewSlot onBounds={place}>
-      {/* The editor draws itself first and appears a moment later, so this stays until then. */}
-      {!isAway && <div aria-hidden={visibility === "visible"}>{opening}</div>}
-      {/* Lies under the editor, so that the document doesn't seem to be gone while a dialog hides it. */}
-      {isAway && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
-    </ViewSlot>
+    <CommandProvider source={client.useHost} commands={commands}>
+      <ViewSlot onBounds={place}>
+        {/* The editor draws itself first and appears a moment later, so this stays until then. */}
+        {!isAway && <div aria-hidden={visibility === "visible"}>{opening}</div>}
+        {/* Lies under the editor, so that the document doesn't seem to be gone while a dialog hides it. */}
+        {isAway && <EmptyState icon={icon} title={surface.title} description={t.yielded()} />}
+      </ViewSlot>
+    </CommandProvider>
   );
 }
 

@@ -1,6 +1,7 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
+  save: ["保存", "Save"],
   yielded: ["完成当前操作后可继续编辑。", "Finish what lies over it to go on editing."],
   crashed: ["编辑器意外停止", "The editor has stopped unexpectedly"],
   crashedHint: ["你的修改仍然保留，恢复后可以继续编辑。", "Your changes are kept. Restore the editor to go on."],

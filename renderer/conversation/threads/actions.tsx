@@ -1,14 +1,14 @@
 /** The actions on threads. Each reports its own failure. */
 import { useState } from "react";
 import { THREAD_TITLE_MAX_LENGTH, type Thread, type ThreadChange } from "../../../shared/conversation/index.ts";
-import { confirm, Dialog, Field, type MenuEntry, showDialog, TextInput, toast } from "../../ui-kit/index.ts";
+import { Button, confirm, Dialog, Field, type MenuEntry, showDialog, TextInput, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { navigateTo, openThreadId, PATHS, threadPath } from "../base/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { startSharing } from "../picked-messages/index.ts";
 import { openBeside, shownThreadIds } from "./split-view.ts";
 import { t } from "./texts.ts";
-import { changeThread, findThread, hearOfThread, keepAnswer } from "./thread-list.ts";
+import { changeThread, findThread, hearOfThread, keepAnswer, useThreadList } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
 /** Carries out an action on each thread, and gives the ids for which that has worked. */
@@ -31,8 +31,17 @@ function leave(ids: readonly string[]): void {
   if (ids.includes(openThreadId() ?? "")) navigateTo(PATHS.home);
 }
 
-function offerUndo(message: string, undo: () => unknown): void {
-  toast(message, { tone: "success", action: { label: t.undo(), run: undo } });
+let stopWatching = () => {};
+
+/** Offers to take a change of threads back, as long as all of them exist. */
+function offerUndo(message: string, ids: readonly string[], undo: () => unknown): void {
+  const close = toast(message, { tone: "success", action: { label: t.undo(), run: undo } });
+  stopWatching();
+  stopWatching = useThreadList.subscribe(({ threads }) => {
+    if (ids.every((id) => threads.has(id))) return;
+    stopWatching();
+    close();
+  });
 }
 
 export async function renameThread(thread: Thread): Promise<void> {
@@ -45,7 +54,7 @@ export async function archiveThreads(ids: readonly string[], archived = true): P
   const done = await changeAll(ids, { archived });
   if (!archived || done.length === 0) return;
   leave(done);
-  offerUndo(t.archived({ n: done.length }), () => changeAll(done, { archived: false }));
+  offerUndo(t.archived({ n: done.length }), done, () => changeAll(done, { archived: false }));
 }
 
 /** Moves threads to the trash. It asks only if that would stop a running reply, because this can't be undone. */
@@ -60,16 +69,34 @@ export async function deleteThreads(ids: readonly string[]): Promise<void> {
   const done = await forEach(ids, (id) => keepAnswer(callBackend("deleteThread", { params: { id } })));
   if (done.length === 0) return;
   leave(done);
-  offerUndo(t.deleted({ n: done.length }), () => restoreAll(done));
+  offerUndo(t.deleted({ n: done.length }), done, () => restoreAll(done));
 }
 
 export async function restoreThread(id: string): Promise<void> {
   await restoreAll([id]);
 }
 
+/** Says what is kept. Nothing leads to the reports of a thread that is gone, so this is the last way to them. */
+function PurgeMessage({ ids: [id, ...others] }: { readonly ids: readonly string[] }) {
+  const path = others.length === 0 && findThread(id)?.projectPath;
+  const open = (path: string) =>
+    callBackend("openLocal", { body: { path, projectPath: path } }).catch((error) => reportErrorToast(error));
+  return (
+    <>
+      {t.purgeMessage()}
+      {path && (
+        <Button variant="link" onClick={() => open(path)}>
+          {t.openFolder()}
+        </Button>
+      )}
+    </>
+  );
+}
+
 export async function purgeThreads(ids: readonly string[]): Promise<void> {
   const title = t.purgeTitle({ n: ids.length });
-  if (!(await confirm({ title, message: t.purgeMessage(), confirmLabel: t.purge(), danger: true }))) return;
+  const message = <PurgeMessage ids={ids} />;
+  if (!(await confirm({ title, message, confirmLabel: t.purge(), danger: true }))) return;
   const done = await forEach(ids, (id) => callBackend("purgeThread", { params: { id } }));
   for (const id of done) hearOfThread(id, undefined);
   leave(done);

@@ -29,6 +29,7 @@ export const t = defineMessages({
     "消息记录将无法恢复。项目文件夹中的文件会保留。",
     "The messages can't be brought back. Files in the project folder stay.",
   ],
+  openFolder: ["打开文件夹", "Open the folder"],
   actionFailed: ["操作失败", "That didn't work"],
   replyDone: ["回复已完成", "The reply is ready"],
   replyFailed: ["回复未能完成", "The reply has failed"],

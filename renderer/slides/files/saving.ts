@@ -55,9 +55,9 @@ export async function saveDocument(silent = false): Promise<boolean> {
     if (answer.besideAgent) showSavedBesideAgent();
     else showSaved(t.appStatusSaved());
     if (!silent) toastSaved(answer);
-  } else if (silent || !answer.error) {
-    setStatus(t.appStatusSaveFailed({ error: answer.error ?? t.appErrorCanceled() }));
-  } else showFailure(answer.error);
+  } else if (!answer.error) setStatus(t.appErrorCanceled());
+  else if (silent) setStatus(t.appStatusSaveFailed({ error: answer.error }));
+  else showFailure(answer.error);
   return answer.ok;
 }
 

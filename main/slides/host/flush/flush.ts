@@ -15,6 +15,12 @@ import { FLUSH_TIMEOUT_MS, FlushTimeoutError, RendererFlushHandshake } from "./h
 const DETACHING_REASONS = ["view-close", "document-switch"] as const;
 const LIFECYCLE_REASONS = ["quiesce", ...DETACHING_REASONS] as const;
 
+/**
+ * The time limit of a flush before a close or a quit. A page that is only busy would lose what was typed last, and
+ * there is no later flush.
+ */
+const LAST_FLUSH_TIMEOUT_MS = 15_000;
+
 type FlushReason = "save" | "save-as" | "export" | "presenter" | (typeof LIFECYCLE_REASONS)[number];
 
 /**
@@ -45,7 +51,9 @@ async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Pro
   if (!reservation) return;
   const { token: handle, expectedRevision } = reservation;
   const detaches = isOneOf(reason, DETACHING_REASONS);
-  const handshake = new RendererFlushHandshake(handle, editor.viewEpoch, detaches);
+  const isLast = isOneOf(reason, LIFECYCLE_REASONS);
+  const timeoutMs = isLast ? LAST_FLUSH_TIMEOUT_MS : FLUSH_TIMEOUT_MS;
+  const handshake = new RendererFlushHandshake(handle, editor.viewEpoch, detaches, timeoutMs);
   editor.flush = handshake;
   try {
     const request = { handle, expectedRevision, reason: detaches ? "close" : reason } as const;
@@ -54,13 +62,13 @@ async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Pro
     }
     // The workspace's time limit is longer than that of the handshake, so a page that doesn't respond always causes the
     // same error.
-    await Promise.all([handshake.done, host.workspace.waitRendererFlush(handle, 2 * FLUSH_TIMEOUT_MS)]);
+    await Promise.all([handshake.done, host.workspace.waitRendererFlush(handle, 2 * timeoutMs)]);
   } catch (error) {
     handshake.fail(error);
     sendInternalEvent(host, editor, "cancelRendererFlush", { handle });
     await ended(host.workspace.cancelRendererFlush(handle, errorMessage(error)));
     // Otherwise a page that doesn't respond would prevent every close and every quit.
-    if (error instanceof FlushTimeoutError && isOneOf(reason, LIFECYCLE_REASONS)) editor.containCrash();
+    if (error instanceof FlushTimeoutError && isLast) editor.containCrash();
     throw error;
   } finally {
     editor.flush = undefined;

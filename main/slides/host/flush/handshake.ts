@@ -19,11 +19,12 @@ export class RendererFlushHandshake {
   readonly #outcome = deferred();
   readonly done = this.#outcome.promise;
   readonly #awaited: Set<"flush" | "detach">;
-  readonly #timer = setTimeout(() => this.fail(new FlushTimeoutError()), FLUSH_TIMEOUT_MS).unref();
+  readonly #timer: NodeJS.Timeout;
 
-  constructor(handle: string, viewEpoch: string, requiresDetach: boolean) {
+  constructor(handle: string, viewEpoch: string, requiresDetach: boolean, timeoutMs = FLUSH_TIMEOUT_MS) {
     this.handle = handle;
     this.viewEpoch = viewEpoch;
+    this.#timer = setTimeout(() => this.fail(new FlushTimeoutError()), timeoutMs).unref();
     this.#awaited = new Set(requiresDetach ? ["flush", "detach"] : ["flush"]);
   }
 

@@ -1,6 +1,8 @@
+import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
+import { requireHosted } from "../state/hosted.ts";
 import { isClipboardCommand, menuShortcuts, pptxMenuCommandForInput } from "./accelerators.ts";
 
 export function routeMenuKeys(host: SlidesHost, editor: Editor): void {
@@ -15,4 +17,9 @@ export function routeMenuKeys(host: SlidesHost, editor: Editor): void {
     if (isClipboardCommand(command)) host.trustedInput.record(editor.id);
     sendPublicApiEvent(host, editor, "onMenuCommand", command);
   });
+}
+
+/** Saves as if the user had pressed the key in the editor, and not beside it. */
+export function pressSave(host: SlidesHost, identity: HostedEditorIdentity): void {
+  sendPublicApiEvent(host, requireHosted(host, identity).editor, "onMenuCommand", "save");
 }

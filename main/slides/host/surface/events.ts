@@ -1,11 +1,11 @@
 /** Reports the events of hosted editors to the surface manager. An editor in a window of its own has none. */
 import { isDeepStrictEqual } from "node:util";
-import type { WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
+import type { DocumentPersistenceChanged, WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
 import { changeDisplay, emitHosted, type HostedEditorDisplay } from "../../../editor-surface/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import type { HostedEditor } from "../state/hosted.ts";
-import { accessOf, metricsOf, titleOf } from "../state/lookups.ts";
+import { accessOf, editorsOfDocument, metricsOf, titleOf } from "../state/lookups.ts";
 
 /**
  * The editor's names for people. A draft has no path, since its folder is only for the program. Recovered work is
@@ -23,6 +23,15 @@ export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void
   const display = currentDisplay(host, hosted);
   if (isDeepStrictEqual(display, hosted.display)) return;
   changeDisplay(hosted, display);
+}
+
+/** Updates the editors after a save. An editor whose page has crashed gets no other event. */
+export function notePersistence(host: SlidesHost, { documentId, dirty }: DocumentPersistenceChanged): void {
+  for (const editor of editorsOfDocument(host, documentId)) {
+    // The file contains the recovered work now, whoever has saved it.
+    if (!dirty) editor.file = { ...editor.file, isRecovered: false };
+    refreshHostedDisplay(host, editor);
+  }
 }
 
 function currentDisplay(host: SlidesHost, { editor, display }: HostedEditor) {

@@ -5,7 +5,7 @@ import type { SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/i
 import { boundsInWindow, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
 import type { WorkbookHost } from "../state/host.ts";
-import { requireHosted } from "../state/hosted.ts";
+import { requireHosted, send } from "../state/hosted.ts";
 import * as nextView from "./next-view.ts";
 import { placeView } from "./place-view.ts";
 
@@ -46,4 +46,9 @@ export function focusHostedEditor(host: WorkbookHost, identity: HostedEditorIden
   if (page.isDestroyed) return;
   if (view) page.focus();
   else void window.focus();
+}
+
+/** Saves as if the user had pressed the key in the workbook, and not beside it. */
+export function pressSave(host: WorkbookHost, identity: HostedEditorIdentity): void {
+  send(requireHosted(host, identity), "menuAction", "save");
 }
