@@ -23,7 +23,7 @@ export async function startChatWithoutModel(home: Home, env?: NodeJS.ProcessEnv)
     await scripted.model.close();
     throw error;
   });
-  void launcher.program.exited.then(() => scripted.model.close());
+  launcher.program.process.once("exit", () => scripted.model.close());
   return new Chat(launcher, scripted.model);
 }
 

@@ -1,6 +1,5 @@
 /** Starts the built program as on a person's computer, with a home folder of its own. */
 import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -17,6 +16,8 @@ import { catchSystemPickers } from "./window.ts";
  * that was being opened, it would wait for ever.
  */
 const JOIN_MS = 20_000;
+const LOOK_MS = 5000;
+const LAST_LINES = 20;
 
 export interface ProgramOptions {
   readonly args?: readonly string[];
@@ -87,8 +88,6 @@ const HEARS_QUIT = [
 export class Program {
   readonly process: ChildProcess;
   readonly env: NodeJS.ProcessEnv;
-  /** Resolves with the exit code. */
-  readonly exited: Promise<number | null>;
   /** Uncaught errors and violations of the content security policy in all pages. */
   readonly problems: string[] = [];
   output = "";
@@ -123,7 +122,15 @@ export class Program {
         this.output += text;
       });
     }
-    this.exited = once(this.process, "exit").then(([code]) => code);
+  }
+
+  /** Waits for the program's end, and returns the exit code. */
+  get exited(): Promise<number | null> {
+    const { process } = this;
+    const isOver = () => process.exitCode !== null || process.signalCode !== null;
+    return until("the program's end", () => isOver() && process.exitCode, START_PATIENCE_MS).catch(async (error) => {
+      throw new Error(`${error.message}\n${await this.#doings()}`);
+    });
   }
 
   get browser(): Browser {
@@ -155,6 +162,17 @@ export class Program {
         if (/Content.Security.Policy/i.test(message.text())) this.#note(message.text());
       });
     }
+  }
+
+  /** What the program shows and has logged last. */
+  async #doings(): Promise<string> {
+    const windows = this.#browser?.isConnected() ? this.windows : [];
+    const shown = windows.map(async (window) => {
+      const dialog = window.getByRole("dialog").first().innerText({ timeout: LOOK_MS });
+      const pages = window.frames().map((frame) => frame.url());
+      return [`A window with ${pages.join(", ")}`, await dialog.catch(() => "without a dialog")].join("\n");
+    });
+    return [...(await Promise.all(shown)), ...this.home.log.split("\n").slice(-LAST_LINES)].join("\n");
   }
 
   /** When the program quits, its pages exist a moment longer than the main process, and report errors about it. */

@@ -21,7 +21,7 @@ import {
   shown,
   textInFile,
 } from "../slides-host/behind-the-page.ts";
-import { browserOf, CAN_LIST_PROCESSES, launch, processesOf, supervisorOf } from "./processes.ts";
+import { browserOf, CAN_LIST_PROCESSES, FREE_PORTS, launch, processesOf, supervisorOf } from "./processes.ts";
 
 const onLinux = test.runIf(CAN_LIST_PROCESSES);
 const READY = "Phase 1b-iii ready";
@@ -142,6 +142,16 @@ onLinux(
     expect(await (await startLauncher(home)).quit()).toBe(0);
   },
 );
+
+test("the first window can be closed as soon as it appears, and the program then quits", async () => {
+  const home = testHome();
+  const program = await home.start({ env: FREE_PORTS });
+  await pressClose(
+    await until("the window", () => program.windows.find((one) => one.url().includes("//127.0.0.1:1/"))),
+  );
+  expect(await program.exited).toBe(0);
+  if (CAN_LIST_PROCESSES) await expect.poll(() => processesOf(home)).toEqual([]);
+});
 
 test("a failed start says why on the splash page, and closing the window then quits", async () => {
   const env = { QUORVEL_DESKTOP_DEV_FRONTEND_URL: "https://127.0.0.1:2/", QUORVEL_PPTX_SURFACE_NONCE: "too short" };

@@ -5,7 +5,7 @@ import { bySettings, type Walk } from "./camera.ts";
 export const walk: Walk = async (home, camera) => {
   const service = await startDocumentService(home);
   const app = await startChat(home, service.env);
-  void app.launcher.program.exited.then(service.close);
+  app.launcher.program.process.once("exit", service.close);
   const { page, window } = app;
   await sidebarOf(page).waitFor();
   await service.offer(app.launcher);

@@ -2,7 +2,7 @@ import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from "node
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { answerDialog, nextEditor, nextSlidesPage, pickPath, pressClose, type SlidesEditor } from "../driver/index.ts";
+import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor, until } from "../driver/index.ts";
 import {
   deckSaying,
   homeWithoutAutosave,
@@ -78,18 +78,20 @@ test.each([
   },
 );
 
-test.each(["close", "quit"])(
-  "a %s while a large deck is still opening ends the program without a question",
-  async (way) => {
-    const home = homeWithoutAutosave();
-    const program = await start(home, home.write("deck.pptx", largeDeck(3000, { background: false })));
-    const { window } = await nextSlidesPage(program);
-    await expect.poll(() => locksIn(home)).not.toEqual([]);
-    await (way === "quit" ? program.requestQuit() : pressClose(window));
-    expect(await program.exited).toBe(0);
-    expect(locksIn(home)).toEqual([]);
-  },
-);
+test.each([
+  { way: "close", moment: "whose window has just appeared" },
+  { way: "close", moment: "that is still opening" },
+  { way: "quit", moment: "whose window has just appeared" },
+  { way: "quit", moment: "that is still opening" },
+])("a $way with a large deck $moment ends the program without a question", async ({ way, moment }) => {
+  const home = homeWithoutAutosave();
+  const program = await start(home, home.write("deck.pptx", largeDeck(3000, { background: false })));
+  const window = await until("a window", () => program.windows.find((one) => one.url().includes("//shell.")));
+  if (moment === "that is still opening") await expect.poll(() => locksIn(home)).not.toEqual([]);
+  await (way === "quit" ? program.requestQuit() : pressClose(window));
+  expect(await program.exited).toBe(0);
+  expect(locksIn(home)).toEqual([]);
+});
 
 test("a save asks before it replaces what a colleague has written meanwhile, and can go to a copy", async () => {
   const { home, path, program, editor } = await openedDeck();

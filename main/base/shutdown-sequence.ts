@@ -1,4 +1,4 @@
-import { errorMessage } from "../../shared/index.ts";
+import { errorMessage, withDeadline } from "../../shared/index.ts";
 
 /**
  * The error of a shutdown that failed after the point of no return: nothing can be reopened, and the shutdown can only
@@ -21,6 +21,9 @@ interface ClosingWorkspace {
   /** Whether a failed close had already passed its point of no return. */
   isCommitted(): boolean;
 }
+
+/** How long a step may take. A step that hangs would otherwise keep the program running for ever. */
+const STEP_MS = 30_000;
 
 /** Closes the workspace once and then runs named steps. After a failure, another run continues with the failed step. */
 export class ShutdownSequence {
@@ -50,7 +53,9 @@ export class ShutdownSequence {
       this.#isCommitted = true;
       for (const step of steps) {
         if (this.#completed.has(step.key)) continue;
-        await step.run();
+        await withDeadline(Promise.resolve(step.run()), STEP_MS, () => {
+          throw new Error(`Shutdown step ${step.key} did not end`);
+        });
         this.#completed.add(step.key);
       }
     } catch (failure) {

@@ -3,7 +3,7 @@
  * message box.
  */
 import type { DesktopApp } from "@quorvel/desktop";
-import { errorMessage } from "../../../shared/index.ts";
+import { errorCode, errorMessage } from "../../../shared/index.ts";
 import {
   complain,
   type Installation,
@@ -34,7 +34,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   // A quit stops the services, so failures during it are expected.
   if (launcher.quitting) return logMain(`startup aborted by user quit: ${error.message}`);
   const hasWindow = mainWindow.getMainWindow() !== undefined;
-  if (!hasWindow && mainWindow.wasCreated) {
+  if (!hasWindow && (mainWindow.wasCreated || errorCode(error) === "DESKTOP_DESTROYED")) {
     // A destroyed window has already begun a quit.
     return logMain(`startup aborted by destroyed-window race: ${error.message}`, "WARN");
   }

@@ -4,6 +4,7 @@ import { errorCode, errorMessage } from "../../../shared/index.ts";
 import {
   appendLog,
   bootstrap,
+  CommittedShutdownError,
   chooseAgentPorts,
   complain,
   createDesktopApp,
@@ -23,9 +24,12 @@ import { loadNativeHost, type PptxNativeHost } from "../host/index.ts";
 export async function runStandaloneSlides(installation: Installation): Promise<void> {
   bootstrap();
   const app = createDesktopApp();
+  const program = new StandaloneSlides(app, installation);
   try {
-    await new StandaloneSlides(app, installation).start();
+    await program.start();
   } catch (error) {
+    // A quit meanwhile has removed what the rest of the start needs.
+    if (program.isQuitting) return;
     log(`startup failed: ${errorMessage(error)}`, "ERROR");
     complain(`The slides editor could not start: ${errorMessage(error)}`);
     const [cause, action] = Object.entries(DESKTOP_FAILURES).find(([code]) => code === errorCode(error))?.[1] ?? [];
@@ -42,7 +46,7 @@ class StandaloneSlides {
   readonly #isDriven = process.env.QUORVEL_PPTX_STANDALONE_NO_PICKER === "1";
   #host: PptxNativeHost | undefined;
   #isAsking = false;
-  #isQuitting = false;
+  isQuitting = false;
 
   constructor(app: DesktopApp, installation: Installation) {
     this.#app = app;
@@ -67,11 +71,18 @@ class StandaloneSlides {
       onLastEditorClosed: () => this.#quitIfIdle(),
     });
     this.#host = host;
+    let wasLeft = false;
+    const stop = app.on("all-windows-closed", () => {
+      wasLeft = true;
+    });
     const openDecks = this.#decks.start(async (path) => {
       await host.openWindow(path).catch((error) => log(`could not open ${path}: ${errorMessage(error)}`, "ERROR"));
     });
     // Meanwhile, the browser creates the first window.
     await Promise.all([openDecks, serveAgents(host)]);
+    stop();
+    // Users who have closed the deck while it was opening want to leave. They aren't asked anything.
+    if (wasLeft && this.#isIdle) return this.#quitIfIdle();
     const picks = this.#isIdle && !this.#isDriven;
     await this.#whileAsking(async () => {
       if (picks) await this.#pick();
@@ -96,7 +107,7 @@ class StandaloneSlides {
   }
 
   get #isIdle(): boolean {
-    return this.#host?.editorCount === 0 && this.#decks.isIdle && !this.#isAsking && !this.#isQuitting;
+    return this.#host?.editorCount === 0 && this.#decks.isIdle && !this.#isAsking && !this.isQuitting;
   }
 
   async #pickIfIdle(): Promise<void> {
@@ -121,14 +132,19 @@ class StandaloneSlides {
   }
 
   async #quit(): Promise<void> {
-    if (this.#isQuitting) return;
-    this.#isQuitting = true;
+    if (this.isQuitting) return;
+    this.isQuitting = true;
     const hadEditors = this.#host?.editorCount !== 0;
     try {
       await this.#host?.dispose();
       await this.#app.exit(0);
     } catch (error) {
-      this.#isQuitting = false;
+      if (error instanceof CommittedShutdownError) {
+        // The decks are closed for good. A program that went on could open no others, nor let a new one start.
+        log(`cleaning up failed: ${errorMessage(error)}`, "ERROR");
+        return this.#app.exit(1);
+      }
+      this.isQuitting = false;
       log(`quit cancelled: ${errorMessage(error)}`);
       // The last window may have closed meanwhile, and its question with it.
       if (hadEditors) this.#quitIfIdle();
@@ -137,7 +153,7 @@ class StandaloneSlides {
 
   async #abandon(): Promise<void> {
     if (!this.#app.isReady) return;
-    this.#isQuitting = true;
+    this.isQuitting = true;
     log("the browser has ended", "ERROR");
     await this.#host?.abandon();
     await this.#app.exit(1);

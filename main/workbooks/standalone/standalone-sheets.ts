@@ -3,6 +3,7 @@ import { ended, errorMessage } from "../../../shared/index.ts";
 import {
   appendLog,
   bootstrap,
+  CommittedShutdownError,
   createDesktopApp,
   engineSettings,
   FontScale,
@@ -125,6 +126,11 @@ class StandaloneSheets {
       await this.#quit?.stop();
       await this.#app.exit(0);
     } catch (error) {
+      if (error instanceof CommittedShutdownError) {
+        // The workbook is closed for good, so nobody could continue.
+        log(`cleaning up failed: ${errorMessage(error)}`, "ERROR");
+        return this.#app.exit(1);
+      }
       this.isQuitting = false;
       log(`quit cancelled: ${errorMessage(error)}`);
     }

@@ -135,13 +135,21 @@ export class DesktopApp extends Observable<AppEvents> {
     return this.#pages.get(id);
   }
 
+  /** Opens a window. Rejects with `DESKTOP_DESTROYED` if the user closes it before it is complete. */
   async createWindow(options: WindowOptions = {}): Promise<DesktopWindow> {
-    const window = await this.#openWindow({ title: this.name, ...options });
+    const window = await this.#openWindow({ title: this.name, ...options }).catch((error) => {
+      if (error instanceof DesktopError && error.code === "DESKTOP_DESTROYED" && !this.#exiting) {
+        if (this.#browser.channel.isClosed) {
+          throw new DesktopError("DESKTOP_BROWSER_FAILED", "The browser has ended", { cause: error });
+        }
+        this.#tellIfLastClosed();
+      }
+      throw error;
+    });
     this.#windows.add(window);
     window.on("closed", () => {
       this.#windows.delete(window);
-      // This runs after the window's other listeners, which may open another window.
-      queueMicrotask(() => this.#windows.size === 0 && !this.#exiting && this.events.emit("all-windows-closed"));
+      this.#tellIfLastClosed();
     });
     return window;
   }
@@ -205,6 +213,11 @@ export class DesktopApp extends Observable<AppEvents> {
         return replaced;
       },
     };
+  }
+
+  #tellIfLastClosed(): void {
+    // This runs after the window's other listeners, which may open another window.
+    queueMicrotask(() => this.#windows.size === 0 && !this.#exiting && this.events.emit("all-windows-closed"));
   }
 
   async #openWindow(options: WindowOptions): Promise<DesktopWindow> {

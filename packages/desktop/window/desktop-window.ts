@@ -111,6 +111,8 @@ export class DesktopWindow extends Observable<WindowEvents> {
     try {
       await (bounds ? frame.setBounds(await firstBounds(shell, bounds)) : frame.refresh());
       if (show === false) await window.hide();
+      // The user may have closed it meanwhile, and its events would have been missed.
+      if (window.isDestroyed) throw destroyedError();
       return window;
     } catch (error) {
       window.destroy();

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { DesktopView, KeyInput, MouseInput, PopupWindow } from "../index.ts";
+import type { DesktopPage, DesktopView, KeyInput, MouseInput, PopupWindow } from "../index.ts";
 import { eventually, next, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { serve } from "../testing/test-server.ts";
 
@@ -30,6 +30,14 @@ describe("a window", () => {
     expect(await introductions()).toEqual(
       pages.map((page, index) => [page.id, `view-${index}`, page === victim ? 1 : 2]),
     );
+  });
+
+  it("isn't given to the program if the user closes it before it is complete", async () => {
+    const closed = next(app, "all-windows-closed");
+    const closing = next(app, "page-created").then((page) => (page as DesktopPage).close());
+    const bounds = { width: 900, height: 700 };
+    await expect(app.createWindow({ bounds })).rejects.toMatchObject({ code: "DESKTOP_DESTROYED" });
+    await Promise.all([closing, closed]);
   });
 
   it("tells of a page whose process ends as its document arrives, and loads it again", async () => {

@@ -68,7 +68,7 @@ function freezeWorkspace(workspace: Workspace): QuiesceReservation {
     approvedCancellableOperations: new Set(),
   };
   workspace.quiesceReservations.set(reservation.handle, reservation);
-  for (const pending of reservation.pending) pending.abortOnPublish = true;
+  for (const { callOff } of reservation.pending) callOff.abort();
   for (const document of reservation.frozen) {
     document.quiesceEpoch = reservation.handle;
     document.admission = "quiescing";

@@ -28,7 +28,7 @@ export async function loadDocument(
   const opened = (await takeParsed(workspace, identity.key, bytes)) ?? (await openPptx(bytes));
   const state: DocumentState = { opened, parsedParts: new Map(), dirty: false };
   const documentId = newId("doc");
-  const document: DocumentSession = {
+  return {
     documentId,
     recoveryId: `recovery-${randomUUID()}`,
     identity,
@@ -55,6 +55,4 @@ export async function loadDocument(
     agentsPages: new Map(),
     aiEditing: false,
   };
-  if (settings.persistenceFactory) document.persistence = await settings.persistenceFactory.create(document);
-  return document;
 }

@@ -1,7 +1,7 @@
 import { symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { CodedError, deferred } from "../../../shared/index.ts";
+import { CodedError } from "../../../shared/index.ts";
 import { NodeSlidesRenderResources } from "../../host-services/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
 import { ReadOnlySlidesWorkspace } from "../index.ts";
@@ -78,18 +78,15 @@ test("a failed open names its cause and leaves nothing behind", async () => {
   expect(await open()).toMatchObject({ slideCount: 1 });
 });
 
-test("an open that a quiesce overtook fails even if that is called off, and gives the file up", async () => {
-  const { workspace, open, reads, source, path } = await closedDeck();
-  const read = await source.readVerified(path, await source.identify(path));
-  const gate = deferred<typeof read>();
-  reads.mockClear().mockReturnValueOnce(gate.promise);
+test("an open that a quiesce overtook gives the file up, though its drive never answers and the quiesce is called off", async () => {
+  const { workspace, open, reads } = await closedDeck();
+  reads.mockClear().mockReturnValueOnce(new Promise(() => {}));
   const overtaken = open();
   await expect.poll(() => reads).toHaveBeenCalled();
   const status = await workspace.beginQuiesce();
   expect(status).toMatchObject({ status: "blocked", operations: [{ cancellable: false }] });
   await expect(open()).rejects.toThrow("The workspace is quiescing");
   await workspace.cancelQuiesce(status.handle);
-  gate.resolve(read);
   await expect(overtaken).rejects.toThrow("The workspace stopped accepting documents before open completed");
   await open();
 });

@@ -62,7 +62,7 @@ function chooseRole(workspace: Workspace, key: string): Role {
     operationId: newId("pending-open"),
     completion: deferred(),
     settled: false,
-    abortOnPublish: false,
+    callOff: new AbortController(),
   };
   workspace.pending.set(key, pending);
   return { kind: "create", pending };
@@ -84,7 +84,8 @@ async function createSession(
   let lease: OwnershipLease | undefined;
   try {
     lease = await settings.ownership.acquire(identity.key, owner);
-    const document = await loadDocument(workspace, identity, lease);
+    const document = await unlessCalledOff(pending, loadDocument(workspace, identity, lease));
+    if (settings.persistenceFactory) document.persistence = await settings.persistenceFactory.create(document);
     return await mutex.run(() => {
       publishSession(workspace, document, pending);
       settle().resolve(document);
@@ -98,11 +99,22 @@ async function createSession(
   }
 }
 
-function publishSession(workspace: Workspace, document: DocumentSession, pending: PendingOpen): void {
-  if (pending.abortOnPublish || workspace.admission !== "accepting") {
-    const message = "The workspace stopped accepting documents before open completed";
-    throw new SlidesWorkspaceError("WORKSPACE_QUIESCING", message);
-  }
+/** Returns the loaded document, or fails as soon as a quiesce begins. A file on a slow drive must not delay a quit. */
+function unlessCalledOff({ callOff: { signal } }: PendingOpen, loading: Promise<DocumentSession>) {
+  const stopped = deferred<never>();
+  const stop = () => stopped.reject(stoppedAccepting());
+  signal.addEventListener("abort", stop);
+  if (signal.aborted) stop();
+  return Promise.race([loading, stopped.promise]);
+}
+
+function stoppedAccepting(): SlidesWorkspaceError {
+  const message = "The workspace stopped accepting documents before open completed";
+  return new SlidesWorkspaceError("WORKSPACE_QUIESCING", message);
+}
+
+function publishSession(workspace: Workspace, document: DocumentSession, { callOff }: PendingOpen): void {
+  if (callOff.signal.aborted || workspace.admission !== "accepting") throw stoppedAccepting();
   if (document.persistence) workspace.durability.register(document.documentId, document.persistence.durability);
   workspace.documents.set(document.identity.key, document);
   workspace.documentsById.set(document.documentId, document);

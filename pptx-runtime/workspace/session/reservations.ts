@@ -13,8 +13,8 @@ export interface PendingOpen {
   readonly operationId: string;
   readonly completion: Deferred<DocumentSession>;
   settled: boolean;
-  /** A quiesce has begun meanwhile, so the document must not be published. */
-  abortOnPublish: boolean;
+  /** Aborted when a quiesce begins. The open then fails, however long its file would still take to load. */
+  readonly callOff: AbortController;
 }
 
 export interface RendererFlush {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { readdirSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { assert, expect, onTestFinished, test, vi } from "vitest";
 import { deferred } from "../../../shared/index.ts";
@@ -95,13 +95,19 @@ test("what was typed a moment ago is asked about too, and whatever a page that h
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。", "此工作簿没有响应，可能有未保存的更改。"]);
 });
 
-test("a workbook whose file is gone is not let go without a word", async () => {
+test("a workbook whose file or folder is gone is not let go without a word, and can be", async () => {
   const engine = testEngine();
-  const { view, path } = await openWorkbook(engine);
+  const folder = join(engine.folder, "share");
+  mkdirSync(folder);
+  const { view, path } = await openWorkbook(engine, "share/budget.xlsx");
   rmSync(path);
-  engine.script.buttons.push(2);
+  engine.script.buttons.push(2, 1);
   expect(await requestSheetsClose(view.page, view.window)).toBe(false);
-  expect(engine.questions).toEqual(["此工作簿的文件已被移动或删除。"]);
+  rmSync(folder, { recursive: true });
+  writeFileSync(folder, "Something else");
+  expect(await requestSheetsClose(view.page, view.window)).toBe(true);
+  const question = "此工作簿的文件已被移动或删除。";
+  expect(engine.questions).toEqual([question, question]);
 });
 
 test("who has decided for all workbooks at once is not asked about each", async () => {

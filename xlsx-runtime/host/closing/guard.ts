@@ -138,6 +138,8 @@ async function saveInView(view: SheetsView, staysOpen: boolean): Promise<boolean
   const { page, talk } = view;
   // A save in progress doesn't include later changes and, for an agent, the current input.
   for (let earlier = pendingSaves.get(page.id); earlier; earlier = pendingSaves.get(page.id)) await earlier.promise;
+  // A page that has gone meanwhile sends no more events.
+  if (page.isDestroyed || page.isCrashed) return false;
   const saved = deferred<boolean>();
   const subscriptions = (["destroyed", "renderer-gone", "navigated"] as const).map((event) =>
     page.on(event, () => saved.resolve(false)),

@@ -11,6 +11,7 @@ import {
   isWriteProtected,
   sameStamp,
   unlessMissing,
+  writeObstacle,
 } from "../../../machine/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { askInView } from "../recovery/prompts.ts";
@@ -86,9 +87,14 @@ export async function targetBeside(path: string, file: FileSession["file"]): Pro
   }
 }
 
-/** Whether the file no longer exists, so that the open workbook is the only copy, even if it has no changes. */
+/**
+ * Whether the file no longer exists, so that the open workbook is the only copy, even if it has no changes. A drive that
+ * fails, as without the office's network, counts as gone, so that it doesn't prevent a close or a quit.
+ */
 export async function hasLostFile({ bound }: SheetsView): Promise<boolean> {
-  return bound?.target !== undefined && (await unlessMissing(stat(bound.target.path))) === undefined;
+  if (!bound?.target) return false;
+  const found = stat(bound.target.path).catch((error) => writeObstacle(error) === "PERMISSION_DENIED");
+  return (await found) === false;
 }
 
 /** The file of the workbook. If another program has changed it, the person is asked before it is replaced. */

@@ -49,7 +49,7 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
   // The audience's window would keep the document open, and the user wouldn't be asked about its changes.
   await ended(host.presentations.end(editor.id));
   try {
-    await flushEditor(host, editor, reason === "window-closed" ? "view-close" : "document-switch");
+    await flushEditor(host, editor, reason === "document-switch" ? "document-switch" : "view-close");
   } catch (error) {
     // If the page has crashed or doesn't respond, the recovery dialog reports that.
     if (!editor.crashHandling) await showError(host, "无法提交正在编辑的内容", error, editor.window);

@@ -76,6 +76,7 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
     role,
     hasSwitchedDocument: false,
     mounted: deferred(),
+    hasShownDocument: false,
     crashHandling: false,
     publicApiEventSequence: 0,
     internalEventSequence: 0,

@@ -14,6 +14,8 @@ import { FLUSH_TIMEOUT_MS, FlushTimeoutError, RendererFlushHandshake } from "./h
 /** The reasons for a flush after which the page must also confirm that it has released the document. */
 const DETACHING_REASONS = ["view-close", "document-switch"] as const;
 const LIFECYCLE_REASONS = ["quiesce", ...DETACHING_REASONS] as const;
+/** The reasons for which a page without unsent edits needn't answer. */
+const LEAVING_REASONS = ["quiesce", "view-close"] as const;
 
 /**
  * The time limit of a flush before a close or a quit. A page that is only busy would lose what was typed last, and
@@ -41,12 +43,12 @@ export async function flushDocumentDrafts(host: SlidesHost, documentId: string):
  * Whether a page can have unsent edits. It can't if it was never shown or hasn't shown its document yet. Such a page is
  * busy with its first layout, and would answer late.
  */
-function couldBeTypedIn({ hosted }: Editor): boolean {
-  return !hosted || (hosted.slot !== undefined && hosted.rendererState !== "loading");
+function couldBeTypedIn({ hosted, hasShownDocument }: Editor): boolean {
+  return hasShownDocument && (!hosted || (hosted.slot !== undefined && hosted.rendererState !== "loading"));
 }
 
 async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {
-  if (reason === "view-close" && !couldBeTypedIn(editor)) return;
+  if (isOneOf(reason, LEAVING_REASONS) && !couldBeTypedIn(editor)) return;
   const reservation = await reserve(host, editor, reason);
   if (!reservation) return;
   const { token: handle, expectedRevision } = reservation;

@@ -19,6 +19,7 @@ export const viewHandlers = {
     const current = host.workspace.documentMetrics(host.registry.requireAccess(entry)).revision;
     if (revision !== current || editor.hasSwitchedDocument) announceDeck(caller);
     republishAiActivity(caller);
+    editor.hasShownDocument = true;
     editor.mounted.resolve();
     noteViewReady(host, editor);
   },

@@ -77,21 +77,29 @@ function unreadableWork(folder: string): Question<"remove" | "keep"> {
  * fails.
  */
 export async function offerRecoveredWork(host: SlidesHost, open: OpenDeck): Promise<void> {
+  const hadWindow = frontWindow(host) !== undefined;
+  // Users who have closed all windows meanwhile want to leave, and are asked at the next start.
+  const isWanted = () => host.phase === "active" && (!hadWindow || frontWindow(host) !== undefined);
   await Promise.allSettled(writingEditors(host).map(({ mounted }) => mounted.promise));
   await reviewAbandonedWork(host.generations, {
-    offer: (work) => offer(host, work, open),
+    offer: (work) => offer(host, work, open, isWanted),
     onUnreadable(recoveryId, error) {
       logHost(`recovery data ${recoveryId} is kept as it is: ${error}`, "ERROR");
-      if (host.phase !== "active") return "keep";
+      if (!isWanted()) return "keep";
       return ask(host, unreadableWork(join(host.generations.rootDirectory, recoveryId)), frontWindow(host));
     },
   }).catch((error) => logHost(`recovery data could not be looked through: ${error}`, "ERROR"));
 }
 
-async function offer(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Promise<"remove" | "keep"> {
+async function offer(
+  host: SlidesHost,
+  work: AbandonedWork,
+  open: OpenDeck,
+  isWanted: () => boolean,
+): Promise<"remove" | "keep"> {
   const fileName = basename(work.path ?? "");
   const deck = !fileName || isDraftName(fileName) ? "未命名演示文稿" : fileName;
-  while (host.phase === "active") {
+  while (isWanted()) {
     const answer = await ask(host, recoveredWork(deck, await stateOfFile(host, work)), frontWindow(host));
     if (answer === "keep" || answer === "remove") return answer;
     if (answer === "export") {
@@ -104,7 +112,7 @@ async function offer(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Pro
       await returnToDeck(host, work, open);
       return "remove";
     } catch (error) {
-      await showError(host, "无法恢复未保存的更改", error, frontWindow(host));
+      if (isWanted()) await showError(host, "无法恢复未保存的更改", error, frontWindow(host));
     }
   }
   return "keep";

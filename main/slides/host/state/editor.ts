@@ -37,6 +37,8 @@ export interface Editor {
   hasSwitchedDocument: boolean;
   /** Settles when the page shows its present document, or when it is certain that it never will. */
   mounted: Deferred<void>;
+  /** Whether the page has ever shown a document. Until then, nobody can have typed into it. */
+  hasShownDocument: boolean;
   /** The reason why the page's last attempt to open its document failed. Undefined after a success. */
   openError?: Error;
   /** Whether a crash or a reload is being handled. No second one is handled meanwhile. */
