@@ -4,6 +4,11 @@ import { planBlock } from "./adding.ts";
 import { SIZE } from "./testing/applied.ts";
 
 const TABLE = { headers: ["Step", "Owner"], rows: [["Plan", "Ana"]] };
+const CHART = { chartKind: "bar", categories: ["a", "b"], series: [{ name: "Sales", values: [1, 2] }] };
+const TEMPLATE = {
+  ...{ layouts: [], area: undefined, layoutPage: () => undefined, uniqueLinks: () => [] },
+  ...{ colors: new Map<string, string>(), fonts: [], pictureColors: () => [], paint: () => undefined },
+};
 
 test.each([
   ["words beside which the template has a drawing", {}, 1000],
@@ -11,11 +16,15 @@ test.each([
 ])("a table takes the place of %s", async (_, look, right) => {
   const body = text(2, [100, 200, 1080, 400], "Plan\nBuild", look);
   const page = await pageOf([body], { layout: [panel(20, [1000, 420, 200, 300], "4D7C0F")] });
-  const drawnElsewhere = { layouts: [], area: undefined, layoutPage: () => undefined, uniqueLinks: () => [] };
-  const looks = { colors: new Map<string, string>(), fonts: [], pictureColors: () => [], paint: () => undefined };
-  const template = { ...drawnElsewhere, ...looks };
-  const deck = { slides: [page], sizeEmu: SIZE, template };
+  const deck = { slides: [page], sizeEmu: SIZE, template: TEMPLATE };
   const { region } = planBlock(deck, page, 0, { replaceElementId: "e_2" }, { table: TABLE });
   expect(1280 * (region.x + region.w)).toBeLessThanOrEqual(right);
   expect(1280 * (region.x + region.w)).toBeGreaterThan(right - 50);
+});
+
+test("a chart may reach beyond a place for content that is only high enough for words", async () => {
+  const page = await pageOf([text(2, [80, 40, 900, 60], "Sales", { px: 40 })]);
+  const template = { ...TEMPLATE, area: { x: 0.05, y: 0.25, w: 0.9, h: 0.25 } };
+  const { region } = planBlock({ slides: [page], sizeEmu: SIZE, template }, page, 0, {}, { chart: CHART });
+  expect(region.h).toBeGreaterThan(0.5);
 });

@@ -129,7 +129,7 @@ function besideDrawings(slide: RenderSlide, { region, replaced }: ReturnType<typ
 
 /** Plans a block's region, and the ops that make room for it and add it. */
 export function planBlock(
-  { slides, sizeEmu, template: { area, ...look } }: BlockPage,
+  { slides, sizeEmu, template: { area: contentPlace, ...look } }: BlockPage,
   slide: RenderSlide,
   slideIndex: number,
   request: PlacementRequest,
@@ -137,7 +137,11 @@ export function planBlock(
 ) {
   const style = houseStyle(slides, slideIndex, look);
   const least = "chart" in block ? CHART_ROOM : easyTableShares(sizeEmu, block.table, style);
-  const isMeasured = look.paint !== undefined && paintedContentArea(slides, slideIndex, look.paint) !== undefined;
+  // Between a title and a photographed skyline, words have room, but a chart doesn't. It may cover the skyline.
+  const isRoomy = !("chart" in block) || !contentPlace || contentPlace.h >= CHART_ROOM.h;
+  const isMeasured =
+    isRoomy && look.paint !== undefined && paintedContentArea(slides, slideIndex, look.paint) !== undefined;
+  const area = isRoomy ? contentPlace : templateArea(look.layouts, look.layoutPath, sizeEmu, slide, slides);
   const find = (page: RenderSlide) => resolveBlockRegion(page, slideIndex, request, compact({ template: area, least }));
   const isFree = !request.region && !request.replaceElementId;
   const placement = area && isMeasured && isFree ? besideOrOverDrawings(slide, area, find) : find(slide);
@@ -148,7 +152,8 @@ export function planBlock(
     isFree && !isMeasured && !style.isBusy && look.paint
       ? evenBackgroundRegion(slide, placement.region, least, look.paint)
       : besideDrawings(slide, placement);
-  const isSaid = (caption: string) => collectNodeInfos(slide).some(({ text }) => text.includes(caption));
+  const said = collectNodeInfos(slide).map(({ text }) => text.toLowerCase());
+  const isSaid = (caption: string) => said.some((text) => text.includes(caption.toLowerCase()));
   const adding =
     "chart" in block
       ? buildChartBlockOps(sizeEmu, slideIndex, region, captioned(block.chart, isSaid), style)

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { openPptx } from "../../file/index.ts";
 import { applyOps } from "../../ops/testing/apply-ops.ts";
+import type { RenderSlide } from "../../render/index.ts";
 import { corpusDecks, tableXml } from "../../testing/index.ts";
 import {
   auditSlideLayout,
@@ -324,6 +325,21 @@ test("a chart's words that can't be told from the page are named, and those on i
   expect(await findingsIn("#181818")).toEqual([
     expect.stringMatching(/^Low contrast: e_\d+\(chart\) text is drawn #181818/),
   ]);
+});
+
+test("a line chart's words are judged by what is behind the chart, and not by its lines", async () => {
+  const [x, y, cx, cy] = inEmu([100, 100, 800, 500]);
+  const series = [{ name: "S", values: [3, 5, 4] }];
+  const look = { textColor: "#FFFFFF", seriesColors: ["#FFFFFF"], dataLabels: true, offset: { x, y, cx, cy } };
+  const chart = { op: "addChart", target: { slide: 0 }, kind: "line", categories: ["a", "b", "c"], series, ...look };
+  const { opened } = await applyOps(deckOf([[picture(2, [0, 0, 1280, 720])]]), chart);
+  const paint = ({ nodes }: RenderSlide, width: number) => {
+    const drawn = nodes.some((node) => node.type === "chart" && node.labels.length + node.polylines.length > 0);
+    const height = Math.round((width * 9) / 16);
+    const rgba = new Uint8ClampedArray(4 * width * height).map((_, at) => (at % 4 === 3 || drawn ? 255 : 45));
+    return { width, height, rgba };
+  };
+  expect(auditSlideLayout(rendered(opened)[0]!, { paint }).filter((issue) => issue.includes("contrast"))).toEqual([]);
 });
 
 test("the values of neighbouring bars that cross at half a line's height are crowded", async () => {

@@ -31,6 +31,8 @@ export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
 
 function withoutWords(node: RenderNode): RenderNode {
   if (node.type === "group") return { ...node, children: node.children.map(withoutWords) };
+  // Lines are drawn through their labels, and aren't what these stand on.
+  if (node.type === "chart") return { ...node, labels: [], polylines: [], markers: [] };
   if (node.type === "table") return { ...node, cells: node.cells.map(({ text: _, ...cell }) => cell) };
   if (!isShapeNode(node)) return node;
   const { text: _, ...bare } = node;

@@ -25,12 +25,12 @@ export interface FreeRoom {
   readonly region: BlockRegion;
   /** Empty placeholders, which are removed. */
   readonly vacant: NodeInfo[];
-  /** Text boxes with empty space at their ends, each with its reduced size. */
-  readonly trimmed: { readonly box: NodeInfo; readonly w: number; readonly h: number }[];
+  /** Text boxes with empty space at their ends, each with its reduced place. */
+  readonly trimmed: { readonly box: NodeInfo; readonly place: PxRect }[];
 }
 
-type TextSizes = ReadonlyMap<string, Size>;
-type Size = Pick<PxRect, "w" | "h">;
+/** The parts of text boxes that hold their words. */
+type TextParts = ReadonlyMap<string, PxRect>;
 
 /**
  * The best empty part of the area; all zero when none is large enough. Where an element would be pressed flat, the texts
@@ -40,31 +40,31 @@ export function freeRoom(slide: RenderSlide, area: PxRect, need: RoomNeed): Free
   const standing = withoutGround(slide, area);
   const search = (rects: readonly PxRect[]) =>
     largestFreeRegion(slide, need, [...around(area, slide), ...rects.map((rect) => withGutter(rect, slide))]);
-  const besideTexts = (sizes: TextSizes) =>
-    search(visibleRects(standing).map((rect) => ({ ...rect, ...sizes.get(rect.id) })));
-  const textSizes = textSizesOn(standing, (node) => textSize(node));
+  const besideTexts = (parts: TextParts) =>
+    search(visibleRects(standing).map((rect) => ({ ...rect, ...parts.get(rect.id) })));
+  const textParts = textPartsOn(standing, (node) => textPart(node));
   const beside = search(collectNodeInfos(standing).map(roomOf));
   const isAmple = beside.w >= AMPLE.w && beside.h >= AMPLE.h;
   // If there is enough space, the text boxes keep a free line for other texts.
-  const easy = isAmple ? beside : besideTexts(textSizesOn(standing, (node) => textSize(node, 1)));
-  const region = easy.w > 0 ? easy : besideTexts(textSizes);
+  const easy = isAmple ? beside : besideTexts(textPartsOn(standing, (node) => textPart(node, 1)));
+  const region = easy.w > 0 ? easy : besideTexts(textParts);
 
   if (need.widest !== undefined) {
-    const columnsTo = (end: number) => textSizesOn(standing, (node) => columnSize(node, end) ?? textSize(node, 1));
-    const others = [textSizes, ...COLUMN.shares.map((share) => columnsTo(area.x + share * area.w))];
+    const columnsOf = (share: number) =>
+      textPartsOn(standing, (node) => columnPart(node, area, share) ?? textPart(node, 1));
     const worth = (room: BlockRegion) => usableArea(room, need, slide);
-    const rooms = others.map((sizes) => ({ region: besideTexts(sizes), sizes }));
+    const rooms = [textParts, ...COLUMN.shares.map(columnsOf)].map((parts) => ({ region: besideTexts(parts), parts }));
     const best = bestBy(rooms, (room) => worth(room.region));
-    if (best && worth(best.region) > COLUMN.gain * worth(region)) return roomAt(slide, best.region, best.sizes);
+    if (best && worth(best.region) > COLUMN.gain * worth(region)) return roomAt(slide, best.region, best.parts);
   }
-  return roomAt(slide, region, textSizes);
+  return roomAt(slide, region, textParts);
 }
 
 /** The texts in a region that can give way. */
 export function roomAt(
   slide: RenderSlide,
   region: BlockRegion,
-  textSizes: TextSizes = textSizesOn(withoutGround(slide, contentArea(slide)), (node) => textSize(node)),
+  textParts: TextParts = textPartsOn(withoutGround(slide, contentArea(slide)), (node) => textPart(node)),
 ): FreeRoom {
   const taken = contentArea(slide, region);
   const infos = collectNodeInfos(slide);
@@ -76,56 +76,59 @@ export function roomAt(
     region,
     vacant: inTheWay.flatMap(({ info, node }) => (isVacant(node) ? info : [])),
     trimmed: inTheWay.flatMap(({ info, node }) => {
-      const size = textSizes.get(node.id);
-      const isFree = size && intersectionArea({ ...info, ...size }, taken) === 0;
-      return isFree ? { box: info, ...leftBeside(withGutter(taken, slide), info, size) } : [];
+      const part = textParts.get(node.id);
+      const isFree = part && intersectionArea(part, taken) === 0;
+      return isFree ? { box: info, place: leftBeside(withGutter(taken, slide), info, part) } : [];
     }),
   };
 }
 
-function textSizesOn({ nodes }: RenderSlide, sizeOf: (node: ShapeRenderNode) => Size | undefined): TextSizes {
+function textPartsOn({ nodes }: RenderSlide, partOf: (node: ShapeRenderNode) => PxRect | undefined): TextParts {
   return new Map(
     nodes.flatMap((node) => {
-      const size = isShapeNode(node) && sizeOf(node);
-      return size ? [[node.id, size] as const] : [];
+      const part = isShapeNode(node) && partOf(node);
+      return part ? [[node.id, part] as const] : [];
     }),
   );
 }
 
 /**
- * The size of a text box beside a taken area. Only the side that is in the way is cut, and only as far as necessary:
+ * The place of a text box beside a taken area. Only the side that is in the way is cut, and only as far as necessary:
  * new words may need the rest, and peers stay alike.
  */
-function leftBeside(taken: PxRect, { x, y, w, h }: PxRect, needed: Size): Size {
+function leftBeside(taken: PxRect, { x, y, w, h }: PxRect, needed: PxRect): PxRect {
   const above = Math.floor(Math.min(h, taken.y - y));
-  if (above >= Math.floor(needed.h)) return { w, h: above };
-  const beside = Math.floor(Math.min(w, taken.x - x));
-  if (beside >= Math.floor(needed.w)) return { w: beside, h };
-  return { w: Math.ceil(needed.w), h: Math.ceil(needed.h) };
+  if (above >= Math.floor(needed.h)) return { x, y, w, h: above };
+  const isAtRight = needed.x > x;
+  const beside = Math.floor(Math.min(w, isAtRight ? x + w - rightOf(taken) : taken.x - x));
+  if (beside >= Math.floor(needed.w)) return { x: isAtRight ? x + w - beside : x, y, w: beside, h };
+  return { ...needed, w: Math.ceil(needed.w), h: Math.ceil(needed.h) };
 }
 
 /** The part of a plain text box that its text takes up, where cutting the rest off moves no word. */
-function textSize(node: ShapeRenderNode, furtherLines = 0): Size | undefined {
+function textPart(node: ShapeRenderNode, furtherLines = 0): PxRect | undefined {
   const text = trimmableText(node);
   if (!text) return undefined;
   const { box } = node;
   const { insets, lines, contentHeight } = text;
-  const right = maxOf(
-    runsOf(text).map(({ x, widthPx }) => x + widthPx),
-    0,
-  );
-  const slack = WRAP_SLACK * box.w;
-  return {
-    w: isLeftAligned(text) ? Math.min(box.w, insets.l + right + insets.r + slack) : box.w,
-    h: Math.min(box.h, insets.t + contentHeight * (1 + furtherLines / lines.length) + insets.b),
-  };
+  const side = sideOf(text);
+  const inner = box.w - insets.l - insets.r;
+  const extents = runsOf(text).map((run) => (side === "right" ? inner - run.x : rightEnd(run)));
+  const width = insets.l + maxOf(extents, 0) + insets.r + WRAP_SLACK * box.w;
+  const height = insets.t + contentHeight * (1 + furtherLines / lines.length) + insets.b;
+  return atSide(box, side, { w: side ? Math.min(box.w, width) : box.w, h: Math.min(box.h, height) });
 }
 
-/** The size of a text box whose lines are wrapped again to end here. Undefined if they would be too short, or too many. */
-function columnSize(node: ShapeRenderNode, end: number): Size | undefined {
+/**
+ * The part of a text box whose lines are wrapped again to a column with this share of the area. Undefined if they would
+ * be too short, or too many.
+ */
+function columnPart(node: ShapeRenderNode, area: PxRect, share: number): PxRect | undefined {
   const text = trimmableText(node);
-  const { x, w, h } = node.box;
-  if (!text?.wrap || !isLeftAligned(text) || x + w <= end) return undefined;
+  const side = text && sideOf(text);
+  const { box } = node;
+  const w = side === "right" ? rightOf(box) - rightOf(area) + share * area.w : area.x + share * area.w - box.x;
+  if (!text?.wrap || !side || box.w <= w) return undefined;
   const { insets, lines, contentHeight } = text;
   const paragraphs: GlyphRun[][] = [];
   for (const { paraStart, runs } of lines) {
@@ -133,17 +136,27 @@ function columnSize(node: ShapeRenderNode, end: number): Size | undefined {
     if (paraStart || paragraphs.length === 0) paragraphs.push(words);
     else paragraphs.at(-1)?.push(...words);
   }
-  const width = end - x - insets.l - insets.r;
+  const inner = box.w - insets.l - insets.r;
+  const width = w - insets.l - insets.r;
   const counts = paragraphs.map(([first, ...others]) => {
     if (!first) return 1;
-    const room = width - first.x;
     const length = sumOf([first, ...others].map(({ widthPx }) => widthPx));
+    const indent = side === "right" ? inner - maxOf([first, ...others].map(rightEnd), 0) : first.x;
+    const room = width - indent;
     return room < COLUMN.minEms * first.fontSizePx
       ? Number.POSITIVE_INFINITY
       : Math.ceil((length * (1 + WRAP_SLACK)) / room);
   });
   const height = insets.t + (contentHeight * sumOf(counts)) / lines.length + insets.b;
-  return height <= h ? { w: end - x, h: height } : undefined;
+  return height <= box.h ? atSide(box, side, { w, h: height }) : undefined;
+}
+
+function rightEnd({ x, widthPx }: GlyphRun): number {
+  return x + widthPx;
+}
+
+function atSide({ x, y, w }: PxRect, side: Side | undefined, size: Pick<PxRect, "w" | "h">): PxRect {
+  return { x: side === "right" ? x + w - size.w : x, y, ...size };
 }
 
 /** The text of a box without fill and outline, whose end can be cut off without moving a word. */
@@ -154,8 +167,12 @@ function trimmableText(node: ShapeRenderNode): TextLayout | undefined {
   return isTrimmable && hasWords(node) ? text : undefined;
 }
 
-function isLeftAligned({ lines }: TextLayout): boolean {
-  return lines.every(({ align = "left" }) => align === "left");
+type Side = "left" | "right";
+
+/** The side with which all lines of a text are aligned. */
+function sideOf({ lines }: TextLayout): Side | undefined {
+  const sides: readonly Side[] = ["left", "right"];
+  return sides.find((side) => lines.every(({ align = "left" }) => align === side));
 }
 
 function around(area: PxRect, slide: RenderSlide): PxRect[] {

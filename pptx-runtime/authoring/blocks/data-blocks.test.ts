@@ -7,7 +7,7 @@ import type { RenderSlide } from "../../render/index.ts";
 import { shapeXml, solidFillXml } from "../../testing/index.ts";
 import { buildChartBlockOps, buildTableBlockOps, resolveBlockRegion } from "../index.ts";
 import { applied, boxOf, SIZE } from "../testing/applied.ts";
-import { CHART_ROOM, chartMarkColors, easyTableShares } from "./data-blocks.ts";
+import { CHART_ROOM, captionOf, chartMarkColors, easyTableShares } from "./data-blocks.ts";
 
 const HALF = { x: 0, y: 0, w: 0.5, h: 0.5 };
 const STYLE = { accent: "#C2410C", palette: ["#F3F4F6", "#C2410C", "#2563EB"], card: { fill: "#F3F4F6" } };
@@ -336,6 +336,28 @@ test("a chart that would be pressed flat below two points stands beside them, an
   const below = { x: 0.1, y: 0.6, w: 0.8, h: 0.3 };
   expect(resolveBlockRegion(page, 0, { region: below }).trimmed).toEqual(["e_3"]);
   expect(resolveBlockRegion(page, 0, { region: { ...below, y: 0.3 } }).trimmed).toEqual([]);
+});
+
+test("beside text that is aligned with its right side, a chart stands at the left", async () => {
+  const points = text(3, [80, 180, 1120, 460], "The year's targets are met as planned\nRisks are known", { px: 40 });
+  const shapes = [
+    text(2, [80, 40, 900, 60], "Title", { px: 40 }),
+    points.replaceAll("<a:p>", '<a:p><a:pPr algn="r"/>'),
+  ];
+  const template = { x: 0.0625, y: 0.25, w: 0.875, h: 0.64 };
+  const { region, commands } = resolveBlockRegion(await pageOf(shapes), 0, {}, { template, least: CHART_ROOM });
+  expect(region.h).toBeGreaterThan(0.6);
+  const [, body] = (await applied([shapes], commands)).infos[0]!;
+  expect(body!.x).toBeGreaterThan(1280 * (region.x + region.w));
+  expect(body!.x + body!.w).toBeCloseTo(1200, 0);
+});
+
+test.each([
+  ["pie", [60, 40], undefined],
+  ["pie", [60, 50], "Sales"],
+  ["bar", [60, 40], "Sales"],
+])("a %s of %j that has one series says above it: %s", (chartKind, values, caption) => {
+  expect(captionOf({ chartKind, categories: ["a", "b"], series: [{ name: "Sales", values }] })).toBe(caption);
 });
 
 test("a chart takes a column beside text that is a little narrow, but high", async () => {

@@ -20,6 +20,7 @@ import {
   type TableLook,
 } from "../../analysis/index.ts";
 import type { EmuRect, SlideSize } from "../../file/index.ts";
+import { PIE_KINDS, showsShares } from "../../file/portable.ts";
 import {
   chartTextSizeFor,
   distinctMarks,
@@ -137,7 +138,7 @@ export function numericColumns({ headers, rows }: Pick<TableBlock, "headers" | "
 
 /** Charts of other kinds have a colour for each series. */
 export function isColoredByCategory(kind: ChartBlock["chartKind"]): boolean {
-  return ["pie", "pie3D", "doughnut"].includes(kind);
+  return PIE_KINDS.includes(kind);
 }
 
 /**
@@ -249,9 +250,14 @@ export function buildChartBlockOps(
   return [...cardOps(ctx, region), ...captions, addChart];
 }
 
-/** A chart's caption. A single series has no legend, so its name becomes the caption. */
-export function captionOf({ caption, series: [first, another] }: ChartBlock): string | undefined {
-  return caption ?? (first && !another && !UNNAMED.test(first.name) ? first.name : undefined);
+/**
+ * A chart's caption. A single series has no legend, so its name becomes the caption. On a pie of percentages, the labels
+ * say as much.
+ */
+export function captionOf({ chartKind: kind, caption, series }: ChartBlock): string | undefined {
+  const [first, another] = series;
+  const isNamed = first && !another && !UNNAMED.test(first.name) && !showsShares(kind, series);
+  return caption ?? (isNamed ? first.name : undefined);
 }
 
 /**

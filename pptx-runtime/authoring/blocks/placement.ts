@@ -127,7 +127,7 @@ function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wa
 function cleared(page: PageAt, { region, vacant, trimmed }: FreeRoom): BlockPlacement {
   const commands = [
     ...vacant.map((info) => nodeOp("deleteElement", page.slideIndex, info, {})),
-    ...trimmed.map(({ box, w, h }) => moveOp(page, box, { w, h })),
+    ...trimmed.map(({ box, place }) => moveOp(page, box, place)),
   ];
   return { region, commands, trimmed: trimmed.map(({ box }) => box.id) };
 }

@@ -100,14 +100,9 @@ export function inDeckStyle(
     const now = colorsOf(looks.get(op) ?? op);
     return colorsOf(op).some((color, run) => color && color !== now[run]) ? ops.indexOf(op) : [];
   });
-  const side = Math.min(page.widthPx, page.heightPx);
   const { sized, notices } = fittedTexts(
     drawn.map((op) => looks.get(op) ?? op),
-    {
-      usualPx: house.cardPx ?? Math.min(house.bodyPx, MAX_SHARE_OF_TITLE * titlePx),
-      minPx: clamp(MIN_TEXT.ofBody * house.bodyPx, MIN_TEXT.ofPage * side, MIN_TEXT.easy * side),
-      bottom: bottomOf(room.area),
-    },
+    { ...textSizes(house, page, titlePx), bottom: bottomOf(room.area) },
     page,
   );
   const asDrawn = (op: OpRecord): OpRecord => {
@@ -130,6 +125,22 @@ export function inDeckStyle(
     return { block: chart, cards };
   };
   return { asDrawn, asBlock, notices };
+}
+
+function textSizes({ cardPx, bodyPx }: PageLook, { widthPx, heightPx }: RenderSlide, titlePx: number) {
+  const side = Math.min(widthPx, heightPx);
+  return {
+    usualPx: cardPx ?? Math.min(bodyPx, MAX_SHARE_OF_TITLE * titlePx),
+    minPx: clamp(MIN_TEXT.ofBody * bodyPx, MIN_TEXT.ofPage * side, MIN_TEXT.easy * side),
+  };
+}
+
+/** Gives the text of a shape the size that it would have among others, unless it was sent with one. */
+export function inCardSize(op: OpRecord, house: PageLook, page: RenderSlide): OpRecord {
+  const runs = Array.isArray(op.paragraphs) ? op.paragraphs.flatMap(runsOf) : [];
+  if (op.kind === "textbox" || runs.some(({ fontSize }) => fontSize)) return op;
+  const sizes = { ...textSizes(house, page, Number.POSITIVE_INFINITY), bottom: page.heightPx };
+  return fittedTexts([op], sizes, page).sized.get(op) ?? op;
 }
 
 /** Adds the deck's font and text colour to an op, unless it has its own. */

@@ -6,7 +6,7 @@ import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/port
 import { compact, isRecord } from "../../../shared/index.ts";
 import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import type { CardLook } from "./deck-cards.ts";
 import type { DeckPoints } from "./deck-points.ts";
@@ -41,6 +41,8 @@ const MARK = 0.15;
 const SIGN = /^(?:\p{L}|\P{L}{0,3})$/u;
 /** The share of an element that lies on its card. Some reach a little over its edge. */
 const WHOLLY = 0.9;
+/** The share of the page from which on a shape is the ground of everything on it. */
+const SHEET = 0.5;
 const NO_SHAPE = /^(?:textbox|freeform|line.*)$/;
 const BOX = /rect$/i;
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
@@ -78,7 +80,7 @@ function withGround(
     const paragraphs = Array.isArray(op.paragraphs) && op.paragraphs.map((one) => ({ align: "center", ...one }));
     return { ...op, fill: house.accent, ...(paragraphs && { paragraphs }) };
   }
-  const { ink, ...look } = isOpen ? openLook(op, words, isLaidOnCard(op, below), house) : {};
+  const { ink, ...look } = isOpen ? openLook(op, words, isLaidOnCard(op, below, page), house) : {};
   const card = withRunLooks({ ...op, ...look }, { color: ink });
   return isHeadedCard(op) ? withAir(card, page) : card;
 }
@@ -90,11 +92,19 @@ function openLook({ kind }: OpRecord, words: string, isLaidOn: boolean, house: P
   return isCard ? lookOfCards(house) : { fill: house.accent };
 }
 
-/** Words that run off their ground, such as a side column, can't be read on it. */
-function isLaidOnCard(op: OpRecord, below: readonly OpRecord[]): boolean {
+/**
+ * Words that run off their ground, such as a side column, can't be read on it. A sheet as large as the page is no card
+ * either, but what cards are on.
+ */
+function isLaidOnCard(op: OpRecord, below: readonly OpRecord[], page: RenderSlide): boolean {
   const card = cardBelow(op, below);
   const [box, ground] = [boxOf(op), card && boxOf(card)];
-  return box !== undefined && ground !== undefined && intersectionArea(box, ground) >= WHOLLY * areaOf(box);
+  if (!box || !ground || isSheet(ground, page)) return false;
+  return intersectionArea(box, ground) >= WHOLLY * areaOf(box);
+}
+
+export function isSheet(box: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+  return areaOf(box) > SHEET * widthPx * heightPx;
 }
 
 function lookOfCards({ cardLook, card, accent, paper, background }: PageLook): CardLook {

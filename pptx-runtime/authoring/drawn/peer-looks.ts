@@ -1,4 +1,5 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
+import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
 import { compact, groupBy, maxOf, roundTo } from "../../../shared/index.ts";
 import {
   bestBy,
@@ -12,8 +13,9 @@ import {
   wordsOf,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { PxRect, RenderSlide, TextLayout } from "../../render/index.ts";
+import type { PxRect, RenderNode, RenderSlide, TextLayout } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { SPACINGS } from "./deck-points.ts";
 import { areParagraphs, boxOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
@@ -65,14 +67,15 @@ function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord 
   const dressed = { ...op, ...compact({ fill }) };
   // On a different fill, the peers' text colour may not be readable.
   const isSameGround = isSameColor(peer.fill, dressed.fill);
-  const words = layoutOf(nodeIndex(page).get(peer.id));
+  const node = nodeIndex(page).get(peer.id);
+  const words = layoutOf(node);
   const looks = words ? paragraphLooks(words, page) : [];
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
   // With more paragraphs than the other element has, sizes and bold type would be applied to the wrong ones.
   if (!words || !areParagraphs(paragraphs) || paragraphs.length > looks.length)
     return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
   return {
-    bodyPr: { anchor: ANCHORS[words.anchor], insets: words.insets },
+    bodyPr: { anchor: ANCHORS[words.anchor], insets: ownInsets(words, node) },
     ...dressed,
     paragraphs: paragraphs.map((paragraph, at) => {
       const { run: { color, ...look } = {}, format: { align, ...spacing } = {} } = looks[at] ?? {};
@@ -82,6 +85,14 @@ function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord 
       return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };
     }),
   };
+}
+
+/** The insets without the margins that the outline of a rounded box adds to them. */
+function ownInsets({ insets }: TextLayout, node: RenderNode | undefined): Sides {
+  const margins = node && isShapeNode(node) && presetTextMargins(node.presetGeometry, node.box, node.adjust);
+  if (!margins) return insets;
+  const { l, t, r, b } = insets;
+  return { l: l - margins.l, t: t - margins.t, r: r - margins.r, b: b - margins.b };
 }
 
 export interface ParagraphLook {

@@ -24,9 +24,9 @@ import type { RenderSlide } from "../../render/index.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
-import { inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
+import { inCardSize, inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
-import { inOpenLooks, inReadableColors, type PageLook } from "../drawn/open-looks.ts";
+import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
 import { besideBullets, boxOf, runsOf, withBullets } from "../drawn/sent-texts.ts";
@@ -246,7 +246,8 @@ function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlid
     const runs = (Array.isArray(sent.paragraphs) ? sent.paragraphs : []).flatMap(runsOf);
     // An agent that sets all colours has seen the page.
     const isColored = runs.length > 0 && runs.every(({ color }) => color);
-    looks.push(besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed)));
+    const written = besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed));
+    looks.push(inCardSize(written, house, page));
   }
   const asBlock = (op: OpRecord) => {
     const at = ops.indexOf(op);
@@ -257,12 +258,16 @@ function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlid
   return { asBlock, notices: [] };
 }
 
-/** The page's existing shapes, as the ops that would draw them. */
+/**
+ * The page's existing shapes, as the ops that would draw them. A sheet of unknown colour is left out, since that of the
+ * page's background is derived from its texts.
+ */
 function groundsOn(page: RenderSlide): OpRecord[] {
   const nodes = nodeIndex(page);
   return collectNodeInfos(page).flatMap(({ id, type, fill, x, y, w, h }) => {
     const node = nodes.get(id);
-    const isBare = type === "group" || (node && "fill" in node && node.fill?.kind === "none");
+    const isUnknown = !fill && isSheet({ x, y, w, h }, page);
+    const isBare = type === "group" || isUnknown || (node && "fill" in node && node.fill?.kind === "none");
     return isBare ? [] : { op: "addElement", kind: "rect", fill, offset: { x, y, cx: w, cy: h } };
   });
 }

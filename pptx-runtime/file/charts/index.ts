@@ -32,6 +32,7 @@ export {
   type NewChartKind,
   type NewChartSeries,
   type NewChartSpec,
+  PIE_KINDS,
 } from "./write/new-chart.ts";
 export { withRoomBelowZero } from "./write/plots.ts";
 export { ChartBuilder } from "./write/range-fragments.ts";

@@ -168,11 +168,12 @@ function addItem(batch: Batch, state: SlideState, item: Item) {
   return { elementId: element.id, chartText, occurrences: item.expectedOccurrences ?? 1 };
 }
 
-function addTextEdit(batch: Batch, element: ElementState, { find, replace, expectedOccurrences }: Item): void {
+function addTextEdit(batch: Batch, element: ElementState, item: Item): void {
+  const { elementId, find, replace, expectedOccurrences } = item;
   const { id, groupId, paragraphs: source = [] } = element;
   if (batch.covered.has(coverageKey(element))) {
     throw new ToolRefusal(
-      `Element "${id}" has more than one replacement; combine them into one exact replacement so the batch stays deterministic. No changes were applied.`,
+      `Element "${elementId}" has more than one replacement; combine them into one exact replacement so the batch stays deterministic. No changes were applied.`,
     );
   }
   const text = withRealLineBreaks(replace);

@@ -104,6 +104,33 @@ test("one more card has the lines of those beside it, each in its own looks, at 
   expect(added).toEqual(beside);
 });
 
+test("cards that are added one by one have the deck's text size, and their lines at the same height", async () => {
+  const text = shapeXml({
+    id: 3,
+    box: px(220, 150, 1000, 500),
+    paragraphs: words("Sales rose everywhere", "222222", 2800),
+  });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + text, titled("Steps")] }));
+  for (const [at, heading] of ["Plan", "Build", "Sell"].entries()) {
+    const paragraphs = [heading, "What comes of it"].map((line) => ({ runs: [{ text: line }] }));
+    const offset = { x: 220 + 340 * at, y: 200, cx: 320, cy: 300 };
+    await agent.call("apply_ops", {
+      ops: [{ op: "addElement", target: { slide: 1 }, kind: "roundRect", offset, paragraphs }],
+    });
+  }
+  const cards = snapshot()
+    .slides[1]!.nodes.slice(-3)
+    .map((node) => layoutOf(node)!);
+  const [first] = cards.map(({ insets, lines }) => [Math.round(insets.t), lines[0]!.runs[0]!.fontSizePx]);
+  const usual = 24;
+  expect(first![1]).toBeGreaterThan(usual);
+  expect(cards.map(({ insets, lines }) => [Math.round(insets.t), lines[0]!.runs[0]!.fontSizePx])).toEqual([
+    first,
+    first,
+    first,
+  ]);
+});
+
 test("one more heading and sentence in a column each look like their own kind", async () => {
   const value = (at: number) => [
     shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),

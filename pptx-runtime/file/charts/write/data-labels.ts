@@ -1,16 +1,11 @@
 /** The values that a new chart shows at its marks. */
 import { contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { chartTag, colorFillXml, numFmtXml, settingsXml, textDefaultsXml } from "./fragments.ts";
-import type { NewChartContent, NewChartKind } from "./new-chart.ts";
+import { type NewChartContent, type NewChartKind, showsShares } from "./new-chart.ts";
 
-const VALUES_ONLY = settingsXml({
-  showLegendKey: 0,
-  showVal: 1,
-  showCatName: 0,
-  showSerName: 0,
-  showPercent: 0,
-  showBubbleSize: 0,
-});
+const NOTHING = { showLegendKey: 0, showVal: 0, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 };
+const VALUES_ONLY = settingsXml({ ...NOTHING, showVal: 1 });
+const SHARES_ONLY = settingsXml({ ...NOTHING, showPercent: 1 });
 
 /**
  * The position of pie labels. Without one, an application may move them off their slices. A doughnut's labels must not
@@ -25,8 +20,18 @@ const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
 const READABLE_CONTRAST = 4.5;
 
 /** The labels of a plot. Without a position, an application uses the default for the kind of plot. */
-export function plotLabelsXml({ dataLabels, dataLabelFmt }: NewChartContent, dLblPos?: "t"): string {
-  return dataLabels ? chartTag("dLbls", numFmtXml(dataLabelFmt), settingsXml({ dLblPos }), VALUES_ONLY) : "";
+export function plotLabelsXml(chart: NewChartContent, dLblPos?: "t"): string {
+  const { format, shown } = contentOf(chart);
+  return chart.dataLabels ? chartTag("dLbls", format, settingsXml({ dLblPos }), shown) : "";
+}
+
+/** What the labels show. Percentages have as many decimals as the chart's values. */
+function contentOf(chart: NewChartContent) {
+  const { dataLabelFmt } = chart;
+  if (dataLabelFmt || !showsShares(chart.kind, chart.series))
+    return { format: numFmtXml(dataLabelFmt), shown: VALUES_ONLY };
+  const isWhole = chart.series.every(({ values }) => values.every((value) => Number.isInteger(value ?? 0)));
+  return { format: numFmtXml(isWhole ? "0%" : "0.0%"), shown: SHARES_ONLY };
 }
 
 /** The labels of a line if some of them are below their points. */
@@ -43,14 +48,14 @@ export function lineLabelsXml({ dataLabels, labelsBelow, dataLabelFmt }: NewChar
 /** The labels of slices. Those on which the chart's text colour wouldn't be readable get a colour of their own. */
 export function sliceLabelsXml(chart: NewChartContent, series: number): string {
   const { kind, dataLabels, pointColors, textColor } = chart;
-  const format = numFmtXml(chart.dataLabelFmt);
+  const { format, shown } = contentOf(chart);
   const position = ON_THE_SLICE[kind];
   if (!dataLabels || position === undefined) return "";
   const labels = (pointColors?.[series] ?? []).flatMap((slice, idx) => {
     const ground = luminance(slice ?? "");
     if (ground === undefined || contrastRatio(textColor || BLACK, ground) >= READABLE_CONTRAST) return [];
     const color = contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;
-    return chartTag("dLbl", settingsXml({ idx }), format, textDefaultsXml(colorFillXml(color)), position, VALUES_ONLY);
+    return chartTag("dLbl", settingsXml({ idx }), format, textDefaultsXml(colorFillXml(color)), position, shown);
   });
-  return labels.length > 0 ? chartTag("dLbls", ...labels, format, VALUES_ONLY) : "";
+  return labels.length > 0 ? chartTag("dLbls", ...labels, format, shown) : "";
 }

@@ -1,4 +1,5 @@
 /** The description of a new chart. */
+import { roundTo, sumOf } from "../../../../shared/index.ts";
 import type { EmuRect } from "../../model/index.ts";
 
 export const NEW_CHART_KINDS = [
@@ -15,6 +16,9 @@ export const NEW_CHART_KINDS = [
   "pie3D",
   "bar3D",
 ] as const;
+
+/** The kinds that have a colour for each point. */
+export const PIE_KINDS: readonly string[] = ["pie", "pie3D", "doughnut"];
 
 export type NewChartKind = (typeof NEW_CHART_KINDS)[number];
 
@@ -75,4 +79,10 @@ export interface NewChartSpec extends NewChartContent {
 /** The X values of a scatter chart: the category as a number, or else its position counted from 1. */
 export function scatterCoordinates(categories: readonly string[]): number[] {
   return categories.map((text, index) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : index + 1));
+}
+
+/** Whether a pie's values are percentages. Its labels then show them as such, also after its data has changed. */
+export function showsShares(kind: string, series: readonly NewChartSeries[]): boolean {
+  const values = series[0]?.values.map((value) => value ?? 0) ?? [];
+  return PIE_KINDS.includes(kind) && series.length === 1 && roundTo(sumOf(values), 1) === 100;
 }

@@ -154,6 +154,20 @@ it.each([
 });
 
 it.each([
+  ["pie", [46, 31, 23], ["0%", "0", "1"]],
+  ["doughnut", [46.5, 53.5], ["0.0%", "0", "1"]],
+  ["pie", [46, 31, 24], [undefined, "1", "0"]],
+  ["bar", [46, 31, 23], [undefined, "1", "0"]],
+] as const)("the labels of a %s of %j are percentages where its values are", (kind, values, expected) => {
+  const xml = buildChartSpaceXml({ kind, categories: values.map(String), series: [{ values }], dataLabels: true });
+  const [, labels = ""] = /<c:dLbls>(.*?)<\/c:dLbls>/s.exec(xml) ?? [];
+  const found = [/formatCode="(.*?)"/, /showVal val="(\d)"/, /showPercent val="(\d)"/].map(
+    (each) => each.exec(labels)?.[1],
+  );
+  expect(found).toEqual(expected);
+});
+
+it.each([
   ["bar", [780, 810, 845], true],
   ["bar", [1, 2, 3], false],
   ["bar", [-9, -10], false],

@@ -1,6 +1,12 @@
 /** Merges a chart's model with its changes. The result is the description from which its part is written anew. */
 import { compact } from "../../../../shared/index.ts";
-import { type NewChartContent, type NewChartKind, type NewChartSeries, writtenKind } from "../../charts/index.ts";
+import {
+  type NewChartContent,
+  type NewChartKind,
+  type NewChartSeries,
+  PIE_KINDS,
+  writtenKind,
+} from "../../charts/index.ts";
 import type { ChartKind, ChartModel } from "../../model/index.ts";
 
 export interface ChartSeriesData {
@@ -64,8 +70,6 @@ interface Grid {
   readonly series: readonly NewChartSeries[];
   readonly pointColors: readonly (PointColors | undefined)[];
 }
-
-const PIE_KINDS: readonly NewChartKind[] = ["pie", "pie3D", "doughnut"];
 
 export function chartData(chart: ChartModel): ChartElementData {
   const { kind, title = "", series } = chart;

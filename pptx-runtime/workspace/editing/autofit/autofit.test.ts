@@ -271,6 +271,17 @@ test("a title that is too long for its place at the usual least size is set smal
   expect(height("e_2")).toBe(750000);
 });
 
+test("a title whose place has no room for a second line leaves no word alone on one", async () => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 6500000, 750000], paragraphs });
+  const { workspace, token, revision } = await withSlide(title);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = [retype(0, "Decisions we ask for and their costs")];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const [node] = workspace.querySnapshot(token).slides[0]!.nodes;
+  expect(node).toMatchObject({ text: { lines: [expect.anything()] } });
+});
+
 test("a title with an empty line below its words isn't set smaller for that line", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p><a:p><a:endParaRPr sz="4000"/></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 750000], paragraphs });

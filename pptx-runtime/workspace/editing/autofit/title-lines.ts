@@ -13,7 +13,8 @@ import { shrinking } from "./shrink-texts.ts";
 
 /**
  * For titles that exceed their line by a word or two, which would then be alone on a second line. `least` is the
- * smallest scale for fitting them on one line, and `reserve` the extra width that other programs may need.
+ * smallest scale for fitting them on one line, relative to their scale on two, and `reserve` the extra width that other
+ * programs may need.
  */
 const ON_ONE_LINE = { least: 0.8, reserve: 1.03 };
 /** The smallest scale for keeping a title within its frame, in percent. */
@@ -44,11 +45,23 @@ export function titleOps(
     const earlier = before && textNode(before, id)?.text;
     // If the title already had several lines, people prefer its size to a single line.
     const isOnLines = earlier !== undefined && writtenLines(earlier).length > 1;
-    const fontScale = node && ((isOnLines ? undefined : oneLineScale(node)) ?? scaleInPlace(node, inScale));
+    const fontScale = node && titleScale(node, inScale, isOnLines ? 1 : ON_ONE_LINE.least);
     if (!fontScale) return [];
     const target = targetOf(title, slideIndex);
     return { op: "setTextBodyProps", target, props: { autofit: "shrink" }, shrinkage: { fontScale } };
   });
+}
+
+/** The scale at which a title stands in its place: on one line, unless `least` of the size on several is larger. */
+function titleScale(
+  node: ShapeRenderNode,
+  inScale: (fontScale: number) => ShapeRenderNode | undefined,
+  least: number,
+): number | undefined {
+  const onOneLine = oneLineScale(node) ?? 0;
+  if (onOneLine >= least) return onOneLine;
+  const inPlace = scaleInPlace(node, inScale);
+  return onOneLine >= least * (inPlace ?? node.text?.fontScale ?? 1) ? onOneLine : inPlace;
 }
 
 /**
@@ -86,5 +99,5 @@ function oneLineScale({ box, text }: ShapeRenderNode): number | undefined {
   const space = first.trailingSpace ? SPACE_EMS * (first.runs.at(-1)?.fontSizePx ?? 0) : 0;
   const width = (sumOf(runs.map(({ widthPx }) => widthPx)) + space) / text.fontScale;
   const scale = Math.floor((100 * (box.w - text.insets.l - text.insets.r)) / (ON_ONE_LINE.reserve * width)) / 100;
-  return scale >= ON_ONE_LINE.least && scale < 1 ? scale : undefined;
+  return scale < 1 ? scale : undefined;
 }
