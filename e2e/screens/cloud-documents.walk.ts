@@ -11,8 +11,8 @@ export const walk: Walk = async (home, camera) => {
   await service.offer(app.launcher);
   await page.goto(page.url());
   await openMorePage(page, "云文档");
-  await page.getByText("正在打开云文档…").waitFor();
-  await page.getByText("正在打开云文档…").waitFor({ state: "hidden" });
+  await page.getByText("正在打开云文档…").waitFor({ state: "attached" });
+  await page.getByText("正在打开云文档…").waitFor({ state: "detached" });
   await camera.takeMain(app, "open", bySettings);
   await page.getByRole("button", { name: /^选择空间/ }).click();
   await page.getByText("市场部").waitFor();
@@ -35,6 +35,6 @@ export const walk: Walk = async (home, camera) => {
   await app.ask("方案在哪儿？", { text: `在这里：[新品发布方案](${service.origin}/plan)` });
   await page.getByRole("link", { name: "新品发布方案" }).click();
   await panelTab(page, "新品发布方案").waitFor();
-  await page.getByText("正在打开云文档…").waitFor({ state: "hidden" });
+  await page.getByText("正在打开云文档…").waitFor({ state: "detached" });
   await camera.take(app, "beside");
 };
