@@ -38,7 +38,8 @@ test("cloud documents open beside the sidebar, one space at a time, and give way
   const view = await until("the view", () => window.frames().find((frame) => frame.url().startsWith(service.origin)));
   await view.evaluate(`void setTimeout(() => location.assign("/projects/plan"))`);
   await expect.poll(() => view.url()).toBe(`${service.origin}/projects/plan`);
-  await view.evaluate("void (globalThis.isEarlier = true)");
+  // Once the view has an answer, the main process knows the address that the button reloads.
+  await view.evaluate(`void (globalThis.isEarlier = true), tessaryBridge.invoke("ping")`);
   await page.getByRole("button", { name: "刷新云文档" }).click();
   await expect.poll(() => service.visited.slice(-2)).toEqual(["/projects/plan", "/projects/plan"]);
   await until("the page anew", () => view.evaluate<boolean>("!globalThis.isEarlier").catch(() => false));
