@@ -11,7 +11,9 @@ const OTHER_OFFICE_FILES = new Set(["docx", "pptx"]);
 /** Formats that can't be read, and what to ask for instead. As plain text they would only give gibberish. */
 const SUCCESSORS: readonly (readonly [extensions: RegExp, successor: string])[] = [
   [/^(?:doc[mt]?|dot[mx]?|rtf|odt|wps)$/, "docx"],
-  [/^ppt$/, "pptx"],
+  [/^(?:ppt|odp|dps)$/, "pptx"],
+  [/^(?:xlsb|ods|et)$/, "xlsx"],
+  [/^ofd$/, "pdf"],
 ];
 const MAIL = /^(?:eml|emlx|msg)$/;
 

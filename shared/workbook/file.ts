@@ -22,6 +22,7 @@ import { visualObjectSchema } from "./visuals.ts";
 export const SHEET_LIMITS = {
   pivotRanges: 1000,
   pivotTables: 100,
+  embeddedObjects: 100,
   sparklines: 100,
   sparklineCells: 500,
   cellImages: 500,
@@ -125,6 +126,13 @@ const printPlacementSchema = z
   .partial();
 export type PrintPlacement = z.infer<typeof printPlacementSchema>;
 
+const embeddedObjectSchema = z.strictObject({
+  program: z.string(),
+  /** The cell where the object begins. Older files don't say it. */
+  start: z.strictObject({ row: count, column: count }).optional(),
+});
+export type EmbeddedObject = z.infer<typeof embeddedObjectSchema>;
+
 export const worksheetMetadataSchema = z.strictObject({
   id: nonEmpty,
   name: nonEmpty,
@@ -168,6 +176,8 @@ export const worksheetMetadataSchema = z.strictObject({
   /** The filter of the sheet itself. Tables have filters of their own. */
   filterColumns,
   cellImages: listUpTo(SHEET_LIMITS.cellImages, z.strictObject({ id: nonEmpty, row: count, column: count })).optional(),
+  /** Documents of other programs in the sheet. */
+  embeddedObjects: listUpTo(SHEET_LIMITS.embeddedObjects, embeddedObjectSchema).optional(),
 });
 export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>;
 

@@ -2,7 +2,7 @@
  * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
  * line by line.
  */
-import { CELL_GAP, type Line, linesOf } from "./lines.ts";
+import { areRightToLeft, CELL_GAP, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Widths and leading are in em, that is, multiples of the font size. */
@@ -20,6 +20,12 @@ const WIDE_SPACE = 1.2;
 /** The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do. */
 const MIN_FULL = 0.35;
 const MIN_GOING_ON = 0.55;
+/** Matches an amount with its unit, such as 3 Stk. or EUR 1,250.00. */
+const FIGURES = /^(?=.*\d)\P{L}*\p{L}{0,3}\P{L}*$/u;
+/** The last line of a paragraph can be a figure too, but not two of them. */
+const MIN_ROWS = 2;
+/** The share of its column that a name takes at most. */
+const MAX_NAME = 0.75;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
@@ -42,10 +48,9 @@ export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
     runs.filter((run) => run.left + run.right < 2 * middle),
     runs.filter((run) => run.left + run.right >= 2 * middle),
   ];
-  const isRightToLeft = runs.filter((run) => run.isRightToLeft).length * 2 > runs.length;
   return [
     ...inReadingOrder(lines.slice(0, gutter.first)),
-    ...(isRightToLeft ? sides.reverse() : sides).flatMap((side) => inReadingOrder(linesOf(side))),
+    ...(areRightToLeft(runs) ? sides.reverse() : sides).flatMap((side) => inReadingOrder(linesOf(side))),
     ...inReadingOrder(lines.slice(gutter.end)),
   ];
 }
@@ -67,6 +72,7 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     }
   }
   return found
+    .flatMap((gutter) => besideLists(lines, gutter))
     .map((gutter) => withoutDetached(lines, gutter))
     .filter((gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter))
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
@@ -120,6 +126,38 @@ function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boo
   const sidesOf = (some: readonly Line[]) =>
     new Set(some.flatMap(({ runs }) => runs.map(({ left }) => left < middle))).size;
   return isApart(before) && isApart(after) && sidesOf([line]) === 1 && sidesOf(lines.slice(at + 1)) === 2;
+}
+
+/**
+ * The parts of a gutter above and below lists of names and amounts. The gap in these can be in the same place as that
+ * between the columns of small print below, and would part the amounts from their names.
+ */
+function besideLists(lines: readonly Line[], gutter: Gutter): Gutter[] {
+  const beside = lines.slice(gutter.first, gutter.end).map(({ runs }) => ({
+    name: runs.filter((run) => endOf(run) <= gutter.left),
+    other: runs.filter((run) => run.left >= gutter.right),
+  }));
+  const hasAmount = beside.map(
+    ({ name, other }) => name.length > 0 && other.length > 0 && other.every(({ text }) => FIGURES.test(text.trim())),
+  );
+  const widest = Math.max(...beside.map(({ name }) => lengthOf(name)));
+  const parts: Gutter[] = [];
+  let start = 0;
+  for (let next = 0, first = hasAmount.indexOf(true); first >= 0; first = hasAmount.indexOf(true, next)) {
+    const text = beside.findIndex(({ other }, at) => at > first && other.length > 0 && !hasAmount[at]);
+    next = hasAmount.lastIndexOf(true, text < 0 ? Number.POSITIVE_INFINITY : text) + 1;
+    const rows = hasAmount.slice(first, next).filter(Boolean).length;
+    const long = beside.slice(first, next).filter(({ name }) => lengthOf(name) > MAX_NAME * widest).length;
+    // Beside a paragraph, figures are a table in the other column.
+    if (rows < MIN_ROWS || long * 2 >= next - first) continue;
+    parts.push({ ...gutter, first: gutter.first + start, end: gutter.first + first });
+    start = next;
+  }
+  return [...parts, { ...gutter, first: gutter.first + start }];
+}
+
+function lengthOf(runs: readonly Run[]): number {
+  return Math.max(0, Math.max(...runs.map(({ right }) => right)) - Math.min(...runs.map(({ left }) => left)));
 }
 
 /** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */

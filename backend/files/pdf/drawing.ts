@@ -51,14 +51,14 @@ const STROKES = new Set<number>([
 
 const FIRST_STATE: State = {
   ...{ matrix: START, clip: EVERYWHERE, isInSheerGroup: false, look: {}, isPattern: false, mode: 0 },
-  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0 },
+  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, ink: "#000000" },
 };
 
 /** What an operator changes in the state. */
 const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<State>>> = {
-  [OPS.setFillRGBColor]: () => ({ isPattern: false }),
-  [OPS.setFillColorN]: () => ({ isPattern: true }),
-  [OPS.setFillTransparent]: () => ({ isPattern: true }),
+  [OPS.setFillRGBColor]: (ink) => ({ isPattern: false, ink: String(ink) }),
+  [OPS.setFillColorN]: () => ({ isPattern: true, ink: "" }),
+  [OPS.setFillTransparent]: () => ({ isPattern: true, ink: "" }),
   [OPS.setTextRenderingMode]: (mode) => ({ mode: Number(mode) }),
   [OPS.setFont]: (_font, size) => ({ size: Number(size) }),
   [OPS.setCharSpacing]: (gap) => ({ letterGap: Number(gap) }),
@@ -142,10 +142,14 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         isMatrixUnused = false;
         break;
       case OPS.constructPath: {
-        const [painting, [steps]] = args as [number, [ArrayLike<number> | null]];
+        const [painting, [steps], extent] = args as [number, [ArrayLike<number> | null], unknown];
         const outline = steps && { steps, matrix: state.matrix, isStroked: STROKES.has(painting) };
         const area = common(state.clip, (outline && rectangleOf(outline)) ?? NOWHERE);
         if (outline && isPage && (outline.isStroked || FILLS.has(painting))) outlines.push(outline);
+        if (FILLS.has(painting) && outline) {
+          const isPlain = isArea(area) && !isSheer(state);
+          letters.paint(isPlain ? area : boxIn(state.matrix, extent), isPlain ? state.ink : "");
+        }
         if (FILLS.has(painting) && isArea(area)) {
           areas.push(area);
           if (!isSheer(state)) letters.cover(area);

@@ -21,6 +21,8 @@ export interface Script {
   readonly wordGap: number;
   readonly stretch: number;
   readonly rise: number;
+  /** The colour as #rrggbb. Empty for patterns. */
+  readonly ink: string;
 }
 
 /** The mode of letters that are only there to be found and copied. */
@@ -28,6 +30,12 @@ export const INVISIBLE = 3;
 /** The middle of a letter above its baseline, and how far it reaches to all sides, in em. Strikes cover less. */
 const MIDDLE = 0.3;
 const CORE = 0.15;
+/** In em. Larger areas are backgrounds, on which programs also put shapes that aren't followed here. */
+const HIGHEST_MARK = 2;
+/** Nobody wonders what a white mark hides, so white words on one aren't named as covered. */
+const PAPER = "#ffffff";
+/** In points. */
+const THICKEST_LINE = 3;
 /** In points. Letters are kept in bands of this height, so that an area is compared only with those near it. */
 const BAND = 20;
 
@@ -45,6 +53,9 @@ export function middleOf({ start, end }: Letter): Point {
 export class Letters {
   readonly all: Letter[] = [];
   readonly #bands = new Map<number, { readonly letter: Letter; readonly middle: Point }[]>();
+  /** All areas in the order of painting, and for each colour the places of its areas in this list. */
+  readonly #painted: Box[] = [];
+  readonly #byColour = new Map<string, number[]>();
   readonly #largestCover: number;
   #matrix = START;
   #line: Point = [0, 0];
@@ -66,7 +77,7 @@ export class Letters {
   }
 
   write(glyphs: readonly unknown[], matrix: Matrix, script: Script): void {
-    const { mode, size, letterGap, wordGap, stretch, rise } = script;
+    const { mode, size, letterGap, wordGap, stretch, rise, ink } = script;
     const place = within(matrix, this.#matrix);
     const baseline = this.#line[1] + rise;
     for (const glyph of glyphs) {
@@ -76,13 +87,38 @@ export class Letters {
       const [start, end] = [placed(place, this.#x, baseline), placed(place, this.#x + width * stretch, baseline)];
       const middle = placed(place, this.#x + (width * stretch) / 2, baseline + MIDDLE * size);
       for (const text of String(glyph.unicode).normalize("NFKC").replace(/\s/g, "")) {
-        const letter = { text, start, end, size: Math.abs(size) * Math.hypot(place[2], place[3]), isCovered: false };
+        const height = Math.abs(size) * Math.hypot(place[2], place[3]);
+        const letter = {
+          text,
+          start,
+          end,
+          size: height,
+          isCovered: mode < INVISIBLE && this.#blendsIn(middle, height, ink),
+        };
         this.all.push(letter);
         // Text that a program recognised on a scan is invisible anyway, and stands for what people see above it.
         if (mode < INVISIBLE) getOrCreate(this.#bands, bandOf(middle[1]), () => []).push({ letter, middle });
       }
       this.#x += (width + letterGap + (glyph.isSpace === true ? wordGap : 0)) * stretch;
     }
+  }
+
+  /** Expects all areas, also those that cover nothing. */
+  paint(area: Box, colour: string): void {
+    const at = this.#painted.push(area) - 1;
+    const isLine = Math.min(area.right - area.left, area.bottom - area.top) < THICKEST_LINE;
+    if (!isLine) getOrCreate(this.#byColour, colour, () => []).push(at);
+  }
+
+  /** Whether a letter has the colour of the mark on which it stands, as words have that were blackened with a marker. */
+  #blendsIn([x, y]: Point, size: number, ink: string): boolean {
+    const isUnder = ({ left, top, right, bottom }: Box) => left < x && x < right && top < y && y < bottom;
+    if (ink === PAPER) return false;
+    const last = this.#byColour.get(ink)?.findLast((at) => {
+      const area = this.#painted[at];
+      return area && area.bottom - area.top < HIGHEST_MARK * size && isUnder(area);
+    });
+    return last !== undefined && !this.#painted.slice(last + 1).some(isUnder);
   }
 
   cover({ left, top, right, bottom }: Box): void {

@@ -49,6 +49,7 @@ const LABEL = /^(?=.*\d).{1,12}$/;
 const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
 const GROUPED = /\d,\d{3}/;
 
+const LETTER = /\p{L}/u;
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
 /** Whether a text begins with a Chinese character, or with a mark or letter as wide as one. */
@@ -270,7 +271,7 @@ interface Letters {
 
 /** The text of one line. With a `grid`, spaces keep each text at its horizontal position. */
 function lineText(line: Line, grid?: Letters): string {
-  const isRightToLeft = line.runs.filter((run) => run.isRightToLeft).length * 2 > line.runs.length;
+  const isRightToLeft = areRightToLeft(line.runs);
   const runs = isRightToLeft ? fromTheRight(line.runs) : line.runs;
   let text = "";
   let before: Run | undefined;
@@ -311,17 +312,25 @@ function isApart(before: Run, run: Run, text: string, words: string): boolean {
   return gap > (isWide(text.at(-1) ?? "") && isWide(words) ? HAN_GAP : WORD_GAP);
 }
 
-/** Puts the runs of a right-to-left line into reading order. Numbers and foreign words in it keep theirs. */
+/** Whether most texts are Arabic or Hebrew. Figures and signs stand in texts of any direction. */
+export function areRightToLeft(runs: readonly Run[]): boolean {
+  const words = runs.filter((run) => run.isRightToLeft || LETTER.test(run.text));
+  return words.filter((run) => run.isRightToLeft).length * 2 > words.length;
+}
+
+/** Puts the runs of a right-to-left line into reading order. Foreign words in it keep theirs, and so do the parts of a figure. */
 function fromTheRight(runs: readonly Run[]): Run[] {
   const ordered: Run[] = [];
   let foreign: Run[] = [];
   for (const run of [...runs].reverse()) {
-    if (!run.isRightToLeft) {
-      foreign.unshift(run);
-      continue;
+    const [next] = foreign;
+    const isApart = next && isGap(run, next, WORD_GAP) && ![run, ...foreign].some(({ text }) => LETTER.test(text));
+    if (run.isRightToLeft || isApart) {
+      ordered.push(...foreign);
+      foreign = [];
     }
-    ordered.push(...foreign, run);
-    foreign = [];
+    if (run.isRightToLeft) ordered.push(run);
+    else foreign.unshift(run);
   }
   return [...ordered, ...foreign];
 }

@@ -97,6 +97,20 @@ test("what is blacked out or has another text over it isn't told, and a coloured
   ]);
 });
 
+test("words in the colour of the mark below them aren't told, unless their field is painted over it", async () => {
+  const mark = (y: number) => `0 g 33 ${y - 3} 50 14 re f`;
+  const parts = (y: number) => [put("Paid", 10, y), put("1,250,000", 35, y), put("in May", 90, y)];
+  const field = "1 g 34 48 48 12 re f 0 g";
+  const lines = await linesOf(mark(100), ...parts(100), mark(50), field, ...parts(50));
+  expect(lines?.map((line) => line.replace(/ +/g, " "))).toEqual(["Paid [covered] in May", "Paid 1,250,000 in May"]);
+});
+
+test("signs and figures in Hebrew stand where they are read", async () => {
+  const word = (text: string, x: number) => put([...text].reverse().join(""), x, 100);
+  const [colon, figure, date] = [put(":", 196, 100), put("88", 180, 100), put("31.3.2026", 105, 100)];
+  expect(await linesOf(colon, word("סכום", 199), figure, word("עד", 155), date)).toEqual(["סכום: 88 עד 31.3.2026"]);
+});
+
 test("the shadow of a text, which its coloured box covers, isn't told as covered words", async () => {
   const shadow = [put("Price 990,000 yuan", 14, 96), "0.8 g 5 90 150 20 re f 0 g", put("Price 990,000 yuan", 10, 100)];
   expect(await linesOf(...shadow)).toEqual(["Price 990,000 yuan"]);
@@ -414,6 +428,31 @@ test("a heading written down a narrow cell is one word, beside the first line", 
     "购买方 | Name: A",
     "Tax: 9132",
   ]);
+});
+
+test("headings that stand on their side, or one character below the other, stay above their columns", async () => {
+  const [sides, levels] = [
+    [10, 90, 130, 170, 210],
+    [20, 40, 60, 140],
+  ];
+  const rules = [...levels.map((y) => `10 ${y} m 210 ${y} l S`), ...sides.map((x) => `${x} 20 m ${x} 140 l S`)];
+  const sideways = (text: string, x: number, y: number, sign = 1) =>
+    `BT /F 10 Tf 0 ${sign} ${-sign} 0 ${x} ${y} Tm (${text}) Tj ET`;
+  const downwards = (text: string, x: number, y: number) => [...text].map((letter, at) => put(letter, x, y - at * 14));
+  const figures = ["Travel and hotels", "120", "75", "31"].map((text, at) => put(text, (sides[at] ?? 0) + 2, 46));
+  const others = ["Rent", "900", "", "850"].map((text, at) => put(text, (sides[at] ?? 0) + 2, 26));
+  const headings = [put("Item", 12, 66), sideways("January", 104, 66), sideways("2026", 116, 66)];
+  expect(
+    await linesOf(
+      ...rules,
+      ...headings,
+      sideways("12", 145, 128, -1),
+      ...downwards("月预算", 144, 106),
+      ...downwards("实际数", 184, 120),
+      ...figures,
+      ...others,
+    ),
+  ).toEqual(["Item | January 2026 | 12月预算 | 实际数", "Travel and hotels | 120 | 75 | 31", "Rent | 900 |  | 850"]);
 });
 
 test("between rules, a cell is one however many lines it has, unless it lists rows of its own", async () => {
@@ -752,6 +791,26 @@ test("short sentences in two columns are read one column after the other", async
   const [left, right] = [clauses(1), clauses(6)];
   const lines = await linesOf(...column(10, left), ...column(200, right));
   expect(lines?.filter(Boolean)).toEqual([...left, ...right]);
+});
+
+test("amounts stay beside their names above small print in two columns", async () => {
+  const words = [
+    "Goods remain ours until they are paid in full, and",
+    "claims must be notified within eight days, or they",
+    "lapse. The buyer bears the costs of a return, if it",
+    "was he who chose the goods, and no others.",
+  ];
+  const column = (x: number) => words.map((line, at) => put(line, x, 90 - at * 9, 7));
+  const rows = [
+    ["Net rent", "2,450.00", 205],
+    ["Heating and water", "380.00", 212],
+    ["Total", "2,830.00 EUR", 205],
+  ] as const;
+  const list = rows.flatMap(([name, amount, x], at) => [put(name, 10, 140 - at * 14), put(amount, x, 140 - at * 14)]);
+  const lines = (await linesOf(...list, ...column(10), ...column(200)))?.map((line) =>
+    line.trim().replace(/ {2,}/g, " "),
+  );
+  expect(lines?.filter(Boolean)).toEqual([...rows.map(([name, amount]) => `${name} ${amount}`), ...words, ...words]);
 });
 
 test("between rules, items are apart also where their headings are in the same cells", async () => {

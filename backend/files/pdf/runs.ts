@@ -14,6 +14,8 @@ export interface Run {
   readonly isRightToLeft?: boolean;
   /** The run is a whole table. It may have several lines, and shares these with no other run. */
   readonly isBlock?: boolean;
+  /** The text stands on its side in a cell. */
+  readonly isTurned?: boolean;
 }
 
 /** All runs with the same direction of reading, and the matrix that turns the page upright for them. */

@@ -26,6 +26,12 @@ export function withoutStacks(runs: readonly Run[]): Split {
   return { level: runs.filter((run) => !stacked.has(run)), upright: long.map(turnedStack) };
 }
 
+/** Whether characters follow each other downwards without the room that lines have between them. */
+export function isTight(runs: readonly Run[]): boolean {
+  const letters = runs.filter(({ text }) => isWide(text)).sort((one, other) => one.baseline - other.baseline);
+  return letters.length >= MIN_LENGTH && letters.every((run, at) => at === 0 || isBelow(letters[at - 1], run));
+}
+
 function isBelow(above: Run | undefined, { left, baseline, size }: Run): boolean {
   if (!above || Math.abs(above.left - left) > size / 4) return false;
   const distance = (baseline - above.baseline) / size;

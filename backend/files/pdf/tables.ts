@@ -7,9 +7,10 @@ import { isRunningText } from "./columns.ts";
 import { cutOff, FIGURE, YEAR } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
-import { hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
+import { areRightToLeft, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
+import { isTight } from "./stacks.ts";
 import { withWholeFigures } from "./torn-figures.ts";
 
 /** A page with more ruling lines is a drawing. */
@@ -31,7 +32,7 @@ const CLAUSE_NUMBER =
 /** Matches a part of the number of an account. Such numbers wrap. */
 const PART_OF_CODE = /\d{8}/;
 
-interface Grid {
+export interface Grid {
   /** The edges of the columns, the outermost included. `ys` has those of the rows. */
   readonly xs: readonly number[];
   readonly ys: readonly number[];
@@ -42,8 +43,7 @@ interface Grid {
 }
 
 /** Replaces the runs inside each ruled table by a single run with the table's text. */
-export function withTables(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
-  const all = gridsOf(rules);
+export function withTables(runs: readonly Run[], all: readonly Grid[]): readonly Run[] {
   const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
   const grids = all.filter((grid) => !isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free));
   return grids.reduce<readonly Run[]>((others, grid) => {
@@ -140,7 +140,7 @@ function endOf({ xs, ys }: Grid, grids: readonly Grid[]): number {
   return Math.min(bottom, ...grids.filter(isBeside).map((other) => other.ys.at(-1) ?? bottom));
 }
 
-function gridsOf(rules: readonly Box[]): Grid[] {
+export function gridsOf(rules: readonly Box[]): Grid[] {
   if (rules.length > MAX_DRAWN) return [];
   const { rows, columns } = rulesOf(rules);
   if (rows.length + columns.length > MAX_RULES) return [];
@@ -188,7 +188,7 @@ function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefin
   return { xs, ys, cells: parts.map((_, at) => first(at)) };
 }
 
-function cellAt({ xs, ys, cells }: Grid, run: Run): number | undefined {
+export function cellAt({ xs, ys, cells }: Grid, run: Run): number | undefined {
   const y = run.baseline - run.size * 0.3;
   const column = columnOf(xs, run);
   const row = ys.findLastIndex((place) => place <= y);
@@ -220,14 +220,19 @@ function cutAt(run: Run, grid: Grid): readonly Run[] {
   return before && after ? [before, ...cutAt(after, grid)] : [run];
 }
 
-/** Whether a narrow cell's text runs downwards, one Chinese character per line, such as 购买方信息 in invoices. */
-function isUpright(runs: readonly Run[], width: number): boolean {
+/**
+ * Whether a text may run downwards, one Chinese character per line, such as 购买方信息 in invoices. Figures in it stand
+ * upright or on their side.
+ */
+function isStack(runs: readonly Run[]): boolean {
   const letters = [...runs].sort((one, other) => one.baseline - other.baseline);
-  return letters.every(({ text, size, baseline, isBlock }, at) => {
-    const above = letters[at - 1];
-    const isLetter = !isBlock && [...text.trim()].length === 1 && isWide(text.trim());
-    return isLetter && width < MAX_UPRIGHT_WIDTH * size && (!above || baseline - above.baseline > size / 2);
-  });
+  const isLetter = ({ text, isBlock, isTurned }: Run) => !isBlock && (isTurned || [...text.trim()].length === 1);
+  const wide = letters.filter(({ text }) => isWide(text.trim()));
+  return (
+    letters.every(isLetter) &&
+    wide.length * 2 > letters.length &&
+    letters.every(({ baseline, size }, at) => at === 0 || baseline - (letters[at - 1]?.baseline ?? 0) > size / 2)
+  );
 }
 
 /** Joins vertical text into one word, placed in the first line of the cells beside it. */
@@ -249,7 +254,16 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
   for (const [at, cell] of cells.entries()) lastColumns.set(cell, Math.max(at % width, lastColumns.get(cell) ?? 0));
   const widthOf = (cell: number) => (xs[(lastColumns.get(cell) ?? 0) + 1] ?? 0) - (xs[cell % width] ?? 0);
   const several = [...written].filter(([, runs]) => runs.length > 1);
-  const upright = new Set(several.flatMap(([cell, runs]) => (isUpright(runs, widthOf(cell)) ? [cell] : [])));
+  const stacks = new Map(several.filter(([, runs]) => isStack(runs)));
+  const rowOf = (cell: number) => Math.floor(cell / width);
+  const rowsOfTexts = new Set(several.flatMap(([cell]) => (stacks.has(cell) ? [] : [rowOf(cell)])));
+  // A wide cell can also list a character for each row, but then the cells beside it list texts.
+  const upright = new Set(
+    [...stacks].flatMap(([cell, runs]) => {
+      const isNarrow = runs.every(({ size }) => widthOf(cell) < MAX_UPRIGHT_WIDTH * size);
+      return isNarrow || isTight(runs) || (runs.length > 2 && !rowsOfTexts.has(rowOf(cell))) ? [cell] : [];
+    }),
+  );
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
   const inside = new Map(
     [...written].map(([cell, runs]) => {
@@ -257,7 +271,7 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
     }),
   );
   const runs = [...inside.values()].flat();
-  const isRightToLeft = runs.filter((run) => run.isRightToLeft).length * 2 > runs.length;
+  const isRightToLeft = areRightToLeft(runs);
   const rows: string[] = [];
   for (let start = 0; start < cells.length; start += width) {
     const filled = [...inside.keys()].filter((cell) => cell >= start && cell < start + width);
@@ -367,7 +381,7 @@ function paragraphsOf(lines: readonly Line[], width: number): string {
 }
 
 /** Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended. */
-function sentenceOf(lines: readonly Line[], width: number): string {
+export function sentenceOf(lines: readonly Line[], width: number): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);
     const goesOn = at > 0 && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(lines, at - 1, width);

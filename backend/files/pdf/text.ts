@@ -21,8 +21,9 @@ import { type Run, writingsOf } from "./runs.ts";
 import { Letterhead, wholePictures, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
-import { withTables } from "./tables.ts";
+import { gridsOf, withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
+import { withoutTurnedCells } from "./turned.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
 
 interface PageText {
@@ -92,11 +93,11 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
-  const tables = [...rules, ...missingRules(rules, coloured, runs)];
-  const { level, upright } = withoutStacks(
-    withTables([...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf)], tables),
-  );
-  const text = [level, upright, ...others.map((other) => other.runs)].flatMap(partsOf).join("\n\n");
+  const grids = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
+  const turned = withoutTurnedCells(main.view, others, grids);
+  const level = [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells];
+  const split = withoutStacks(withTables(level, grids));
+  const text = [split.level, split.upright, ...turned.others].flatMap(partsOf).join("\n\n");
   return {
     words: text,
     doubt: doubtOf(text, {

@@ -1,9 +1,10 @@
-/** Describes the objects over the cells of a sheet: comments, charts, pictures and text boxes. */
+/** Describes the objects over the cells of a sheet: comments, charts, pictures, text boxes and embedded documents. */
 import { inOneLine } from "../../../ooxml/index.ts";
 import {
   areaAddress,
   type ChartSeries,
   cellAddress,
+  type EmbeddedObject,
   type SheetComment,
   type VisualObject,
   type WorkbookFile,
@@ -16,7 +17,10 @@ interface Remark {
 }
 
 /** The descriptions of a sheet's objects, in the order of the rows where they begin. */
-export function remarksOn({ visuals }: WorkbookFile, { id, comments }: WorksheetMetadata): Remark[] {
+export function remarksOn(
+  { visuals }: WorkbookFile,
+  { id, comments, embeddedObjects = [] }: WorksheetMetadata,
+): Remark[] {
   const drawn = visuals.filter(({ sheetId }) => sheetId === id);
   return [
     ...comments.flatMap((comment) => (comment.text.trim() ? { row: comment.row, text: commentText(comment) } : [])),
@@ -24,6 +28,7 @@ export function remarksOn({ visuals }: WorkbookFile, { id, comments }: Worksheet
       const text = visualText(visual);
       return text ? [{ row: visual.anchor.fromRow, text }] : [];
     }),
+    ...embeddedObjects.map((object) => ({ row: object.start?.row ?? 0, text: objectText(object) })),
   ].sort((a, b) => a.row - b.row);
 }
 
@@ -31,6 +36,10 @@ export function remarksOn({ visuals }: WorkbookFile, { id, comments }: Worksheet
 function commentText({ row, column, author, text }: SheetComment): string {
   const words = author && text.startsWith(`${author}:`) ? text.slice(author.length + 1) : text;
   return `[Comment at ${cellAddress(row, column)}${author.trim() && ` by ${author}`}: ${inOneLine(words)}]`;
+}
+
+function objectText({ program, start }: EmbeddedObject): string {
+  return `[Embedded object${start ? ` at ${cellAddress(start.row, start.column)}` : ""}${program && `: ${program}`}]`;
 }
 
 function visualText({ kind, anchor, chart, text, paragraphs }: VisualObject): string | undefined {

@@ -1,6 +1,7 @@
 import { inOneLine } from "../../../ooxml/index.ts";
 import {
   areaAddress,
+  areaContains,
   type CellArea,
   cellAddress,
   cellKey,
@@ -31,6 +32,8 @@ export async function* sheetLines(
   const { id: sheetId, rowCount, columnCount } = sheet;
   const remarks = remarksOn(file, sheet);
   let next = 0;
+  // Some programs leave it to others to calculate the pivot tables that they write.
+  const emptyPivots = new Set(sheet.pivotRanges);
   const rowsAtOnce = Math.max(1, Math.floor(MAX_RANGE_CELLS / columnCount));
   for (let startRow = 0; startRow < rowCount; startRow += rowsAtOnce) {
     const endRow = Math.min(startRow + rowsAtOnce, rowCount) - 1;
@@ -40,6 +43,8 @@ export async function* sheetLines(
       yield* filterLines(sheet, autoFilter);
       if (sheet.valueCellCount) yield headingLine(sheet);
     }
+    for (const area of emptyPivots)
+      if (cells.some(({ text, row, column }) => text && areaContains(area, row, column))) emptyPivots.delete(area);
     const hidden = new Set(rows.flatMap((row) => (row.hidden || row.height === 0 ? [row.row] : [])));
     const filtered = filteredAreas(sheet, autoFilter);
     const merged = new Map(merges.map((area) => [cellKey(area.startRow, area.startColumn), area]));
@@ -53,6 +58,8 @@ export async function* sheetLines(
     }
   }
   for (const { text } of remarks.slice(next)) yield text;
+  for (const area of emptyPivots)
+    yield `[Pivot table at ${areaAddress(area)}: the file has no results for it, only a spreadsheet program shows them]`;
 }
 
 function headingLine({ columnCount, columnWidths }: WorksheetMetadata): string {

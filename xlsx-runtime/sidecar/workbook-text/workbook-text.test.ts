@@ -157,3 +157,26 @@ test("of a long text, the list tells where each sheet begins", async () => {
   const [, place] = /- 短: A1, from character (\d+)/.exec(text) ?? [];
   expect(text.slice(Number(place))).toBe("# 短\nrow | A\n1 | 0");
 });
+
+test("embedded documents and pivot tables without stored results are named where they stand", async () => {
+  const object = (program: string, more = "") => `<oleObject progId="${program}" shapeId="1025">${more}</oleObject>`;
+  const place = "<objectPr><anchor><from><x:col>1</x:col><x:row>2</x:row></from></anchor></objectPr>";
+  const choice = `<mc:AlternateContent><mc:Choice>${object("Word.Document.12", place)}</mc:Choice></mc:AlternateContent>`;
+  const pivot = (ref: string) => ({
+    kind: "pivotTable",
+    path: `xl/pivotTables/${ref.slice(0, 2)}.xml`,
+    content: mainXml("pivotTableDefinition", `<location ref="${ref}"/>`),
+  });
+  const rows = '<row r="1"><c r="A1"><v>7</v></c></row>';
+  const bytes = smallWorkbook([
+    { name: "附件", rows, after: `<oleObjects>${object("Package")}${choice}</oleObjects>` },
+    { name: "透视", parts: [pivot("A3:D9")] },
+    { name: "汇总", rows, parts: [pivot("A1:B2")] },
+  ]);
+  const text = await workbookText(bytes, "a.xlsx");
+  expect(text).toContain("- 透视: a pivot table\n- 汇总: A1");
+  expect(text).toContain(
+    "1 | 7\n[Embedded object: Package]\n[Embedded object at B3: Word.Document.12]\n\n# 透视\n[Pivot table at A3:D9: ",
+  );
+  expect(text).toMatch(/# 汇总\nrow \| A\n1 \| 7$/);
+});

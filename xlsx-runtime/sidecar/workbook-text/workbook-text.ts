@@ -84,7 +84,8 @@ function contentsOf(
 
 function sizeOf(sheet: WorksheetMetadata): string {
   if (sheet.hasNoCells) return "no cells";
-  return sheet.valueCellCount ? areaAddress(usedArea(sheet)) : "empty";
+  if (sheet.valueCellCount) return areaAddress(usedArea(sheet));
+  return sheet.pivotRanges.length > 0 ? "a pivot table" : "empty";
 }
 
 function timeRemarks(book: OpenedWorkbook, seen: SeenCells): string[] {

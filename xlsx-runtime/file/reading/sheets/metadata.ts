@@ -1,6 +1,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
+  type EmbeddedObject,
   type FilterColumn,
   type FilterRule,
   filterColumnSchema,
@@ -16,7 +17,7 @@ import {
   type WorksheetMetadata,
 } from "../../../../shared/workbook/index.ts";
 import type { PackageSheet, WorkbookParts } from "../../package/index.ts";
-import { atLeast, extensionsOf, finite, itemsOf, textAttr } from "../attributes.ts";
+import { atLeast, extensionsOf, finite, itemsOf, textAttr, unlessNone } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 import { differentialStyle, type Formats } from "../formats/styles.ts";
 import { tableLook } from "../formats/table-looks.ts";
@@ -52,7 +53,19 @@ export function readSheetMetadata(
     pivotTables: pivots.slice(0, SHEET_LIMITS.pivotTables),
     sparklines: sparklinesOf(frame, formats.palette),
     filterColumns: readFilterColumns(frame.child("autoFilter"), formats),
+    embeddedObjects: unlessNone(embeddedObjectsOf(frame)),
   });
+}
+
+function embeddedObjectsOf(frame: XmlElement): EmbeddedObject[] {
+  return itemsOf(frame, "oleObjects")
+    .slice(0, SHEET_LIMITS.embeddedObjects)
+    .map((object) => {
+      const from = object.at("objectPr", "anchor", "from");
+      const [row, column] = ["row", "col"].map((name) => atLeast(0, finite(from?.child(name)?.text)));
+      const start = row !== undefined && column !== undefined ? { row, column } : undefined;
+      return compact({ program: object.attr("progId") ?? "", start });
+    });
 }
 
 function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | undefined {

@@ -1,0 +1,67 @@
+/** Puts texts that stand on their side into the cells of tables, such as the months above narrow columns. */
+import { getOrCreate } from "../../../shared/index.ts";
+import { type Box, boxOf, type Matrix, turned } from "./geometry.ts";
+import { linesOf } from "./lines.ts";
+import type { Run, Writing } from "./runs.ts";
+import { cellAt, type Grid, sentenceOf } from "./tables.ts";
+
+interface Split {
+  /** A run for each cell, placed as if the text in it were level. */
+  readonly inCells: readonly Run[];
+  readonly others: readonly (readonly Run[])[];
+}
+
+interface Placed {
+  readonly run: Run;
+  /** Where the run is on the page when the rest of the text is level. */
+  readonly box: Box;
+}
+
+/** The least sine of the angle between the two directions. */
+const UPRIGHT = 0.99;
+/** In em. Texts side by side that are further apart are headings of several columns, above which no lines are. */
+const MAX_LEADING = 2;
+
+export function withoutTurnedCells(view: Matrix, writings: readonly Writing[], grids: readonly Grid[]): Split {
+  const inCells: Run[] = [];
+  const others = writings.map((writing) => {
+    const angle = angleOf(view) - angleOf(writing.view);
+    if (grids.length === 0 || Math.abs(Math.sin(angle)) < UPRIGHT) return writing.runs;
+    const cells = new Map<string, Placed[]>();
+    for (const run of writing.runs) {
+      const box = boxOf(turned(angle), run.left, run.baseline - run.size, run.right, run.baseline);
+      const middle = { ...run, ...box, baseline: (box.top + box.bottom) / 2 };
+      const places = grids.map((grid) => cellAt(grid, middle));
+      const at = places.findIndex((cell) => cell !== undefined);
+      if (at >= 0) getOrCreate(cells, `${at} ${places[at]}`, () => []).push({ run, box });
+    }
+    const headings = [...cells.values()].filter(isOneText);
+    inCells.push(...headings.map(levelled));
+    const placed = new Set(headings.flat().map(({ run }) => run));
+    return writing.runs.filter((run) => !placed.has(run));
+  });
+  return { inCells, others };
+}
+
+function angleOf([a, b]: Matrix): number {
+  return Math.atan2(b, a);
+}
+
+function isOneText(texts: readonly Placed[]): boolean {
+  const lines = linesOf(texts.map(({ run }) => run));
+  return lines.every(({ baseline, size }, at) => baseline - (lines[at - 1]?.baseline ?? baseline) < MAX_LEADING * size);
+}
+
+function levelled(texts: readonly Placed[]): Run {
+  const size = Math.max(...texts.map(({ run }) => run.size));
+  const top = Math.min(...texts.map(({ box }) => box.top));
+  return {
+    text: sentenceOf(linesOf(texts.map(({ run }) => run)), 0),
+    left: Math.min(...texts.map(({ box }) => box.left)),
+    right: Math.max(...texts.map(({ box }) => box.right)),
+    // A figure among characters that stand upright is lower than these.
+    baseline: Math.min(top + size, ...texts.map(({ box }) => box.bottom)),
+    size,
+    isTurned: true,
+  };
+}
