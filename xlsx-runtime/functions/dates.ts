@@ -206,6 +206,19 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     return pattern ? NumberValueObject.create(Number(own.getValue()), pattern) : own;
   };
 
+  /** Dates in texts, as in `A2-"2026-12-1"`. The operators themselves would read them in the engine's count. */
+  const writtenDay: Change = (value) => {
+    const day = dayOfText(value);
+    return day ? fromEngine(day) : value;
+  };
+  const mendOperands = (own: BaseFunction) =>
+    mended(
+      own,
+      (calculate) =>
+        (...values) =>
+          calculate(...(days() ? values.map((value) => each(value, writtenDay)) : values)),
+    );
+
   const asPlainDay: Change = (value) => {
     const day = fromEngine(value);
     plainDays.add(day);
@@ -277,7 +290,8 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         return { name, make: (own) => own && mend(MENDS[name]?.(own) ?? own) };
       }),
     ),
-    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(own) })),
+    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(mendOperands(own)) })),
+    ...["MULTIPLY", "DIVIDED"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendOperands(own) })),
     { name: "TODAY", make: (own) => own && mendToday(own) },
     { name: "TEXT", make: (own) => own && mendText(mendFormat(own)) },
     { name: "TIMEVALUE", make: (own) => own && mendTimes(own) },

@@ -163,6 +163,28 @@ test("agents hear of sums through sheets that moved apart, and of columns that a
   expect(await book.propose(sort)).toMatchObject({ warnings: [] });
 });
 
+test("agents hear of sums through sheets, and of addresses in texts, that read something else now", async () => {
+  const rows = (value: number) => [1, 2].map((at) => `<row r="${at}">${number(`A${at}`, value * at)}</row>`).join("");
+  const sums = ["SUM(Jan:Mar!A1)", 'INDIRECT("Feb!A"&amp;2)*2', "SUM(Jan!A1,Feb!A1)"];
+  const book = await open(
+    smallWorkbook([
+      { name: "Year", rows: `<row r="1">${sums.map((sum, at) => formula(`${"ABC"[at]}1`, sum)).join("")}</row>` },
+      ...["Jan", "Feb", "Mar"].map((name, at) => ({ name, rows: rows(at + 1) })),
+    ]),
+  );
+  const hears = async (operation: WorkbookOperation, ...warnings: RegExp[]) =>
+    expect(await book.propose(operation)).toMatchObject({
+      warnings: warnings.map((one) => expect.stringMatching(one)),
+    });
+  await hears({ op: "move_sheet", sheetId: "Feb", position: 4 }, /a sheet has moved.*: Year!A1: =SUM\(Jan:Mar!A1\)$/);
+  await hears({ op: "move_sheet", sheetId: "Year", position: 4 });
+  const inText = /address in a text.*: Year!B1: =INDIRECT\("Feb!A"&2\)\*2$/;
+  await hears({ op: "insert_rows", sheetId: "Feb", row: 2, count: 1 }, inText);
+  await book.runtime.api.undo();
+  await hears({ op: "insert_rows", sheetId: "Feb", row: 3, count: 1 });
+  await hears({ op: "rename_sheet", sheetId: "Feb", name: "February" }, inText);
+});
+
 test("agents hear of totals that leave out the records that they put in below the headings, but not the headings", async () => {
   const record = (row: number) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`;
   const head = `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>`;

@@ -680,6 +680,12 @@ test("a pivot table is laid out, saved and refreshed", async () => {
     message: expect.stringContaining("other cells are filled"),
   });
   await book.change({ ...pivot, values: [...pivot.values] });
+  const insert = { op: "insert_cols", sheetId, column: "B", count: 1 } as const;
+  expect(await book.propose(insert)).toMatchObject({ warnings: [expect.stringMatching(/no heading.*: [^:]+!B1$/)] });
+  await book.runtime.api.undo();
+  const named = { op: "set_cell", sheetId, address: "B1", value: "Note" } as const;
+  expect(await book.propose(insert, named)).toMatchObject({ warnings: [] });
+  await book.runtime.api.undo();
   await book.change({ op: "set_cell", sheetId, address: "B2", value: 1 }, { op: "refresh_pivot", sheetId: report });
   const saved = await book.save();
   expect(saved.file.sheets[1]?.pivotRanges).toEqual([{ startRow: 2, endRow: 6, startColumn: 0, endColumn: 2 }]);

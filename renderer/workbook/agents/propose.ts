@@ -26,7 +26,9 @@ import { applyToFile } from "./applying/apply-to-file.ts";
 import { unusedDefaultSheet } from "./applying/default-sheet.ts";
 import { leftOut } from "./applying/left-out.ts";
 import { watchReferences } from "./applying/lost-references.ts";
+import { namelessColumns } from "./applying/nameless-columns.ts";
 import { tornRecords } from "./applying/torn-records.ts";
+import { watchWrittenAddresses } from "./applying/written-addresses.ts";
 import type { AgentChange } from "./beside-typing.ts";
 import {
   listSheets,
@@ -151,6 +153,7 @@ async function carryOutInFile(
   };
   assertCurrent();
   const target = targetOf(surface, task);
+  const addressesAfter = await watchWrittenAddresses(target, operations);
   const reason = await refusal?.(operations);
   assertCurrent();
   if (reason !== undefined) return { ok: false, message: reason, isPartial: false };
@@ -174,7 +177,13 @@ async function carryOutInFile(
     ok: true,
     changes: told.filter(Boolean).join("\n"),
     created: target.created,
-    warnings: [...warningsAfter(), ...leftOut(target), ...tornRecords(target)],
+    warnings: [
+      ...warningsAfter(),
+      ...(await addressesAfter()),
+      ...leftOut(target),
+      ...tornRecords(target),
+      ...(await namelessColumns(target, operations)),
+    ],
     step,
   };
 }

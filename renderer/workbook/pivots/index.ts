@@ -9,6 +9,7 @@ export {
   refreshShownPivots,
 } from "./commands.tsx";
 export { markPivotFilters, pivotFilterHint } from "./filter-marks.ts";
+export { missingHeadings } from "./nameless-fields.ts";
 export { type PivotChart, pivotChartAt, pivotSeries, pivotTotalsAt } from "./pivot-chart.ts";
 export { installPivotData } from "./pivot-data.ts";
 export { replaceStored } from "./records.ts";

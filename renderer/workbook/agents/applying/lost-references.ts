@@ -126,6 +126,23 @@ function watchSpans(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
   };
 }
 
+/** Finds formulas that read a span of sheets to or from which the plan has moved a sheet. */
+function watchSheetsOfSpans(target: PlanTarget, follow: Follow) {
+  const found = watchFormulas(follow, () => {
+    const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
+    return formulasIn(target, readsSpan).map((cell) => ({
+      ...cell,
+      spans: readFormulaReferences(cell.formula).map(({ qualifier = "" }) =>
+        sheetsNamed(qualifier, sheets)
+          .map(({ id }) => id)
+          .sort()
+          .join(),
+      ),
+    }));
+  });
+  return () => found(({ spans }, now) => spans.join(";") !== now.spans.join(";"));
+}
+
 /** Finds formulas that use a name which the plan has deleted. */
 function readersOfGoneNames(target: PlanTarget, operations: readonly WorkbookOperation[]): string[] {
   const gone = new Set(
@@ -141,13 +158,15 @@ function readersOfGoneNames(target: PlanTarget, operations: readonly WorkbookOpe
 /** Called before the plan is carried out. The returned function gives the warnings afterwards. */
 export function watchReferences(target: PlanTarget, operations: readonly WorkbookOperation[]): () => string[] {
   const deletes = operations.some(({ op }) => op.startsWith("delete_"));
-  if (!deletes && !operations.some(({ op }) => MOVES_CELLS.test(op))) return () => [];
+  const movesSheets = operations.some(({ op }) => op === "move_sheet");
+  if (!deletes && !movesSheets && !operations.some(({ op }) => MOVES_CELLS.test(op))) return () => [];
   const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
   const surroundings = { sheets, tables: tablesOf(target.state) };
   const follow = (places: readonly CellPlace[]) => placesAfter(operations, places, surroundings);
   const movesOn = followMoves(target.state.editJournal);
   const countedElsewhere = watchCountedLines(target, follow, movesOn);
   const partlyMoved = watchSpans(target, follow, movesOn);
+  const ofOtherSheets = movesSheets ? watchSheetsOfSpans(target, follow) : () => [];
   const known = new Set(follow(formulasIn(target, isBroken)).flatMap((place) => (place ? keyOf(place) : [])));
   const knownBeside = brokenBesideCells(target);
   return () => {
@@ -170,6 +189,10 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
       ...warningsOf(
         formulaLabels(partlyMoved()),
         "These read the same cells of several sheets, which have moved on some of them only. Change the others alike, then check these, and mend them if they still read other cells",
+      ),
+      ...warningsOf(
+        formulaLabels(ofOtherSheets()),
+        "These cover all sheets between two, which are others now that a sheet has moved. Move it back, or mend them if they should cover the same as before",
       ),
     ];
   };

@@ -136,6 +136,8 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     G6: ["=COUNTIF(H1:H3,H1)", 2],
     // Days before the first one are before all others, down a column and along a row.
     G7: ['=COUNTIF(J1:J3,">1903-12-1")&COUNTIF(J1:L1,">1903-12-1")&COUNTIF(J1:L1,"<1903-12-1")', "330"],
+    G8: ['=A2-"1904-01-06"', 5],
+    G9: ['=--H2&"|"&"1904/1/12"*1&"|"&SUM(H1:H3+0)&"|"&("12:00"+0)', "10|11|31|0.5"],
   };
   for (const address of ["J1:J3", "J1:L1"]) sheet.getRange(address).setValue(20);
   for (const [at, v] of ["1904/1/11", "1904-01-11", "1904/1/12"].entries()) sheet.getRange(at, 7).setValue({ v, t: 1 });
