@@ -1,6 +1,6 @@
 /** Adds pages and blocks in the deck's looks, for agents' tools and the editor's own panel alike. */
 import { attempt } from "../../machine/index.ts";
-import { compact } from "../../shared/index.ts";
+import { compact, escapeRegExp } from "../../shared/index.ts";
 import {
   type BlockRegion,
   collectNodeInfos,
@@ -97,6 +97,12 @@ interface BlockPage {
   readonly template: PageTemplate;
 }
 
+/** Matches any place but one within a Latin word or a number. */
+const BETWEEN_WORDS = String.raw`(?!(?<=[\p{Script=Latin}\d])[\p{Script=Latin}\d])`;
+
+const containsWords = (text: string, words: string) =>
+  new RegExp(BETWEEN_WORDS + escapeRegExp(words) + BETWEEN_WORDS, "iu").test(text);
+
 /** Removes an automatic caption, which is the name of the only series, if the page already contains that text. */
 function captioned(chart: ChartBlock, isSaid: (caption: string) => boolean): ChartBlock {
   return !chart.caption && isSaid(captionOf(chart) ?? "") ? { ...chart, caption: "" } : chart;
@@ -152,8 +158,8 @@ export function planBlock(
     isFree && !isMeasured && !style.isBusy && look.paint
       ? evenBackgroundRegion(slide, placement.region, least, look.paint)
       : besideDrawings(slide, placement);
-  const said = collectNodeInfos(slide).map(({ text }) => text.toLowerCase());
-  const isSaid = (caption: string) => said.some((text) => text.includes(caption.toLowerCase()));
+  const texts = collectNodeInfos(slide).map(({ text }) => text);
+  const isSaid = (caption: string) => texts.some((text) => containsWords(text, caption));
   const adding =
     "chart" in block
       ? buildChartBlockOps(sizeEmu, slideIndex, region, captioned(block.chart, isSaid), style)
