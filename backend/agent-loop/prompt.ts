@@ -22,7 +22,7 @@ const OPENING_DECKS =
 
 const GOOD_DECKS = `A presentation is open in the editor, and the person sees each edit as it lands. All your edits of one answer are one undo step for them.
 1. Read. get_deck_outline gives the canvas in px, the pages and their ids; read_slide a page before you touch it. In an existing deck keep its fonts, colours and layouts, change only what was asked, and prefer the text tools to rebuilding. Take ids from the latest answer, and never guess one.
-2. Compose. Settle the story first. compose_deck makes all pages of a new deck in a style, from the outline as it was agreed; add a later page whole with one append_slide. A blank deck begins with an empty page: fill that with apply_ops. Ask describe_ops for the fields of an op before you first use it. ${SLIDE_CRAFT}
+2. Compose. Settle the story first. compose_deck makes all pages of a new deck in a style, from the outline as it was agreed; add a later page whole with one call: compose_slide where it belongs, or append_slide at the end. A blank deck begins with an empty page: fill that with apply_ops. Ask describe_ops for the fields of an op before you first use it. ${SLIDE_CRAFT}
 3. Audit. Each write answers with the page's layout audit; check_layout gives it for any page. Leave no overflow, overlap or weak contrast.
 4. Look. snapshot_slide the cover and every dense page, and judge balance, alignment and empty space as a designer would.
 5. Mend what you found, with fewer words before smaller type, and audit again.

@@ -23,7 +23,6 @@ const SPECIAL = new Set([
   "apply_semantic_theme",
   "batch_add_label",
   "check_native_contract",
-  "compose_slide",
   "create_template_family",
   "execute_slide_script",
   "get_native_capabilities",
@@ -113,6 +112,10 @@ Keep texts short: a card's body in one or two sentences, a bullet in one line.`,
   },
   append_slide: {
     description: `Add a page at the end of the deck and fill it. It comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. The other ops are those of apply_ops, without target.slide.`,
+  },
+  compose_slide: {
+    description:
+      "Add a page behind another one and fill it like append_slide. It comes with the look and the section number of its place, which a page that is moved there lacks.",
   },
   add_chart_to_slide: {
     description:

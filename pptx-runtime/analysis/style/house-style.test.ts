@@ -117,7 +117,7 @@ test.each([
   });
 });
 
-test("words that are lost in the deck's own tables can be read in a new one", async () => {
+test("a new table can be read where the deck's own has white words, on a dark picture as on white paper", async () => {
   const cells = [
     ["Step", "Time"],
     ["Plan", "4 months"],
@@ -130,6 +130,9 @@ test("words that are lost in the deck's own tables can be read in a new one", as
     .replace("<a:r><a:t>Time", '<a:r><a:rPr b="1"/><a:t>Time');
   const { table: look } = houseStyle([await pageOf([bold])], 0);
   expect(look).toMatchObject({ header: { isBold: true }, body: { fill: "#FFFFFF", text: "#000000" } });
+  const onPicture = await pageOf([picture(5, FULL), bold]);
+  const { table: dark } = houseStyle([onPicture], 0, { pictureColors: () => [["#1B4A5C"]] });
+  expect(dark.body).toMatchObject({ fill: "#1B4A5C", text: "#FFFFFF" });
 });
 
 test("what a page's own panel bears stands on its colour, within the margins that the deck keeps there", async () => {

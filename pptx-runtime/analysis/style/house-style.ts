@@ -120,7 +120,8 @@ export function houseStyle(
     page.layoutPath === slide?.layoutPath ? bareTextColor(page, minPt) : undefined;
   const textColor = ownText?.color ?? fromNearest(slides, slideIndex, ofSameLayout) ?? own.dominantText?.color;
   const plain = themeColors.get("bg1") ?? "#FFFFFF";
-  const ground = slide && groundOf(slide, plain, pictureColors);
+  const groundAt = (page: RenderSlide) => groundOf(page, plain, pictureColors);
+  const ground = slide && groundAt(slide);
   // If the background is a picture, the colour of the text shows whether it is dark.
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
   // The colours of a light theme don't fit a page with a dark background.
@@ -164,8 +165,7 @@ export function houseStyle(
       text: paper === background ? color : readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")),
     },
   };
-  const isLikeThis = (page: RenderSlide) =>
-    page === slide || groundOf(page, plain, pictureColors).color === ground?.color;
+  const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
   const chart = chartColors(slides, slideIndex);
@@ -179,7 +179,7 @@ export function houseStyle(
     isBusy,
     detail,
     bodyPt,
-    table: legible(fromNearest(slides, slideIndex, ownTableLook) ?? plainTable),
+    table: legible(fromNearest(slides, slideIndex, (page) => ownTableLook(page, groundAt)) ?? plainTable),
     chart: chart.map(([each]) => each),
     mark: leading.find((each) => colorDistance(each, deckAccent) <= SHADES) ?? leading[0],
     palette: own.palette?.filter(isMain),
@@ -272,13 +272,21 @@ function isVivid(color: string, ground: string): boolean {
   return chromaOf(color) >= VIVID.chroma && contrastRatio(color, ground) >= VIVID.contrast;
 }
 
-function legible(table: TableLook): TableLook {
+function legible({ band, ...table }: TableLook): TableLook {
   const { header, body, names } = table;
   const inked = <Cell extends TableLook["body"]>(cell: Cell): Cell =>
     isReadable(cell.text, cell.fill, LOST_CONTRAST)
       ? cell
       : { ...cell, text: readableOn(cell.fill, READABLE_CONTRAST, header.text, body.text) };
-  return { ...table, header: inked(header), body: inked(body), ...(names && { names: inked(names) }) };
+  const rows = inked(body);
+  return {
+    ...table,
+    header: inked(header),
+    body: rows,
+    ...(names && { names: inked(names) }),
+    // Every other row has this fill, and the text colour of all.
+    ...(band && isReadable(rows.text, band, LOST_CONTRAST) && { band }),
+  };
 }
 
 /** The first of the colours that can be read there, else black or white. */

@@ -7,7 +7,7 @@ import { depthFirst } from "../reading/node-ids.ts";
 import { wordsOf } from "../reading/node-text.ts";
 import { renderedPt } from "../reading/units.ts";
 import { tally } from "../tally.ts";
-import { groundOf } from "./ground.ts";
+import type { Ground } from "./ground.ts";
 
 interface CellLook {
   readonly fill: string;
@@ -41,12 +41,12 @@ const MAX_ROWS = 10;
 /** Matches a figure with its unit, as in "4.8 months". */
 const FIGURE = /^\P{L}{0,3}\d/u;
 
-/** The looks of a table, if its header differs from its rows. */
-export function ownTableLook(slide: RenderSlide): TableLook | undefined {
+/** The looks of a table, if its header differs from its rows. Cells without a fill show the page's ground. */
+export function ownTableLook(slide: RenderSlide, groundOf: (slide: RenderSlide) => Ground): TableLook | undefined {
   const tables = depthFirst(slide.nodes).flatMap((node) => (node.type === "table" ? node : []));
   const isDense = sumOf(tables.map(({ gridY }) => gridY.length - 1)) > MAX_ROWS;
   for (const table of tables) {
-    const look = tableLook(table, slide);
+    const look = tableLook(table, slide, groundOf(slide));
     if (!look) continue;
     const { fontSize: _size, rowEms: _ems, ...colors } = look;
     return isDense ? colors : look;
@@ -54,8 +54,7 @@ export function ownTableLook(slide: RenderSlide): TableLook | undefined {
   return undefined;
 }
 
-function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide): TableLook | undefined {
-  const ground = groundOf(slide, "#FFFFFF");
+function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide, ground: Ground): TableLook | undefined {
   const written = cells.flatMap(({ text, fill, ...cell }) => {
     const run = text && wordsOf(text).find((each) => each.text.trim());
     const look = {

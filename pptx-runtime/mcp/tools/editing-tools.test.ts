@@ -370,6 +370,17 @@ test("a batch of replacements lands whole, keeps runs, reaches charts, and tells
   ]);
 });
 
+test("a phrase that is replaced everywhere is named in the charts that keep it", async () => {
+  const { agent } = await agentOn(reportDeck());
+  const series = [{ name: "Sales", values: [3, 5] }];
+  const chart = { slideIndex: 0, chartKind: "bar", categories: ["AI", "Others"], series };
+  const { chartId } = (await agent.call("add_chart_to_slide", chart)).json;
+  const replaceAll = async (find: string) =>
+    (await agent.call("find_replace_display_text", { find, replace: "Robots" })).json.leftInCharts;
+  expect(await replaceAll("AI")).toEqual([{ page: 1, elementId: chartId }]);
+  expect(await replaceAll("Figures")).toBeUndefined();
+});
+
 test("what is set off in a text is named to its translator, who can keep it", async () => {
   const red = `<a:rPr sz="2000" b="1">${solidFillXml("C00000")}</a:rPr>`;
   const paragraphs = `<a:p><a:r>${red}<a:t>Forty-two gardens</a:t></a:r><a:r><a:rPr sz="2000"/><a:t> are open</a:t></a:r></a:p>`;

@@ -21,6 +21,8 @@ import { resolveElement } from "./resolve-element.ts";
 
 const GROUPED_TABLES =
   "Tables inside a group cannot be edited by cell; ungroup them first (ungroupElement), then retry.";
+const CHARTS_KEEP_IT =
+  "Charts are left alone here, and these still have the phrase. Replace it there by batch_replace_text, with the chartText that read_slide gives.";
 const UNMATCHED =
   'Inspect failures and re-read each remaining target with read_slide detail:"state". Use replace_text for a text element (it matches across runs and keeps the source formatting), and setTableCell with explicit srcPara and srcRun mappings for a table cell.';
 
@@ -128,13 +130,14 @@ export const findReplaceDisplayTextTool = defineTool({
     const countElements = (ops: OpRecord[]) => new Set(ops.map((op) => JSON.stringify(placeOf(op)))).size;
 
     const grouped: SkippedTable[] = [];
-    const commands = buildDisplayTextReplaceOps(
-      call.readAllStates(before),
-      find,
-      replace,
-      skipExisting,
-      before.slides,
-      grouped,
+    const states = call.readAllStates(before);
+    const commands = buildDisplayTextReplaceOps(states, find, replace, skipExisting, before.slides, grouped);
+    const expanded = skipExisting && replace.includes(find) ? replace : undefined;
+    const isLeft = (text: string) => (expanded ? text.replaceAll(expanded, "") : text).includes(find);
+    const charts = states.flatMap(({ elements }, slideIndex) =>
+      elements
+        .filter(({ chartText }) => chartText?.some(({ text }) => isLeft(text)))
+        .map(({ id }) => located(slideIndex, id)),
     );
     const skipped = grouped.map(({ slideIndex, elementId }) => located(slideIndex, elementId));
     if (commands.length === 0) {
@@ -161,6 +164,7 @@ export const findReplaceDisplayTextTool = defineTool({
       replacedElements: countElements(replaced),
       changedPages: changedIndexes.map((index) => index + 1),
       ...(skipped.length > 0 && { skippedGroupedTables: skipped, skippedReason: GROUPED_TABLES }),
+      ...(charts.length > 0 && { leftInCharts: charts, leftReason: CHARTS_KEEP_IT }),
       ...(failed.length > 0 && {
         unmatchedElements: failed.map((op) => ({ ...placeOf(op), row: op.row, col: op.col })),
         unmatchedReason: UNMATCHED,
