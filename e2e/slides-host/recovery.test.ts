@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { records, writeGeneration } from "../../pptx-runtime/persistence/testing/journal-records.ts";
 import {
@@ -181,11 +181,14 @@ test("a recovery store that goes away and comes back keeps nobody from saving or
   const { home, path, program, editor } = await openedDeck();
   await setText(editor, "First");
   renameSync(storeIn(home), home.path("away"));
+  // The program can't create the store anew.
+  writeFileSync(storeIn(home), "");
   await editor.save();
   await editor.window.getByText(PROTECTION_OFF).waitFor();
   await answerDialog(editor.window, "确定");
   expect(textInFile(path)).toBe("First");
 
+  rmSync(storeIn(home));
   renameSync(home.path("away"), storeIn(home));
   await setText(editor, "Second");
   await pressClose(editor.window);

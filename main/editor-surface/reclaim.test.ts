@@ -50,6 +50,19 @@ test("a document that was used a moment ago makes room once it can tell whether 
   expect(seen()?.lifecycle).toBe("disposed");
 });
 
+test("a document whose last input arrives during the close makes room at the second attempt", async () => {
+  const { host, open, clock } = testShell(1);
+  const { editor, seen } = await open();
+  const flush = host.flushHostedEditor;
+  host.flushHostedEditor = async (...call) => {
+    host.flushHostedEditor = flush;
+    editor.activity = { ...editor.activity, lastActivityAt: ++clock.now };
+    return flush(...call);
+  };
+  await open();
+  expect(seen()?.lifecycle).toBe("disposed");
+});
+
 test("documents that are saved only when asked, or have windows of their own, make no room with their changes", async () => {
   const asked = testShell(2, { savesWhenAsked: true });
   const [changed, saved] = [await asked.open({ dirty: true }), await asked.open()];
@@ -87,10 +100,10 @@ const fails = () => Promise.reject(new Error("no"));
 
 test.each<[string, (shell: Shell) => void, string, boolean]>([
   [
-    "a key press during the flush",
+    "key presses during each flush",
     ({ host, made: [editor], clock }) => {
       host.flushHostedEditor = async () => {
-        if (editor) editor.activity = { ...editor.activity, lastActivityAt: clock.now + 1 };
+        if (editor) editor.activity = { ...editor.activity, lastActivityAt: ++clock.now };
         return { kind: "flushed" };
       };
     },

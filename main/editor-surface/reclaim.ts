@@ -31,10 +31,19 @@ export function reclaimIdleSurfaces(manager: Manager): Promise<void> {
   });
 }
 
-/** Makes room for another document. If no editor is idle, those that were used a moment ago are waited for. */
+/**
+ * Makes room for another document. If no editor is idle, or the last input in it arrives only now, those that were used
+ * a moment ago are waited for.
+ */
 export async function reclaimOneUnderPressure(manager: Manager): Promise<void> {
-  if (candidates(manager, "room").length === 0) await settleAll(manager);
-  for (const surface of candidates(manager, "room")) if (await reclaimSurface(manager, surface, "room")) return;
+  if (await reclaimFirst(manager)) return;
+  await settleAll(manager);
+  await reclaimFirst(manager);
+}
+
+async function reclaimFirst(manager: Manager): Promise<boolean> {
+  for (const surface of candidates(manager, "room")) if (await reclaimSurface(manager, surface, "room")) return true;
+  return false;
 }
 
 async function settleAll({ surfaces, editors }: Manager): Promise<void> {

@@ -19,8 +19,11 @@ const QUIET_MS = 500;
 /** How long to wait before a busy page is asked again. It can't tell itself when it will be able to answer. */
 const ASK_AGAIN_MS = 2000;
 
-/** How long to wait for a workbook that has to make room for another one. */
-const SETTLE_MS = 5000;
+/**
+ * How long to wait for a workbook that has to make room for another one. Otherwise people are told to close one
+ * themselves, so a busy computer gets some time.
+ */
+const SETTLE_MS = 15_000;
 const SETTLE_STEP_MS = 100;
 
 /** Notes activity in a workbook. The page's last answer is outdated then, and it is asked again. */

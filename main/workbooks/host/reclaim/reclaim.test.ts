@@ -122,14 +122,14 @@ test("a workbook that was used a moment ago can be waited for", async () => {
   expect(getHostedActivity(host, identity)).toMatchObject({ busy: false, canAutoClose: true });
 });
 
-test("nobody waits for a page that doesn't answer longer than a few seconds", async () => {
+test("nobody waits longer than a quarter of a minute for a page that doesn't answer", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { sheets } = new ResidentPage();
   const { host, identity } = rig({ sheets: { ...sheets, requestSheetsResidentPhase: () => new Promise(() => {}) } });
   const settled = vi.fn();
   void settleHostedEditor(host, identity).then(settled);
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(15_000);
   expect(settled).toHaveBeenCalled();
 });
 
