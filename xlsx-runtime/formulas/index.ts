@@ -50,7 +50,7 @@ export {
 } from "./shifts.ts";
 export { signedFormula } from "./signed-formulas.ts";
 export { type FormulaWords, takeOwnCells, withoutSingleSigns, withSingleSigns } from "./single-values.ts";
-export { readsSpan, readsWithOthers, spellOutSpans } from "./spans.ts";
+export { moveSheetInSpans, readsSpan, readsWithOthers, spellOutSpans } from "./spans.ts";
 export { spellOutSpillOperators, takesRanges, worksOnArrays } from "./spills.ts";
 export { inCapitals, lacksPrefix, shownFormula, storedFormula } from "./stored-functions.ts";
 export { spellOutSumRanges } from "./sum-ranges.ts";

@@ -47,6 +47,32 @@ export function readsWithOthers(formula: string, sheetName: string, sheetNames: 
   return isRead;
 }
 
+/** A sheet that gets another place in the workbook's order. */
+interface SheetMove {
+  /** In the order before the move. */
+  readonly sheetNames: readonly string[];
+  readonly from: number;
+  readonly to: number;
+}
+
+/**
+ * Adjusts spans of sheets when a sheet moves. If it was at one end and moves past the other, it leaves the span: when Jan
+ * moves behind Mar, SUM(Jan:Mar!B2) becomes SUM(Feb:Mar!B2).
+ */
+export function moveSheetInSpans(formula: string, { sheetNames, from, to }: SheetMove): string {
+  if (!readsSpan(formula)) return formula;
+  const sheets = sheetNames.map((name, place) => ({ from: name, place }));
+  const moved = (prefix: string) => {
+    const named = prefix.includes(":") ? sheetsNamed(qualifierOf(prefix), sheets) : [];
+    const [first, last] = [named[0]?.place, named.at(-1)?.place];
+    if (first === undefined || last === undefined || first === last) return prefix;
+    const leaves = (from === first && to >= last) || (from === last && to <= first);
+    const [start = "", ...others] = named.flatMap(({ from: name, place }) => (place === from ? [] : name));
+    return leaves ? sheetPrefix(start, ...others.slice(-1)) : prefix;
+  };
+  return rewriteReferences(formula, { reference: (prefix, body) => moved(prefix) + body, lonePrefix: moved });
+}
+
 /**
  * Replaces spans of sheets for engines that only support single ones. A span that isn't a complete argument has no
  * valid result, and stays unchanged.

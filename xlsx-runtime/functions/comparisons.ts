@@ -7,7 +7,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { compareTextValues } from "../../shared/workbook/index.ts";
-import { compareNumbers, dayInText } from "../numbers/index.ts";
+import { compareNumbers } from "../numbers/index.ts";
 import { mended } from "./mended-functions.ts";
 
 /** For each operator, whether it holds for the order of two values. */
@@ -24,15 +24,6 @@ export const MEETS: Readonly<Record<string, (order: number) => boolean>> = {
 export function splitCriterion(criterion: string): readonly [operator: string, content: string] {
   const [, operator = "", content = ""] = /^(<>|[<>]=?|=)?(.*)$/s.exec(criterion) ?? [];
   return [operator, content];
-}
-
-/**
- * The number that cells hold for a day in a criterion, if they count days from `firstDay`. It is below zero for earlier
- * days, which no cell can show. Undefined if the text is no day, or cells count as texts do.
- */
-export function dayInCells(text: string, firstDay: number): number | undefined {
-  const day = firstDay > 0 ? dayInText(text) : undefined;
-  return day === undefined ? undefined : day - firstDay;
 }
 
 /** The order of types: numbers, texts, truth values. */

@@ -14,10 +14,11 @@ import {
 } from "@univerjs/engine-formula";
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
 import { dayInText, isDotted, narrowText, numberInText } from "../numbers/index.ts";
-import { dayInCells, splitCriterion } from "./comparisons.ts";
+import { splitCriterion } from "./comparisons.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
 import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
 import { mendFormat, numberOf } from "./number-formats.ts";
+import { dayInCells } from "./numbers-in-texts.ts";
 import type { Replacement } from "./registry.ts";
 import { each, firstValue } from "./values.ts";
 
@@ -149,15 +150,15 @@ const TAKING_CRITERIA: readonly (readonly [isCriterion: (place: number) => boole
 /**
  * Writes the number of a criterion as the engine reads it. It would read ">=0.50" as a text, and "Jan-26" as another day
  * than the same text in a cell, so that the text wouldn't meet itself. A date such as ">2020-1-1" is converted to the
- * workbook's own count, which begins `days` after the engine's.
+ * workbook's own count.
  */
-function readAsInCells(value: BaseValueObject, days: number): BaseValueObject {
+function readAsInCells(value: BaseValueObject): BaseValueObject {
   const [operator, text] = splitCriterion(value.isString() ? String(value.getValue()) : "");
   if (text.trim() === "") return value;
   const withNumber = (number: number) => StringValueObject.create(`${operator}${number}`);
   const isPlain = !Number.isNaN(Number(text));
   if (isPlain) return /^[<>]=?$/.test(operator) ? withNumber(Number(text)) : value;
-  const day = dayInCells(text, days);
+  const day = dayInCells(text);
   if (day !== undefined) return withNumber(day);
   const read = ValueObjectFactory.create(text);
   const inCells = read.isNumber() ? numberInText(text) : undefined;
@@ -206,19 +207,6 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     return pattern ? NumberValueObject.create(Number(own.getValue()), pattern) : own;
   };
 
-  /** Dates in texts, as in `A2-"2026-12-1"`. The operators themselves would read them in the engine's count. */
-  const writtenDay: Change = (value) => {
-    const day = dayOfText(value);
-    return day ? fromEngine(day) : value;
-  };
-  const mendOperands = (own: BaseFunction) =>
-    mended(
-      own,
-      (calculate) =>
-        (...values) =>
-          calculate(...(days() ? values.map((value) => each(value, writtenDay)) : values)),
-    );
-
   const asPlainDay: Change = (value) => {
     const day = fromEngine(value);
     plainDays.add(day);
@@ -248,18 +236,19 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
   const mendText = (own: BaseFunction) =>
     mended(own, (calculate) => (value, format, ...others) => {
       const isDay = days() > 0 && format !== undefined && showsDays(String(firstValue(format).getValue()));
-      return calculate(isDay ? each(value, (one) => moved(one, days())) : value, format, ...others);
+      const toDay: Change = (one) => {
+        const number = one.isString() ? numberOf(one) : undefined;
+        return moved(number === undefined ? one : NumberValueObject.create(number), days());
+      };
+      return calculate(isDay ? each(value, toDay) : value, format, ...others);
     });
   const mendValue = (own: BaseFunction) =>
     mended(
       own,
       (calculate) => (value) =>
         calculate(
-          each(value, (one) => {
-            const day = dayOfText(one);
-            // Brackets around a number mean that it is negative.
-            return day ? fromEngine(day) : bracketless(inNarrowText(one));
-          }),
+          // Brackets around a number mean that it is negative.
+          each(value, (one) => bracketless(inNarrowText(one))),
         ),
     );
 
@@ -270,9 +259,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         (...values) =>
           calculate(
             ...values.map((value, at) =>
-              isCriterion(at) && value instanceof BaseValueObject
-                ? each(value, (one) => readAsInCells(one, days()))
-                : value,
+              isCriterion(at) && value instanceof BaseValueObject ? each(value, readAsInCells) : value,
             ),
           ),
     );
@@ -290,8 +277,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         return { name, make: (own) => own && mend(MENDS[name]?.(own) ?? own) };
       }),
     ),
-    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(mendOperands(own)) })),
-    ...["MULTIPLY", "DIVIDED"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendOperands(own) })),
+    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(own) })),
     { name: "TODAY", make: (own) => own && mendToday(own) },
     { name: "TEXT", make: (own) => own && mendText(mendFormat(own)) },
     { name: "TIMEVALUE", make: (own) => own && mendTimes(own) },

@@ -18,10 +18,11 @@ import { each, firstValue, textOf } from "./values.ts";
 class PercentOf extends BaseFunction {
   override minParams = 2;
   override maxParams = 2;
-  readonly #sum = ofEngine(FUNCTION_NAMES_MATH.SUM);
+  // The function is copied when it is registered, and copies can't read private fields.
+  readonly sum = ofEngine(FUNCTION_NAMES_MATH.SUM);
 
   override calculate(part: BaseValueObject, whole: BaseValueObject): BaseValueObject {
-    const [share, total] = [part, whole].map((values) => this.#sum?.calculate(values) as BaseValueObject | undefined);
+    const [share, total] = [part, whole].map((values) => this.sum?.calculate(values) as BaseValueObject | undefined);
     return share && total ? share.divided(total) : ErrorValueObject.create(ErrorType.VALUE);
   }
 }

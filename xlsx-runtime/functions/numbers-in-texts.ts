@@ -1,5 +1,12 @@
-import { ErrorType, ErrorValueObject, NumberValueObject, StringValueObject } from "@univerjs/engine-formula";
-import { narrowText, numberInText } from "../numbers/index.ts";
+/** Numbers and dates in texts, for all functions and operators. */
+import {
+  type BaseFunction,
+  ErrorType,
+  ErrorValueObject,
+  NumberValueObject,
+  StringValueObject,
+} from "@univerjs/engine-formula";
+import { dayInText, narrowText, numberInText } from "../numbers/index.ts";
 
 /**
  * Matches texts that may be Chinese numbers or dates. This is checked first, since long lists consist mostly of other
@@ -7,6 +14,37 @@ import { narrowText, numberInText } from "../numbers/index.ts";
  */
 const MAY_BE_CHINESE = /[！-～年月日号时点]/;
 const PLAIN = /^\s*[-+]?\d+(?:\.\d+)?\s*$/;
+
+/** The day from which the workbook of the function that is being computed counts, as counted from 1900. */
+let firstDay = 0;
+
+/** Makes a function read dates in texts as the workbook counts them. */
+export function countingFrom(day: () => number, own: BaseFunction): BaseFunction {
+  const copy: BaseFunction = Object.create(own);
+  copy.calculate = function (...values) {
+    const before = firstDay;
+    firstDay = day();
+    try {
+      return own.calculate.apply(this, values);
+    } finally {
+      firstDay = before;
+    }
+  };
+  return copy;
+}
+
+/**
+ * The number that cells hold for a date in a text, if the workbook doesn't count from 1900. It is below zero for days
+ * before the first one, which no cell can show.
+ */
+export function dayInCells(text: string): number | undefined {
+  const day = firstDay > 0 ? dayInText(text) : undefined;
+  return day === undefined ? undefined : day - firstDay;
+}
+
+/** The number that cells hold for a text. */
+export const numberInCells = (text: string): number | undefined =>
+  PLAIN.test(text) ? Number(text) : (dayInCells(text) ?? numberInText(text));
 
 const patched = new WeakSet<object>();
 
@@ -23,6 +61,9 @@ export function computeWithWrittenNumbers(): void {
   prototype.convertToNumberObjectValue = function () {
     const text = this.getValue();
     if (PLAIN.test(text)) return own.call(this);
+    const day = dayInCells(text);
+    if (day !== undefined)
+      return day < 0 ? (ErrorValueObject.create(ErrorType.NUM) as never) : NumberValueObject.create(day);
     const number = numberInText(text);
     if (number === undefined) return ErrorValueObject.create(ErrorType.VALUE) as never;
     const read = own.call(MAY_BE_CHINESE.test(text) ? StringValueObject.create(narrowText(text)) : this);

@@ -45,7 +45,7 @@ import {
 } from "./mended-functions.ts";
 import { MISSING_FUNCTIONS } from "./missing-functions.ts";
 import { createYuanFunction, mendAmount } from "./number-formats.ts";
-import { computeWithWrittenNumbers } from "./numbers-in-texts.ts";
+import { computeWithWrittenNumbers, countingFrom } from "./numbers-in-texts.ts";
 import { readSingleOperands } from "./operands.ts";
 import { keepOwnRanges } from "./own-ranges.ts";
 import { PATTERN_FUNCTIONS } from "./patterns.ts";
@@ -153,9 +153,14 @@ export function registerFunctions(
       ...one,
       make(own?: BaseFunction) {
         const made = one.make(own);
-        return made && speedUpConditional(one.name, made, () => (date1904() ? DAYS_FROM_1900 : 0));
+        return made && speedUpConditional(one.name, made);
       },
     })),
   ];
-  return registerExecutors(registry, takingSingleValues(replacements));
+  const firstDay = () => (date1904() ? DAYS_FROM_1900 : 0);
+  const all = takingSingleValues(replacements).map(({ name, make }): Replacement => {
+    const counting = (own: BaseFunction | undefined) => own && countingFrom(firstDay, own);
+    return { name, make: (own) => counting(make(own)) };
+  });
+  return registerExecutors(registry, all);
 }

@@ -2,6 +2,7 @@
  * Computes workbooks with too many formulas for the grid's engine. After an edit, the host computes the visible
  * formulas that depend on it.
  */
+import type { ICellData, Nullable } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../shared/index.ts";
 import type {
@@ -91,7 +92,10 @@ async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
     const { row, column } = cell;
     const before = inGrid.getValue(row, column);
     const value = resultOf(cell);
-    overlay.set(cellKeyOf(row, column), { ...(before?.f && { formula: before.f }), value });
+    const key = cellKeyOf(row, column);
+    // What the file has as well isn't kept, so that a save leaves it alone.
+    if (!before?.f && !overlay.has(key) && isSameValue(gridValue(value), before)) continue;
+    overlay.set(key, { ...(before?.f && { formula: before.f }), value });
     const { v: _value, t: _type, ...rest } = before ?? {};
     const line = matrix[row] ?? {};
     matrix[row] = line;
@@ -99,6 +103,8 @@ async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
   }
   whileWritingFile(() => writeCells(runtime, sheet, range, matrix));
 }
+
+const isSameValue = (one: ICellData, other: Nullable<ICellData>) => (one.v ?? null) === (other?.v ?? null);
 
 /** Whether the file has formulas without results, as some programs write them. */
 function lacksResults({ cachedFormulaValues }: LazyWorkbook): boolean {

@@ -11,6 +11,7 @@ import type { GridRuntime } from "../grid/runtime.ts";
 import { CellEdits, createEditJournal } from "../journal/index.ts";
 import { readNumericRange, readRangeValues } from "../reading/range-values.ts";
 import { readScreen } from "../reading/screen-read.ts";
+import { buildSavePayload } from "../saving/payload.ts";
 import { createLazyWorkbook, keepUnit, type LazyWorkbook } from "../view/lazy-workbook.ts";
 import { isWorkbookBusy, runWorkbookTask } from "../view/tasks.ts";
 import type { ViewContext } from "../view/view-context.ts";
@@ -239,6 +240,23 @@ test("after a save, formulas of a large file that come in sight still follow wha
   expect(valuesOf("sheet-1", "A2")).toEqual([2]);
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
   await expect.poll(() => valuesOf("sheet-1", "A2")).toEqual([10]);
+});
+
+test("what an array formula of a large file fills is computed and saved, also once its rows have moved", async () => {
+  const rows = `<row r="1"><c r="A1"><f t="array" ref="A1:A3">C1:C3*2</f><v>2</v></c><c r="C1"><v>1</v></c></row>
+    <row r="2"><c r="A2"><v>4</v></c><c r="C2"><v>2</v></c></row><row r="3"><c r="A3"><v>6</v></c><c r="C3"><v>3</v></c></row>`;
+  const lazy = await open([{ rows }], false);
+  await adoptFirstWindow(view, lazy);
+  const typed = { row: 1, column: 2, hasValue: true, value: 50 };
+  lazy.editJournal.cells.set("sheet-1", new CellEdits([["1:2", typed]]));
+  scheduleFormulaSync(runtime, view.lazyWorkbookRef);
+  await expect.poll(() => valuesOf("sheet-1", "A1", "A2", "A3")).toEqual([2, 100, 6]);
+  const saved = () => buildSavePayload(runtime, lazy, { withResults: true }).formulaValues;
+  expect(saved()).toEqual([{ sheetId: "sheet-1", row: 1, column: 0, value: 100 }]);
+  lazy.editJournal.structuralOps.set("sheet-1", [{ kind: "insert-rows", index: 0, count: 2 }]);
+  expect(saved()).toEqual([{ sheetId: "sheet-1", row: 3, column: 0, value: 100 }]);
+  lazy.editJournal.cells.set("sheet-1", new CellEdits([["3:0", { row: 3, column: 0, hasValue: true, value: 7 }]]));
+  expect(saved()).toEqual([]);
 });
 
 test("of a large file, people are told when its formulas can't follow their edits", async () => {

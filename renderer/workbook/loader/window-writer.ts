@@ -10,7 +10,7 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, gridValue, whileWritingFile } from "../grid/index.ts";
 import { type CellKey, mapAreaToCurrent, placeOfKey } from "../journal/index.ts";
-import type { ComputedCell, LazyWorkbook } from "../view/index.ts";
+import { type ComputedCell, hostResults, type LazyWorkbook } from "../view/index.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { linesBeneath } from "./cells/row-metadata.ts";
 import { addSessionEdits, editedCells } from "./cells/session-edits.ts";
@@ -28,7 +28,6 @@ interface WindowWrite {
 export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWorksheet, write: WindowWrite): void {
   const { window, cells, rows, metadata, cleared } = write;
   const sheetId = sheet.getSheetId();
-  const overlay = lazy.recalc.overlay.get(sheetId);
   const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
   // Edited cells always stay in the grid, since an undo needs them.
   const isEdited = editedCells(lazy.editJournal, sheetId);
@@ -49,7 +48,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
       isKept: isEdited,
       hasOtherBeneath: linesBeneath(rows, (column) => columns.getColumnStyle(column)),
     });
-    if (overlay) addComputedCells(matrix, overlay, [window, ...(cleared ? [cleared] : [])]);
+    addComputedCells(matrix, hostResults(lazy, sheetId), [window, ...(cleared ? [cleared] : [])]);
     addSessionEdits(matrix, lazy.editJournal, sheet, window);
     writeCells(runtime, sheet, window, matrix);
   });
@@ -67,10 +66,10 @@ function belowFrozenPanes(area: CellArea, freeze: WorksheetMetadata["freeze"]): 
 /** Replaces the file's results by those that the host has computed since. */
 function addComputedCells(
   matrix: CellMatrix,
-  overlay: ReadonlyMap<CellKey, ComputedCell>,
+  results: ReadonlyMap<CellKey, ComputedCell>,
   areas: readonly CellArea[],
 ): void {
-  for (const [key, { formula, value }] of overlay) {
+  for (const [key, { formula, value }] of results) {
     const { row, column } = placeOfKey(key);
     if (!areas.some((area) => areaContains(area, row, column))) continue;
     const line = matrix[row] ?? {};

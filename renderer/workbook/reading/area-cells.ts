@@ -17,7 +17,7 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { contentsOf, formatAt, type GridRuntime, resultsBeside } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
-import type { LazyWorkbook } from "../view/index.ts";
+import { hostResults, type LazyWorkbook } from "../view/index.ts";
 import { momentOf } from "./dates.ts";
 import { readScreen } from "./screen-read.ts";
 import { settleFormulas } from "./settled-formulas.ts";
@@ -134,7 +134,7 @@ async function readFileScreen(state: LazyWorkbook, sheetId: string, area: CellAr
 }
 
 async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea): Promise<AreaCells> {
-  const { editJournal, file, recalc } = state;
+  const { editJournal, file } = state;
   const cells = new Map<number, PlacedRecord>();
   const put = (row: number, column: number, cell: CellRecord) => {
     if (areaContains(area, row, column)) cells.set(cellKey(row, column), { row, column, cell });
@@ -149,10 +149,10 @@ async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea
     if (hasValue) put(row, column, formula ? { value, formula } : { value });
     if (style?.numberFormat !== undefined) formats.set(cellKey(row, column), style.numberFormat);
   }
-  const computed = recalc.overlay.get(sheetId);
+  const computed = hostResults(state, sheetId);
   const found = [...cells.values()].map((entry) => {
     const { row, column, cell } = entry;
-    const result = cell.formula && computed?.get(cellKeyOf(row, column))?.value;
+    const result = computed.get(cellKeyOf(row, column))?.value;
     const value = result === undefined || result === "" ? cell.value : result;
     const moment = momentOf(value, formats.get(cellKey(row, column)), file.date1904);
     return { ...entry, cell: { ...cell, value, ...moment } };

@@ -360,13 +360,14 @@ export const CELL_RECORDERS: readonly NamedRecorder[] = [
     const sheet = recording.workbook.getSheetBySheetId(subUnitId);
     const edits = recording.state.editJournal.cells.get(subUnitId);
     if (!sheet || (follows === "lines" && !edits)) return undefined;
-    // A save adjusts the file's own formulas, except if single cells move. New formulas have to be recorded. If two
-    // sheets or headings have exchanged their names, a save couldn't tell which one was meant. The journal itself moves
-    // new formulas with rows and columns, but doesn't know when a span of sheets does so.
+    // A save adjusts the file's own formulas, except if single cells or whole sheets move. New formulas have to be
+    // recorded. If two sheets or headings have exchanged their names, a save couldn't tell which one was meant. The
+    // journal itself moves new formulas with rows and columns, but doesn't know when a span of sheets does so.
+    const isOnlyHere = follows === "cells" || follows === "sheets";
     const isKnown = ({ row, column }: CellPosition) =>
       follows === "lines" && !readsSpan(sheet.getCellMatrix().getValue(row, column)?.f ?? "");
     const written = rewrittenCells(rewritten).filter(
-      (place) => follows === "cells" || (edits?.at(place.row, place.column)?.hasValue && !isKnown(place)),
+      (place) => isOnlyHere || (edits?.at(place.row, place.column)?.hasValue && !isKnown(place)),
     );
     if (written.length === 0) return undefined;
     return takeChanged(

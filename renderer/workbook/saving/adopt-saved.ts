@@ -83,6 +83,7 @@ function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): voi
   for (const [sheetId, ops] of journal.structuralOps) {
     shiftCells(state.cachedFormulaValues, sheetId, ops);
     shiftCells(state.formulasOfFile, sheetId, ops);
+    shiftCells(state.recalc.overlay, sheetId, ops);
     const breaks = state.sheetPageBreaks.get(sheetId);
     const moved = (axis: "row" | "column", lines: readonly number[]) =>
       lines.flatMap((line) => toCurrentIndex(ops, axis, line) || []);

@@ -29,7 +29,7 @@ import {
   type SheetId,
   toFileIndex,
 } from "../journal/index.ts";
-import { type LazyWorkbook, type SaveRecords, storedVisuals, unitIdOf } from "../view/index.ts";
+import { hostResults, type LazyWorkbook, type SaveRecords, storedVisuals, unitIdOf } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 
@@ -172,13 +172,12 @@ function computedByGrid(
   return [...results.filter(isUnknown), ...results.filter((one) => !isUnknown(one))].slice(0, MAX_SAVE_EDITS);
 }
 
-/** The results that the host has computed, for a workbook that is too large for the grid's engine. */
-function computedByHost({ recalc }: LazyWorkbook): Results {
-  return [...recalc.overlay].flatMap(([sheetId, cells]) =>
-    [...cells].flatMap(([key, { formula, value }]) => {
-      const { row, column } = placeOfKey(key);
-      return formula === undefined || value === undefined ? [] : [{ sheetId, row, column, value: sendable(value) }];
-    }),
+/** The results of formulas, and of the cells that these fill. */
+function computedByHost(state: LazyWorkbook): Results {
+  return [...state.recalc.overlay.keys()].flatMap((sheetId) =>
+    [...hostResults(state, sheetId)].flatMap(([key, { value }]) =>
+      value === undefined ? [] : [{ sheetId, ...placeOfKey(key), value: sendable(value) }],
+    ),
   );
 }
 

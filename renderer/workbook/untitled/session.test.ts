@@ -71,6 +71,21 @@ test("charts follow their cells, on whichever sheet they are", () => {
   expect(charts()[0]).toEqual(["Data", "Data!$C$4:$C$4"]);
 });
 
+test("a sheet that moves past the other end of a sum through several sheets leaves it", () => {
+  const { engine, apply, cells } = open();
+  apply(...["Jan", "Feb", "Mar"].map((name) => ({ op: "add_sheet", name }) as const), {
+    op: "set_formula",
+    sheetId,
+    address: "A1",
+    formula: "=SUM(Jan:Mar!B2)",
+  });
+  const jan = engine.getSnapshot().sheets.find(({ name }) => name === "Jan")?.id ?? "";
+  apply({ op: "move_sheet", sheetId: jan, position: 3 });
+  expect(cells().A1).toMatchObject({ formula: "=SUM(Jan:Mar!B2)" });
+  apply({ op: "move_sheet", sheetId: jan, position: 4 });
+  expect(cells().A1).toMatchObject({ formula: "=SUM(Mar!B2)" });
+});
+
 test("a sort takes the formats of its rows along, and leaves those around them", () => {
   const { engine, apply } = open();
   const format = (range: string, numberFormat: string) =>

@@ -1,4 +1,4 @@
-import { renameSheets, type SheetRenaming } from "../../../xlsx-runtime/formulas/index.ts";
+import { moveSheetInSpans, renameSheets, type SheetRenaming } from "../../../xlsx-runtime/formulas/index.ts";
 import { followedVisual, visualOfCopy } from "../journal/index.ts";
 import { type Draft, type DraftSheet, draftSheet, emptySheet, type SessionOperations } from "./draft.ts";
 
@@ -12,17 +12,21 @@ function assertAnotherVisible({ sheets }: Draft, sheet: DraftSheet): void {
     throw new Error(`"${sheet.name}" is the only visible sheet, and a workbook needs one.`);
 }
 
-/** Updates sheet names in formulas and charts. */
-function renameInSheets({ sheets }: Draft, renaming: readonly SheetRenaming[]): void {
-  for (const sheet of sheets) {
-    for (const [address, { formula }] of sheet.cells) {
-      const renamed = formula && renameSheets(formula, renaming);
-      if (renamed && renamed !== formula) sheet.cells.set(address, { value: null, formula: renamed });
+function rewriteCells({ sheets }: Draft, rewrite: (formula: string) => string): void {
+  for (const { cells } of sheets)
+    for (const [address, { formula }] of cells) {
+      const rewritten = formula && rewrite(formula);
+      if (rewritten && rewritten !== formula) cells.set(address, { value: null, formula: rewritten });
     }
+}
+
+/** Updates sheet names in formulas and charts. */
+function renameInSheets(draft: Draft, renaming: readonly SheetRenaming[]): void {
+  rewriteCells(draft, (formula) => renameSheets(formula, renaming));
+  for (const sheet of draft.sheets)
     sheet.visuals = sheet.visuals.map((visual) =>
       followedVisual(visual, (reference) => renameSheets(reference, renaming)),
     );
-  }
 }
 
 const newSheetId = () => `sheet-${crypto.randomUUID()}`;
@@ -82,7 +86,10 @@ export const SHEET_CHANGES: SessionOperations<
   move_sheet(draft, { sheetId, position }) {
     const { sheets } = draft;
     const sheet = draftSheet(draft, sheetId);
-    sheets.splice(sheets.indexOf(sheet), 1);
+    const sheetNames = sheets.map(({ name }) => name);
+    const from = sheets.indexOf(sheet);
+    sheets.splice(from, 1);
     sheets.splice(position - 1, 0, sheet);
+    rewriteCells(draft, (formula) => moveSheetInSpans(formula, { sheetNames, from, to: sheets.indexOf(sheet) }));
   },
 };

@@ -20,6 +20,7 @@ export {
 } from "./file-pivots.ts";
 export { createFormulaIndex, type FormulaIdentity, type FormulaIndex } from "./formula-index.ts";
 export { activeCellOf, coversColumns, type GridTarget, gridTarget } from "./grid-target.ts";
+export { hostResults } from "./host-results.ts";
 export { fileForGrid, forHost, hostSheetId, type SaveRecords } from "./host-sheet-ids.ts";
 export {
   type ComputedCell,

@@ -82,11 +82,11 @@ export interface LazyWorkbook {
     failures: number;
     /** Whether people were told that some results are outdated. */
     hasWarned?: true;
-    /** The results that the host has computed after edits, in current coordinates. */
+    /** The results that the host has computed after edits, at their places in the file. */
     readonly overlay: Map<SheetId, Map<CellKey, ComputedCell>>;
     /**
-     * The edits that are saved by now, in current coordinates. In a large file, formulas that weren't visible since
-     * still have their old results, and have to be computed with these edits.
+     * The edits that are saved by now, at their places in the file. In a large file, formulas that weren't visible
+     * since still have their old results, and have to be computed with these edits.
      */
     readonly savedInputs: Map<SheetId, Map<CellKey, string>>;
   };

@@ -3,10 +3,11 @@
  * and updates only those that have changed.
  */
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
-import { ERROR_TYPE_SET, StringValueObject } from "@univerjs/engine-formula";
+import { ERROR_TYPE_SET } from "@univerjs/engine-formula";
 import { firstIndex } from "../../../shared/index.ts";
 import { compareTextValues } from "../../../shared/workbook/index.ts";
 import { seenNumber } from "../../numbers/index.ts";
+import { numberInCells } from "../numbers-in-texts.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
 import { RowSpans, type Span } from "./row-spans.ts";
 import { insertRow, type Rows, removeRow } from "./rows.ts";
@@ -275,6 +276,5 @@ const MAY_BE_NUMBER = /^\s*[-+(]?\s*(?:[\d.$¥￥€£]|(?:jan|feb|mar|apr|may|j
 
 export function numberInText(text: string): number | undefined {
   if (!MAY_BE_NUMBER.test(text)) return undefined;
-  const number = StringValueObject.create(text).convertToNumberObjectValue();
-  return number.isNumber() ? Number(number.getValue()) : undefined;
+  return numberInCells(text);
 }

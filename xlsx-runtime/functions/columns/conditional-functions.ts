@@ -120,24 +120,17 @@ function summarize(
 
 type Pair = readonly [range: FunctionVariantType | undefined, criterion: FunctionVariantType | undefined];
 
-/** From which day the computed workbook counts, as counted from 1900. */
-type FirstDay = () => number;
-
 const textOf = (criterion: BaseValueObject) =>
   criterion instanceof ErrorValueObject ? criterion.getErrorType() : String(criterion.getValue() ?? 0);
 
 /** The conditions with their columns. Undefined if a range isn't a single column, or if the ranges differ in length. */
-function conditionsOf(
-  pairs: readonly Pair[],
-  criteria: readonly BaseValueObject[],
-  firstDay: FirstDay,
-): ColumnCondition[] | undefined {
+function conditionsOf(pairs: readonly Pair[], criteria: readonly BaseValueObject[]): ColumnCondition[] | undefined {
   const conditions: ColumnCondition[] = [];
   for (const [at, [reference]] of pairs.entries()) {
     const range = columnIn(reference);
     const criterion = criteria[at];
     if (!range || !criterion) return undefined;
-    const condition = conditionOn(range.cells, textOf(criterion), firstDay());
+    const condition = conditionOn(range.cells, textOf(criterion));
     if (!condition || range.rowCount !== (conditions[0]?.range ?? range).rowCount) return undefined;
     conditions.push({ range, condition });
   }
@@ -201,24 +194,24 @@ function singleOrList(criterion: FunctionVariantType): BaseValueObject {
 const pairsOf = (values: readonly FunctionVariantType[]): Pair[] =>
   values.flatMap((value, at): Pair[] => (at % 2 === 0 ? [[value, values[at + 1]]] : []));
 
-type Compute = (firstDay: FirstDay, ...values: FunctionVariantType[]) => BaseValueObject | undefined;
+type Compute = (...values: FunctionVariantType[]) => BaseValueObject | undefined;
 
-const countIfs: Compute = (firstDay, ...values) =>
+const countIfs: Compute = (...values) =>
   forEachCriterion(pairsOf(values), (criteria) => {
-    const conditions = conditionsOf(pairsOf(values), criteria, firstDay);
+    const conditions = conditionsOf(pairsOf(values), criteria);
     return conditions && countMatches(conditions);
   });
 
 /** COUNTIF, whose range may have several columns. */
-const countIf: Compute = (firstDay, range, criterion) => {
+const countIf: Compute = (range, criterion) => {
   if (!(range instanceof BaseReferenceObject)) return undefined;
   const { startColumn, endColumn } = range.getRangePosition();
-  if (startColumn === endColumn) return countIfs(firstDay, range, ...(criterion ? [criterion] : []));
+  if (startColumn === endColumn) return countIfs(range, ...(criterion ? [criterion] : []));
   return forEachCriterion([[range, criterion]], ([wanted]) => {
     let count = 0;
     for (let at = 0; at <= endColumn - startColumn; at++) {
       const column = columnOf(range, at);
-      const condition = column && wanted && conditionOn(column.cells, textOf(wanted), firstDay());
+      const condition = column && wanted && conditionOn(column.cells, textOf(wanted));
       if (!column || !condition) return undefined;
       count += Number(countMatches([{ range: column, condition }]).getValue());
     }
@@ -228,9 +221,9 @@ const countIf: Compute = (firstDay, range, criterion) => {
 
 const summaryIfs =
   (create: () => Summary): Compute =>
-  (firstDay, target, ...values) =>
+  (target, ...values) =>
     forEachCriterion(pairsOf(values), (criteria) => {
-      const conditions = conditionsOf(pairsOf(values), criteria, firstDay);
+      const conditions = conditionsOf(pairsOf(values), criteria);
       return conditions && target instanceof BaseReferenceObject ? summarize(create(), target, conditions) : undefined;
     });
 
@@ -239,8 +232,8 @@ const summaryIfs =
  */
 const summaryIf =
   (create: () => Summary): Compute =>
-  (firstDay, range, criterion, target = range) =>
-    range && criterion && target ? summaryIfs(create)(firstDay, target, range, criterion) : undefined;
+  (range, criterion, target = range) =>
+    range && criterion && target ? summaryIfs(create)(target, range, criterion) : undefined;
 
 const COMPUTED: Readonly<Record<string, Compute>> = {
   COUNTIF: countIf,
@@ -254,13 +247,13 @@ const COMPUTED: Readonly<Record<string, Compute>> = {
 };
 
 /** Computes a conditional function from column indexes. If that isn't possible, the engine's own function is used. */
-export function speedUpConditional(name: IFunctionNames, own: BaseFunction, firstDay: FirstDay): BaseFunction {
+export function speedUpConditional(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = COMPUTED[String(name)];
   if (!compute) return own;
   return mended(
     own,
     (calculate) =>
       (...values) =>
-        compute(firstDay, ...values) ?? calculate(...values),
+        compute(...values) ?? calculate(...values),
   );
 }

@@ -1,7 +1,7 @@
 /** Parses the criteria of SUMIFS and similar functions, such as "x", ">=5", "<>" or "ab*". */
 import { ValueObjectFactory } from "@univerjs/engine-formula";
 import { compareNumbers } from "../../numbers/index.ts";
-import { dayInCells, MEETS, splitCriterion } from "../comparisons.ts";
+import { MEETS, splitCriterion } from "../comparisons.ts";
 import { WILDCARD, wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
 import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
@@ -9,18 +9,15 @@ import type { Rows } from "./rows.ts";
 
 type IsMet = (order: number) => boolean;
 
-/**
- * The condition for a column. Undefined for criteria that are left to the engine. `firstDay` is the day from which the
- * cells count dates, as counted from 1900.
- */
-export function conditionOn(cells: ColumnCells, criterion: string, firstDay: number): Condition | undefined {
+/** The condition for a column. Undefined for criteria that are left to the engine. */
+export function conditionOn(cells: ColumnCells, criterion: string): Condition | undefined {
   const known = cells.conditions.get(criterion);
   if (known) return known;
   const [operator, content] = splitCriterion(criterion);
   const isMet = /^[<>]=?$/.test(operator) ? MEETS[operator] : undefined;
-  const equal = isMet ? undefined : equalTo(cells, content, firstDay);
+  const equal = isMet ? undefined : equalTo(cells, content);
   const condition = isMet
-    ? comparedWith(cells, content, isMet, firstDay)
+    ? comparedWith(cells, content, isMet)
     : operator === "<>" && equal
       ? { isMet: (row: number) => !equal.isMet(row) }
       : equal;
@@ -29,31 +26,27 @@ export function conditionOn(cells: ColumnCells, criterion: string, firstDay: num
 }
 
 /** A comparison such as ">=5". Numbers are only compared with numbers, and texts with texts. */
-function comparedWith(cells: ColumnCells, content: string, isMet: IsMet, firstDay: number): Condition | undefined {
+function comparedWith(cells: ColumnCells, content: string, isMet: IsMet): Condition | undefined {
   const number = numberInText(content);
-  if (number !== undefined) {
-    const limit = dayInCells(content, firstDay) ?? number;
-    return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), limit)) };
-  }
+  if (number !== undefined)
+    return { isMet: (row) => cells.kindAt(row) === NUMBER && isMet(compareNumbers(cells.numberAt(row), number)) };
   const wanted = ValueObjectFactory.create(content);
   if (wanted.isBoolean() || wanted.isError() || content === "" || WILDCARD.test(content)) return undefined;
   const orderAt = cells.orderAgainst(content);
   return { isMet: (row) => cells.kindAt(row) === TEXT && cells.textAt(row) !== "" && isMet(orderAt(row)) };
 }
 
-function equalTo(cells: ColumnCells, content: string, firstDay: number): Condition | undefined {
+function equalTo(cells: ColumnCells, content: string): Condition | undefined {
   const kindAt = (row: number) => cells.kindAt(row);
   if (content === "")
     return { isMet: (row) => kindAt(row) === BLANK || (kindAt(row) === TEXT && cells.textAt(row) === "") };
   const number = numberInText(content);
   if (number !== undefined) {
-    const own = dayInCells(content, firstDay) ?? number;
-    // Texts in cells are read like the criterion, whatever day the cells with dates are counted from.
-    const [numbers, texts] = [cells.rowsOfNumber(own), cells.rowsOfNumberInText(number)];
+    const [numbers, texts] = [cells.rowsOfNumber(number), cells.rowsOfNumberInText(number)];
     if (texts.length > 0) return among(numbers.length > 0 ? inOrder([...numbers, ...texts]) : texts);
     return {
       rows: numbers,
-      isMet: (row) => kindAt(row) === NUMBER && compareNumbers(cells.numberAt(row), own) === 0,
+      isMet: (row) => kindAt(row) === NUMBER && compareNumbers(cells.numberAt(row), number) === 0,
     };
   }
   const wanted = ValueObjectFactory.create(content);

@@ -192,7 +192,7 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
       ),
       ...warningsOf(
         formulaLabels(ofOtherSheets()),
-        "These cover all sheets between two, which are others now that a sheet has moved. Move it back, or mend them if they should cover the same as before",
+        "These cover all sheets between two, which are others now that a sheet has moved. Mend them if they should cover the same as before",
       ),
     ];
   };

@@ -138,6 +138,16 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     G7: ['=COUNTIF(J1:J3,">1903-12-1")&COUNTIF(J1:L1,">1903-12-1")&COUNTIF(J1:L1,"<1903-12-1")', "330"],
     G8: ['=A2-"1904-01-06"', 5],
     G9: ['=--H2&"|"&"1904/1/12"*1&"|"&SUM(H1:H3+0)&"|"&("12:00"+0)', "10|11|31|0.5"],
+    M1: [
+      '=INT("1904-1-11")&"|"&ROUND(H1,0)&"|"&SUM("1904/1/12",1)&"|"&MAX("1904年1月13日")&"|"&ABS(H3)',
+      "10|10|12|12|11",
+    ],
+    M2: ['=VALUE(H3)&"|"&N(VALUE(H2))&"|"&MOD(H3,7)&"|"&FLOOR("1904-1-8",5)', "11|10|4|5"],
+    M3: [
+      '=YEAR(H1)&TEXT(H1,"yyyy-m-d")&"|"&TEXT(H1,"0")&"|"&DAY("1904年1月13日")&"|"&HOUR("1904-1-2 6:00")',
+      "19041904-1-11|10|13|6",
+    ],
+    M4: ['=INT("1903-12-1")', "#NUM!"],
   };
   for (const address of ["J1:J3", "J1:L1"]) sheet.getRange(address).setValue(20);
   for (const [at, v] of ["1904/1/11", "1904-01-11", "1904/1/12"].entries()) sheet.getRange(at, 7).setValue({ v, t: 1 });

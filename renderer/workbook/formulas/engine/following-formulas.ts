@@ -27,6 +27,8 @@ interface Following {
   readonly shifts: readonly Shift[];
   /** The cells that move. Absent if whole rows or columns do. */
   readonly within?: MovingCells | undefined;
+  /** What the formulas follow, if it can't be told from the moving cells. */
+  readonly follows?: RewrittenFormulas["follows"];
   readonly follow: (formula: string, sheetId: string, from: FormulaPlace) => string;
 }
 
@@ -61,7 +63,7 @@ export function* followingFormulas(runtime: GridRuntime, change: Following): Lon
   const linesOf = sheets.map((sheet) => [sheet.getSheetId(), cellsWithFormulas(runtime, sheet).getMatrix()] as const);
   const count = linesOf.reduce((sum, [, lines]) => sum + Object.keys(lines).length, 0);
   const isOfLines = shifts.length > 0 && shifts.every((shift) => "delta" in shift);
-  const follows: RewrittenFormulas["follows"] = within ? "cells" : isOfLines ? "lines" : "others";
+  const { follows = within ? "cells" : isOfLines ? "lines" : "others" } = change;
   const changes: FormulaChanges = { redos: [], undos: [] };
   let done = 0;
   for (const [subUnitId, lines] of linesOf) {

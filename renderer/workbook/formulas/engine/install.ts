@@ -17,6 +17,7 @@ import { installFreshDependencies } from "./fresh-dependencies.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { computeOnlyShownTotals, installHiddenRows } from "./hidden-rows.ts";
 import { installMovedReferences } from "./moved-references.ts";
+import { followMovedSheets } from "./moved-sheets.ts";
 import { installResults } from "./results.ts";
 import { makeRoomForCells } from "./room-for-cells.ts";
 import { installRulePositions } from "./rule-positions.ts";
@@ -40,6 +41,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installTakenFormats(runtime, lazyWorkbookRef)),
     whenSheetsStart(runtime, () => installTableHeaders(runtime, lazyWorkbookRef)),
     whenSheetsStart(runtime, () => installMovedReferences(runtime, lazyWorkbookRef)),
+    followMovedSheets(runtime),
     makeRoomForCells(runtime),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),

@@ -71,6 +71,43 @@ test("sums through several sheets keep to the sheets that lie between, also in t
   runtime.univer.dispose();
 });
 
+test("a sheet that moves past the other end of a sum through several sheets leaves it, also in the file", async () => {
+  const month = (name: string, value: number) => ({ name, rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` });
+  const total = { name: "Year", rows: '<row r="1"><c r="A1"><f>SUM(Jan:Apr!A1)</f><v>1111</v></c></row>' };
+  const months = ["Jan", "Feb", "Mar", "Apr"].map((name, at) => month(name, 10 ** at));
+  const { runtime, workbook, save } = await openInGrid(
+    smallWorkbook([total, ...months]),
+    undefined,
+    installFormulaEngine,
+  );
+  workbook.insertDefinedName("First", "SUM(Jan:Feb!$A$1)");
+  const sheet = (name: string) => workbook.getSheetByName(name)!;
+  const state = () => [
+    sheet("Year").getRange("A1").getFormula(),
+    sheet("Year").getRange("A1").getValue(),
+    workbook.getDefinedName("First")?.getFormulaOrRefString(),
+  ];
+  const moves = [
+    ["Apr", 1, "=SUM(Jan:Mar!A1)", 111, "SUM(Jan:Feb!$A$1)"],
+    // A sheet that stays before the other end remains the first of the sum, which then covers fewer.
+    ["Jan", 3, "=SUM(Jan:Mar!A1)", 101, "SUM(Feb!$A$1)"],
+    ["Jan", 4, "=SUM(Mar!A1)", 100, "SUM(Feb!$A$1)"],
+  ] as const;
+  for (const [name, to, ...expected] of moves) {
+    const before = state();
+    workbook.moveSheet(sheet(name), to);
+    await expect.poll(state).toEqual(expected);
+    await workbook.undo();
+    await expect.poll(state).toEqual(before);
+    await workbook.redo();
+    await expect.poll(state).toEqual(expected);
+  }
+  const saved = await save();
+  expect(cellsOf(saved, "sheet-1").A1).toBe("=SUM(Mar!A1)");
+  expect(saved.file.definedNames).toMatchObject([{ name: "First", formula: "SUM(Feb!$A$1)" }]);
+  runtime.univer.dispose();
+});
+
 test("sums through several sheets follow rows in the file, also new ones and those that have lost a sheet", async () => {
   const month = (name: string, value: number) => ({ name, rows: `<row r="3"><c r="C3"><v>${value}</v></c></row>` });
   const total = `<row r="1"><c r="A1"><f>SUM(一月:二月!C3)</f><v>3</v></c>

@@ -44,10 +44,10 @@ export interface RewrittenFormulas {
    */
   readonly withOuterResults: readonly FormulaPlace[];
   /**
-   * What the formulas follow: inserted or removed rows and columns, moved cells, or other changes such as renamed
-   * sheets.
+   * What the formulas follow: inserted or removed rows and columns, moved cells, moved sheets, or other changes such as
+   * renamed sheets.
    */
-  readonly follows: "lines" | "cells" | "others";
+  readonly follows: "lines" | "cells" | "sheets" | "others";
 }
 
 /** The cells that the change writes. */

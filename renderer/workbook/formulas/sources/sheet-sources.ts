@@ -3,7 +3,7 @@ import { areaContains, type CellScalar } from "../../../../shared/workbook/index
 import { PartialCells } from "../../../../xlsx-runtime/functions/index.ts";
 import { gridValue } from "../../grid/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../view/index.ts";
+import { hostResults, type LazyWorkbook } from "../../view/index.ts";
 import type { ColumnSpans } from "./column-spans.ts";
 import type { FileValues } from "./file-values.ts";
 
@@ -18,11 +18,13 @@ interface Sources {
 export class SheetSources extends PartialCells<ICellData> {
   readonly #sheetId: string;
   readonly #sources: Sources;
+  readonly #computed: ReturnType<typeof hostResults>;
 
   constructor(grid: ObjectMatrix<ICellData>, sheetId: string, sources: Sources) {
     super(grid.getMatrix());
     this.#sheetId = sheetId;
     this.#sources = sources;
+    this.#computed = hostResults(sources.workbook, sheetId);
   }
 
   override getValue(row: number, column: number): Nullable<ICellData> {
@@ -36,13 +38,12 @@ export class SheetSources extends PartialCells<ICellData> {
   #valueInFile(row: number, column: number): CellScalar | undefined {
     const sheetId = this.#sheetId;
     const { workbook, values, missing } = this.#sources;
-    const { loadedRanges, editJournal, recalc } = workbook;
+    const { loadedRanges, editJournal } = workbook;
     const inGrid = loadedRanges.get(sheetId);
     if (inGrid && areaContains(inGrid, row, column)) return undefined;
     const edits = editJournal.cells.get(sheetId);
     if (edits?.size && edits.get(cellKeyOf(row, column))?.hasValue) return undefined;
-    const computed = recalc.overlay.get(sheetId);
-    const result = computed?.size ? computed.get(cellKeyOf(row, column)) : undefined;
+    const result = this.#computed.size > 0 ? this.#computed.get(cellKeyOf(row, column)) : undefined;
     if (result) return result.value ?? null;
     const value = values.at(sheetId, row, column);
     if (value === undefined) missing.add(sheetId, row, column);

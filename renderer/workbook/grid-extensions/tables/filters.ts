@@ -112,7 +112,13 @@ export function keepFilterRanges(runtime: GridRuntime, lazyWorkbookRef: Ref<Lazy
       if (!areaHolds(below, range) || tableAround(unitId, subUnitId, range)) return { redos: [], undos: [] };
       const rows = by * (cells.endRow - cells.startRow + 1);
       const moved = { ...range, startRow: range.startRow + rows, endRow: range.endRow + rows };
-      return { redos: [place(unitId, subUnitId, moved)], undos: [place(unitId, subUnitId, range)] };
+      const hidden = filters.getFilterModel(unitId, subUnitId)?.filteredOutRows ?? new Set();
+      const hiddenAfter = new Set(Array.from(hidden, (row) => row + rows));
+      return {
+        redos: [place(unitId, subUnitId, moved), hideRecords(target, hiddenAfter)],
+        // The grid undoes the last one first.
+        undos: [hideRecords(target, hidden), place(unitId, subUnitId, range)],
+      };
     },
   });
 

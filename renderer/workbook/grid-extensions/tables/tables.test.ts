@@ -322,18 +322,22 @@ test("a filter follows its list when cells above it are inserted or deleted", as
     ["a", 1],
     ["b", 2],
   ]);
-  sheet.getRange("A5:B7").createFilter();
+  sheet
+    .getRange("A5:B7")
+    .createFilter()
+    ?.setColumnFilterCriteria(0, { colId: 0, filters: { filters: ["b"] } });
+  const hidden = () => sheet.getFilter()?.getFilteredOutRows();
   const shift = (id: string, cells: string) => runtime.api.executeCommand(id, { range: area(cells) });
-  for (const [id, cells, moved] of [
-    [InsertRangeMoveDownCommand.id, "A2:B3", "A7:B9"],
-    [DeleteRangeMoveUpCommand.id, "A1:C1", "A4:B6"],
-    [InsertRangeMoveDownCommand.id, "D2", "A5:B7"],
+  for (const [id, cells, moved, row] of [
+    [InsertRangeMoveDownCommand.id, "A2:B3", "A7:B9", 7],
+    [DeleteRangeMoveUpCommand.id, "A1:C1", "A4:B6", 4],
+    [InsertRangeMoveDownCommand.id, "D2", "A5:B7", 5],
   ] as const) {
     await shift(id, cells);
-    expect(filtered()).toBe(moved);
+    expect([filtered(), hidden()]).toEqual([moved, [row]]);
     if (moved === "A7:B9") expect(windowOf(await save()).autoFilter).toMatchObject({ startRow: 6, endRow: 8 });
     await workbook.undo();
-    expect(filtered()).toBe("A5:B7");
+    expect([filtered(), hidden()]).toEqual(["A5:B7", [5]]);
   }
 });
 
