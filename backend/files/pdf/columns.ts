@@ -26,6 +26,9 @@ const FIGURES = /^(?=.*\d)\P{L}*\p{L}{0,3}\P{L}*$/u;
 const MIN_ROWS = 2;
 /** The share of its column that a name takes at most. */
 const MAX_NAME = 0.75;
+/** Matches 1.2, (a) or 第三条 in front of a clause. */
+const CLAUSE_NUMBER =
+  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
@@ -36,6 +39,10 @@ interface Gutter {
   /** The gutter lies beside the lines from `first` up to, but not including, `end`. */
   readonly first: number;
   readonly end: number;
+}
+
+export function isClauseNumber(text: string): boolean {
+  return CLAUSE_NUMBER.test(text.trim());
 }
 
 /** Groups the lines that are read together, in reading order. */
@@ -64,7 +71,7 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     const beside = besideEachOther(line, lines[at + 1]);
     for (const [index, run] of beside.entries()) {
       const before = beside[index - 1];
-      if (!before || run.left - endOf(before) < MIN_GUTTER * line.size) continue;
+      if (!before || run.left - endOf(before) < MIN_GUTTER * line.size || isClauseNumber(before.text)) continue;
       const isKnown = found.some(
         ({ left, right, first, end }) => first <= at && at < end && left < run.left && right > endOf(before),
       );
@@ -214,11 +221,11 @@ function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gut
   return [before, after].every((pieces) => isRunningText(pieces.filter((piece) => piece.length > 0)));
 }
 
-/** The runs up to the next gap that is wide enough to separate cells. */
+/** The runs up to the next gap that is wide enough to separate cells. The one behind a clause's number doesn't. */
 function untilGap(runs: readonly Run[]): readonly Run[] {
   const gap = runs.findIndex((run, at) => {
     const before = runs[at - 1];
-    if (!before) return false;
+    if (!before || isClauseNumber((before.left < run.left ? before : run).text)) return false;
     return Math.max(run.left - before.right, before.left - run.right) > CELL_GAP * WIDE_SPACE * run.size;
   });
   return gap < 0 ? runs : runs.slice(0, gap);

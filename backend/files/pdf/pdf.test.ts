@@ -781,6 +781,75 @@ test("clauses in two columns are read one column after the other, also with a Ch
   );
 });
 
+test("the second line of a heading stays below the first one, where only the names have a line beside them", async () => {
+  const rules = ["10 150 m 390 150 l S", "60 60 m 60 180 l S"];
+  const row = (y: number, ...texts: readonly string[]) =>
+    texts.map((text, at) => put(text, [14, 64, 190, 260, 330][at] ?? 0, y));
+  const headings = [...row(170, "Item", "Work", "Partner", "Fee earner", "Fixed fee"), put("hours", 260, 157)];
+  const rows = [
+    ...row(135, "1", "Employment", "3", "18", "5,250"),
+    ...row(115, "2", "Contracts", "12", "46", "14,800"),
+  ];
+  const [first = "", second = ""] = (await linesOf(...rules, ...headings, ...rows)) ?? [];
+  expect(first).toMatch(/Fixed fee$/);
+  expect(second.indexOf("hours")).toBeCloseTo(first.indexOf("Fee earner"), -1);
+});
+
+test("clauses of a bilingual contract keep their numbers and stay whole, between ruling lines and without any", async () => {
+  const clauses = [
+    [
+      "授权",
+      ["供应商授权经销商在区域内独家销售产品，", "期限三年；经销商未达到最低采购额的，供", "应商可以取消。"],
+      "Rights",
+      [
+        "The Supplier appoints the Distributor for the",
+        "sale of the Products in the Territory, for three",
+        "years from signature.",
+      ],
+    ],
+    [
+      "付款",
+      ["货款应于开票后四十五日内支付，逾期按日", "计息；经销商对金额有异议的，应当在十日", "内书面提出。"],
+      "Payment",
+      [
+        "Invoices are payable within forty days, and",
+        "late payments bear interest. Objections must",
+        "be made in writing.",
+      ],
+    ],
+    [
+      "终止",
+      ["任何一方违约且未补救的，另一方可书面终", "止本合同；终止之前的订单仍应履行，款项", "照付。"],
+      "End",
+      [
+        "Either party may terminate in writing if the",
+        "other one fails to remedy a breach. Orders",
+        "made before are filled.",
+      ],
+    ],
+  ] as const;
+  const side = (x: number, at: number, name: string, words: readonly string[]) => [
+    put(`${at + 1}.`, x, 180 - at * 55, 7),
+    put(name, x + 20, 180 - at * 55, 7),
+    put(`${at + 1}.1`, x + 20, 167 - at * 55, 7),
+    ...words.map((line, below) => put(line, x + 40, 167 - at * 55 - below * 9, 7)),
+  ];
+  const texts = clauses.flatMap(([name, words, english, translated], at) => [
+    ...side(14, at, name, words),
+    ...side(204, at, english, translated),
+  ]);
+  const rules = [0, 1, 2].flatMap((at) => [190 - at * 55, 176 - at * 55]).concat(25);
+  const grid = [...rules.map((y) => `10 ${y} m 390 ${y} l S`), ...[10, 194, 390].map((x) => `${x} 25 m ${x} 190 l S`)];
+  const plain = (lines: readonly string[] = []) =>
+    lines.map((line) => line.replace(/\s+/g, " ").trim()).filter(Boolean);
+  const [left, right] = [
+    clauses.flatMap(([name, words], at) => [`${at + 1}. ${name}`, `${at + 1}.1 ${words.join("")}`]),
+    clauses.flatMap(([, , name, words], at) => [`${at + 1}. ${name}`, `${at + 1}.1 ${words.join(" ")}`]),
+  ];
+  expect(plain(await linesOf(...texts))).toEqual([...left, ...right]);
+  expect(plain(await linesOf(...grid, ...texts))).toEqual(left.map((text, at) => `${text} | ${right[at]}`));
+});
+
 test("short sentences in two columns are read one column after the other", async () => {
   const clauses = (first: number) =>
     [0, 1, 2, 3, 4].flatMap((at) => [

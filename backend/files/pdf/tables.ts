@@ -3,11 +3,11 @@
  * together.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { isRunningText } from "./columns.ts";
+import { isClauseNumber, isRunningText } from "./columns.ts";
 import { cutOff, FIGURE, YEAR } from "./cutting.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
-import { areRightToLeft, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
+import { areRightToLeft, cellsOf, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { isTight } from "./stacks.ts";
@@ -25,9 +25,8 @@ const MAX_HEADING_ROWS = 3;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
-/** Matches 1.2, (a) or 第三条 in front of a clause. */
-const CLAUSE_NUMBER =
-  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
+/** In em: how far a text that isn't indented stands from the side of its cell. */
+const MAX_PADDING = 0.6;
 
 /** Matches a part of the number of an account. Such numbers wrap. */
 const PART_OF_CODE = /\d{8}/;
@@ -289,14 +288,15 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
       for (let at = 0; at < count; at++) row((cell) => texts.get(cell)?.[at] ?? "");
       continue;
     }
-    if (!isList(contents, widthOf)) {
-      const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], widthOf(cell)));
+    const roomIn = (cell: number) => widthOf(cell) - indentOf(contents.get(cell) ?? [], xs[cell % width] ?? 0);
+    if (!isList(contents, roomIn)) {
+      const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], roomIn(cell)));
       row((cell) => {
         const lines = contents.get(cell) ?? [];
-        if (!broken.includes(cell)) return sentenceOf(lines, widthOf(cell));
+        if (!broken.includes(cell)) return sentenceOf(lines, roomIn(cell));
         // Two cells with lines of their own would run into each other.
-        if (broken.length > 1) return paragraphsOf(lines, widthOf(cell));
-        return filled.length > 2 ? sentenceOf(lines, widthOf(cell)) : textOf(lines);
+        if (broken.length > 1) return paragraphsOf(lines, roomIn(cell));
+        return filled.length > 2 ? sentenceOf(lines, roomIn(cell)) : textOf(lines);
       });
       continue;
     }
@@ -340,7 +340,7 @@ function areFigures(lines: readonly Line[]): boolean {
  * several lines of them are several rows. Texts are only when none of their lines wraps: clauses side by side have their
  * breaks at different places.
  */
-function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: number) => number): boolean {
+function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
   // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
   if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
@@ -348,15 +348,26 @@ function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: 
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;
+  // Headings can wrap, so that only one line of them has cells, but then several.
+  if (long.some(([, lines]) => lines.some(({ runs }) => cellsOf(runs).length > 2))) return true;
   const isWrapped = ([cell, lines]: readonly [number, readonly Line[]]) =>
-    lines.slice(0, -1).some((_, at) => !isBreak(lines, at, widthOf(cell)));
+    lines.slice(0, -1).some((_, at) => !isBreak(lines, at, roomIn(cell)));
   return long.length > 1 && !long.some(isWrapped);
 }
 
 /** The gap behind a clause's number makes no cell. */
 function hasCellsOfItsOwn(line: Line): boolean {
-  const isNumbered = CLAUSE_NUMBER.test(line.runs[0]?.text.trim() ?? "");
+  const isNumbered = isClauseNumber(line.runs[0]?.text ?? "");
   return hasCells(isNumbered ? { ...line, runs: line.runs.slice(1) } : line);
+}
+
+/** How far a cell's text is indented as a whole. What is centred or aligned at the right isn't. */
+function indentOf(lines: readonly Line[], edge: number): number {
+  const size = Math.max(...lines.map((line) => line.size));
+  const isSame = (places: readonly number[]) => Math.max(...places) - Math.min(...places) < size / 2;
+  const isAligned = isSame(lines.map(({ right }) => right)) || isSame(lines.map(({ left, right }) => left + right));
+  if (isAligned && !isClauseNumber(lines[0]?.runs[0]?.text ?? "")) return 0;
+  return Math.max(0, Math.min(...lines.map(({ left }) => left)) - edge - MAX_PADDING * size);
 }
 
 function hasBreaks(lines: readonly Line[], width: number): boolean {
