@@ -4,6 +4,7 @@
  */
 import { spawnSync } from "node:child_process";
 import { findBrowser } from "@quorvel/desktop";
+import { NO_BROWSER } from "./fitting-machine.mjs";
 
 const isLinux = process.platform === "linux";
 
@@ -36,6 +37,6 @@ if (missing.length > 0 && isLinux && process.getuid?.() === 0) {
 if (!hasChineseFont())
   console.error("Install a Chinese font, such as Noto Sans CJK (fonts-noto-cjk), to read the texts.");
 if (!findBrowser()) {
-  console.error("Install Chromium, Chrome or Edge, or name its program in QUORVEL_BROWSER.");
+  console.error(NO_BROWSER);
   process.exitCode = 1;
 }

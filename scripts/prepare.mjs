@@ -1,4 +1,5 @@
 // Everything that the program needs before it can start. Each step is skipped when it has nothing to do.
+import "./fitting-machine.mjs";
 import "./set-up.mjs";
 import { isBuilt } from "./build/folder.mjs";
 import { doOnce } from "./one-at-a-time.mjs";

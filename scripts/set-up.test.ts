@@ -3,6 +3,7 @@ import { once } from "node:events";
 import {
   chmodSync,
   copyFileSync,
+  existsSync,
   linkSync,
   mkdirSync,
   mkdtempSync,
@@ -12,19 +13,24 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
+import { DesktopApp } from "@quorvel/desktop";
 import { parse } from "acorn";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { misfit } from "./fitting-node.cjs";
 
 const SCRIPTS = [
+  "../packages/desktop/app/instance-address.mjs",
+  "../packages/desktop/browser/installed-browsers.mjs",
   "build/folder.mjs",
+  "fitting-machine.mjs",
   "fitting-node.cjs",
   "one-at-a-time.mjs",
   "patches.mjs",
   "prepare.mjs",
   "run.mjs",
   "set-up.mjs",
+  "start.mjs",
 ];
 const BINARY = "binary-for-this-computer";
 /** A lock file with a tool that has a binary for each kind of computer. */
@@ -48,12 +54,15 @@ if (process.argv[1].endsWith("main.ts")) {
 process.exit();`;
 
 /** A checkout with a simulated npm. It records its calls, and installs the tool's binary unless it is told not to. */
-function checkout() {
-  const root = join(mkdtempSync(join(tmpdir(), "quorvel-set-up-")), "R&D 研发");
+function checkout(name = "R&D 研发") {
+  const root = join(mkdtempSync(join(tmpdir(), "quorvel-set-up-")), name);
   onTestFinished(() => rmSync(join(root, ".."), { recursive: true, force: true, maxRetries: 10 }));
-  mkdirSync(join(root, "scripts/build"), { recursive: true });
-  mkdirSync(join(root, "patches"));
-  for (const name of SCRIPTS) copyFileSync(join(import.meta.dirname, name), join(root, "scripts", name));
+  mkdirSync(join(root, "patches"), { recursive: true });
+  for (const script of SCRIPTS) {
+    const copy = join(root, "scripts", script);
+    mkdirSync(dirname(copy), { recursive: true });
+    copyFileSync(join(import.meta.dirname, script), copy);
+  }
   copyFileSync(join(import.meta.dirname, "../package.json"), join(root, "package.json"));
   writeFileSync(join(root, "package-lock.json"), JSON.stringify(LOCK));
   writeFileSync(
@@ -69,8 +78,15 @@ function checkout() {
   );
   const linesOf = (name: string) => readFileSync(join(root, name), "utf8").split("\n").length - 1;
   const run = async (script: string, options: SpawnOptions = {}) => {
-    const env = { ...process.env, npm_execpath: join(root, "npm-cli.js"), QUORVEL_BUILD: "" };
-    const child = spawn(process.execPath, [join(root, "scripts", script)], { stdio: "pipe", env, ...options });
+    const env = {
+      ...process.env,
+      npm_execpath: join(root, "npm-cli.js"),
+      QUORVEL_BUILD: "",
+      // Any program counts as a browser here.
+      QUORVEL_BROWSER: process.execPath,
+      ...options.env,
+    };
+    const child = spawn(process.execPath, [join(root, "scripts", script)], { stdio: "pipe", ...options, env });
     let output = "";
     child.stderr?.on("data", (text) => {
       output += text;
@@ -110,6 +126,26 @@ test("starts at the same time install and build once", async () => {
   expect([linesOf("calls"), linesOf("builds")]).toEqual([1, 1]);
 });
 
+test("an update waits until the running program is quit, which is given the launch meanwhile", async () => {
+  const { path, run, linesOf } = checkout();
+  for (const name of ["HOME", "XDG_CONFIG_HOME", "APPDATA"]) vi.stubEnv(name, path("home"));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  mkdirSync(path(".build/main"), { recursive: true });
+  writeFileSync(path(".build/sources.json"), "of an earlier version");
+  writeFileSync(path(".build/main/entry.js"), 'console.error("launched");');
+  const app = new DesktopApp({ name: "Lumaro", endProcess: () => {} });
+  expect(await app.requestSingleInstanceLock()).toBe(true);
+  expect(await run("start.mjs")).toEqual({
+    status: 0,
+    output: expect.stringMatching(/^Lumaro 正在运行.*\nlaunched\n$/),
+  });
+  expect(["calls", "builds"].some((name) => existsSync(path(name)))).toBe(false);
+
+  await app.exit();
+  expect(await run("start.mjs")).toEqual({ status: 0, output: "launched\n" });
+  expect([linesOf("calls"), linesOf("builds")]).toEqual([1, 1]);
+});
+
 /** An account that may not write to the checkout. Nothing is forbidden to root itself. */
 const stranger = process.getuid?.() === 0 ? { uid: 65534, gid: 65534 } : {};
 const hasStranger = process.platform !== "win32" && spawnSync(process.execPath, ["-e", ""], stranger).status === 0;
@@ -122,6 +158,17 @@ test.skipIf(!hasStranger)("a start that can't write to the program's folder says
   const { status, output } = await run("prepare.mjs", stranger);
   expect(status).toBe(1);
   expect(output).toMatch(/^没有权限写入 Lumaro 所在的文件夹：.*R&D 研发\n.*\n$/);
+});
+
+test.skipIf(!hasStranger).each([
+  ["without a browser", "Lumaro", { QUORVEL_BROWSER: "no-browser" }, "没有找到 Chrome"],
+  ["in a folder whose path can't be built", "C#", {}, "不能有“#”"],
+])("a first start %s says so before it downloads anything", async (_, folder, env, complaint) => {
+  const { path, run } = checkout(folder);
+  chmodSync(path(".."), 0o755);
+  const start = await run("prepare.mjs", { ...stranger, env });
+  expect(start).toEqual({ status: 1, output: expect.stringContaining(complaint) });
+  expect(existsSync(path("calls"))).toBe(false);
 });
 
 test("checkouts that share their stamp by a hard link don't undo each other's", async () => {

@@ -1,6 +1,6 @@
 // Determines the folder of the build, and whether the build is up to date. This is plain JavaScript, so that a second
 // start needn't compile anything.
-import { readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ROOT } from "../run.mjs";
 
@@ -34,6 +34,9 @@ export function recordBuild(sources, startedAt) {
   });
   writeFileSync(RECORD, JSON.stringify({ root: ROOT, versions }));
 }
+
+/** Whether there is a whole build, though it may be out of date. */
+export const hasBuild = () => existsSync(RECORD);
 
 export function isBuilt() {
   try {

@@ -2,6 +2,7 @@
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { type UserFolder, userFolder } from "../system/user-folders.ts";
+import { appDataFolder } from "./instance-address.mjs";
 
 type PathName = "home" | "temp" | "appData" | "userData" | "executable" | Exclude<UserFolder, "desktop">;
 export type AppPaths = Readonly<Record<PathName, string>>;
@@ -23,10 +24,4 @@ export function appPaths(appName: string, userData: string | undefined): AppPath
       return userFolder("downloads");
     },
   };
-}
-
-function appDataFolder(home: string): string {
-  if (process.platform === "win32") return process.env.APPDATA ?? join(home, "AppData", "Roaming");
-  if (process.platform === "darwin") return join(home, "Library", "Application Support");
-  return process.env.XDG_CONFIG_HOME || join(home, ".config");
 }

@@ -2,14 +2,13 @@
  * Allows one instance for each user-data folder: the first listens on a private socket, and later ones report their
  * launch to it.
  */
-import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { lstat, mkdir, realpath, rm } from "node:fs/promises";
+import { lstat, mkdir, rm } from "node:fs/promises";
 import { connect, createServer, type Server, type Socket } from "node:net";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname } from "node:path";
 import { DesktopError } from "../base/errors.ts";
 import { ignore } from "../base/waiting.ts";
+import { instanceAddress } from "./instance-address.mjs";
 
 export interface Launch {
   /** The arguments without the executable and the script. */
@@ -20,7 +19,6 @@ export interface Launch {
 }
 
 const MAX_LAUNCH_CHARACTERS = 2 ** 20;
-const MAX_SOCKET_PATH_BYTES = 100;
 const ANSWER_LIMIT_MS = 10_000;
 const ATTEMPTS = 5;
 
@@ -44,20 +42,15 @@ export async function lockOrHandOver(folder: string, launch: Launch, heard: (lau
 
 async function socketAddress(folder: string): Promise<string> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const name = createHash("sha256")
-    .update(await realpath(folder))
-    .digest("hex")
-    .slice(0, 16);
-  if (process.platform === "win32") return `\\\\.\\pipe\\desktop-${name}`;
-  const beside = join(folder, "instance");
-  const fits = Buffer.byteLength(join(beside, "lock")) <= MAX_SOCKET_PATH_BYTES;
-  const home = fits ? beside : join(tmpdir(), `desktop-${name}`);
+  const address = await instanceAddress(folder);
+  if (process.platform === "win32") return address;
+  const home = dirname(address);
   await mkdir(home, { recursive: true, mode: 0o700 });
   const status = await lstat(home);
   if (!status.isDirectory() || status.uid !== process.getuid?.() || (status.mode & 0o077) !== 0) {
     throw new DesktopError("DESKTOP_INVALID_ARGUMENT", `${home} is not private to this user`);
   }
-  return join(home, "lock");
+  return address;
 }
 
 async function listen(address: string, heard: (launch: Launch) => void): Promise<Server | undefined> {

@@ -4,13 +4,7 @@
  */
 import { spawnSync } from "node:child_process";
 import { basename } from "node:path";
-
-/** The browsers that can be controlled, with their macOS identifiers. */
-export const MAC_BROWSERS = {
-  Chromium: "org.chromium.chromium",
-  "Google Chrome": "com.google.chrome",
-  "Microsoft Edge": "com.microsoft.edgemac",
-} as const;
+import { MAC_BROWSERS } from "./installed-browsers.mjs";
 
 const READ_LIMIT_MS = 3000;
 const HANDLERS = ["read", "com.apple.LaunchServices/com.apple.launchservices.secure", "LSHandlers"];
