@@ -29,18 +29,39 @@ export function missingRules(rules: readonly Box[], areas: readonly Box[], runs:
     { ...area, top: area.bottom },
   ]);
   const { columns } = rulesOf(rules);
-  const edges = rulesOf([...rules, ...borders])
-    .rows.filter((row) => !columns.some((column) => isInside(row, column.at) && reaches(column, row.at)))
+  const { rows } = rulesOf([...rules, ...borders]);
+  const frames = framesOf(rows, columns);
+  const edges = rows
+    .filter((row) => !columns.some((column) => isInside(row, column.at) && reaches(column, row.at)))
     .sort((one, other) => one.at - other.at);
-  const stacks = stacksOf(edges);
+  const stacks = stacksOf(edges, frames);
   const found: Box[] = [];
   // Upwards, since a table ends where the headings of the next one begin.
   for (const stack of stacks.toReversed())
-    found.push(...rulesAround(stack, edges, runs, roomFor(stack, stacks, found)));
+    found.push(...rulesAround(stack, edges, runs, roomFor(stack, stacks, frames, found)));
   return found;
 }
 
-function isInside({ from, to }: Rule, x: number): boolean {
+/**
+ * The tables that have a line on each side and below, which end at the same corners. Where these are around one row only,
+ * it holds the headings of the rows below.
+ */
+function framesOf(rows: readonly Rule[], columns: readonly Rule[]): Box[] {
+  return rows.flatMap(({ from, to, at }) => {
+    const [left, right] = [from, to].map((x) => columns.find((side) => isSame(side.at, x) && isSame(side.to, at)));
+    if (!left || !right) return [];
+    const top = Math.max(left.from, right.from);
+    const hasRows = rows.some((row) => top + NEAR < row.at && row.at < at - NEAR && row.from < to && from < row.to);
+    return hasRows ? [{ left: from, right: to, top, bottom: at }] : [];
+  });
+}
+
+/** The frame of a single cell isn't that of a table. */
+function isAround({ left, right }: Box, columns: readonly number[]): boolean {
+  return columns.some((x) => isInside({ from: left, to: right }, x));
+}
+
+function isInside({ from, to }: Pick<Rule, "from" | "to">, x: number): boolean {
   return from + NEAR < x && x < to - NEAR;
 }
 
@@ -55,13 +76,17 @@ function isSame(one: number, other: number): boolean {
 }
 
 /** Groups the lines that reach from one side of a table to the other. Two alone are the frame of a text. */
-function stacksOf(edges: readonly Rule[]): Rule[][] {
+function stacksOf(edges: readonly Rule[], frames: readonly Box[]): Rule[][] {
   const stacks: Rule[][] = [];
+  const isApart = (above: Rule, below: Rule) =>
+    frames.some(
+      (frame) => above.at - NEAR < frame.bottom && frame.bottom < below.at - NEAR && isAround(frame, columnsAt(above)),
+    );
   for (const edge of edges) {
     if (columnsAt(edge).length === 0) continue;
     const stack = stacks.find((one) => {
       const last = one.at(-1);
-      return last && edge.at - last.at < MAX_ROW && isOfSameTable(last, edge);
+      return last && edge.at - last.at < MAX_ROW && isOfSameTable(last, edge) && !isApart(last, edge);
     });
     if (stack) stack.push(edge);
     else stacks.push([edge]);
@@ -93,17 +118,30 @@ interface Room {
   readonly top: number;
   /** Where the table below begins. */
   readonly bottom: number;
+  /** Whether the table has lines around it, so that a text that wraps above `bottom` is its own. */
+  readonly isClosed: boolean;
 }
 
 /** How far a table can go on without lines. An invoice has its sums in a narrower table right below the items. */
-function roomFor(stack: readonly Rule[], stacks: readonly (readonly Rule[])[], below: readonly Box[]): Room {
+function roomFor(
+  stack: readonly Rule[],
+  stacks: readonly (readonly Rule[])[],
+  frames: readonly Box[],
+  below: readonly Box[],
+): Room {
   const { from, to } = widestOf(stack);
   const [first = 0, last = 0] = [stack[0]?.at, stack.at(-1)?.at];
   const ends = stacks.flatMap((other) => other.at(-1) ?? []).filter((edge) => edge.from < to && from < edge.to);
   const starts = below.filter(({ left, right }) => left < to && from < right).map(({ top }) => top);
+  const around = frames.filter((frame) => isAround(frame, stack.flatMap(columnsAt)));
+  const own = around.find(
+    ({ left, top, right, bottom }) =>
+      isSame(left, from) && isSame(right, to) && top < last + NEAR && last + NEAR < bottom,
+  );
   return {
-    top: Math.max(...ends.map(({ at }) => at).filter((at) => at < first)),
-    bottom: Math.min(...starts.filter((at) => at > last)),
+    top: Math.max(...[...ends.map(({ at }) => at), ...around.map(({ bottom }) => bottom)].filter((at) => at < first)),
+    bottom: Math.min(...starts.filter((at) => at > last), own?.bottom ?? Number.POSITIVE_INFINITY),
+    isClosed: own !== undefined,
   };
 }
 
@@ -129,7 +167,7 @@ function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: reado
       between(Math.max(room.top, first.at - MAX_HEADINGS), first.at).filter(isOwn),
       whole,
     ),
-    ...rowsBelow(last.at, columns, between(last.at, Math.min(room.bottom, last.at + MAX_ROW))),
+    ...rowsBelow(last.at, columns, between(last.at, Math.min(room.bottom, last.at + MAX_ROW)), room.isClosed),
   ];
   const sides = columns.flatMap((x) => [
     ...sidesAt(x, drawn, inside),
@@ -168,14 +206,17 @@ interface Band {
 }
 
 /** The last rows, when there is no line below them. */
-function rowsBelow(top: number, columns: readonly number[], runs: readonly Run[]): Band[] {
+function rowsBelow(top: number, columns: readonly number[], runs: readonly Run[], isClosed: boolean): Band[] {
   const lines = besideEdge(top, runs);
   const end = lines.findIndex((line) => isAcross(line, columns));
   const inside = lines.slice(0, end < 0 ? lines.length : end);
   const rows: Line[][] = [];
-  for (const line of inside.slice(0, inside.findLastIndex((line) => hasColumns(line, columns)) + 1)) {
+  const lastRow = inside.findLastIndex((line) => hasColumns(line, columns));
+  for (const [at, line] of inside.entries()) {
     const above = rows.at(-1)?.at(-1);
-    if (above && line.baseline - above.baseline < MAX_LEADING * line.size) rows.at(-1)?.push(line);
+    const isWrapped = above !== undefined && line.baseline - above.baseline < MAX_LEADING * line.size;
+    if (at > lastRow && !(isClosed && isWrapped)) break;
+    if (isWrapped) rows.at(-1)?.push(line);
     else rows.push([line]);
   }
   const bottoms = rows.map((row) => Math.max(...row.map(({ baseline, size }) => baseline + size / 3)));

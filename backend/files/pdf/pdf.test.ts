@@ -659,6 +659,40 @@ test("in rows of two colours, headings and cells that are as high as several row
   );
 });
 
+test("the columns of a table don't go on in the one right above it, which has lines around it", async () => {
+  const cells = (y: number, ...sides: readonly number[]) =>
+    sides.slice(1).map((right, at) => `0.9 g ${sides[at]} ${y} ${right - (sides[at] ?? 0)} 16 re f 0 g`);
+  const row = (y: number, ...texts: readonly (readonly [text: string, x: number])[]) =>
+    texts.map(([text, x]) => put(text, x, y));
+  expect(
+    await linesOf(
+      "10 124 370 64 re S 10 156 m 380 156 l S 10 140 m 380 140 l S",
+      ...cells(172, 10, 60, 300, 380),
+      ...row(176, ["Stage", 12], ["Condition", 62], ["Amount", 302]),
+      ...row(160, ["First", 12], ["within 10 working", 62], ["days of the invoice", 146], ["214,800", 302]),
+      ...row(144, ["Second", 12], ["within 15 working", 62], ["days of the approval", 146], ["214,800", 302]),
+      ...row(128, ["Total", 12], ["429,600", 302]),
+      "10 36 370 72 re S",
+      ...cells(92, 10, 142, 240, 380),
+      ...cells(60, 10, 142, 240, 380),
+      ...row(96, ["Service", 12], ["Target", 144], ["Credit", 242]),
+      ...row(80, ["Availability", 12], ["99.5%", 144], ["5%", 242]),
+      ...row(64, ["Response", 12], ["30 minutes", 144], ["250", 242]),
+      ...row(50, ["Repair", 12], ["4 hours", 144], ["500, or a month's fee", 242]),
+      ...row(40, ["if this is less", 242]),
+    ),
+  ).toEqual([
+    "Stage     Condition                                       Amount",
+    "First     within 10 working days of the invoice           214,800",
+    "Second    within 15 working days of the approval          214,800",
+    "Total                                                     429,600",
+    "Service | Target | Credit",
+    "Availability | 99.5% | 5%",
+    "Response | 30 minutes | 250",
+    "Repair | 4 hours | 500, or a month's fee if this is less",
+  ]);
+});
+
 test("where only the headings have lines, they are told by their places like the figures below", async () => {
   const rules = [100, 120].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 90, 150, 210].map((x) => `${x} 100 m ${x} 120 l S`);
