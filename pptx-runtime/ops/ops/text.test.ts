@@ -73,6 +73,16 @@ describe("setText", () => {
     ]);
   });
 
+  it("leaves lines alone that are sent again as they are", async () => {
+    const led = (lead: string, text: string) => paragraph(run(accent, lead) + run("", text));
+    const [first, second] = [
+      led("（一）产业链条较短。", "农产品以初加工为主。"),
+      led("（二）人才不足。", "青年多外出。"),
+    ];
+    const sent = setText({ runs: [{ text: "（二）人才不足。青年多外出。" }] });
+    expect(paragraphsOf(await xmlAfter(first + second, sent))).toEqual([second]);
+  });
+
   it("lets formatting travel with paragraphs that change places", async () => {
     const source = paragraph(`<a:pPr algn="r"/>${run("", "first")}`) + paragraph(run("", "second"));
     const swapped = setText({ srcPara: 1, runs: [{ text: "second" }] }, { srcPara: 0, runs: [{ text: "first" }] });

@@ -38,6 +38,7 @@ interface Rewording {
 export function continuedRuns(runs: readonly DressedRun[], text: string): { text: string; srcRun: number }[] {
   const stretches = stretchesOf(runs);
   const rewording = { stretches, old: stretches.map((each) => each.text).join(""), text };
+  if (text && text === rewording.old) return stretches.map(({ text, srcRun }) => ({ text, srcRun }));
   const plain = plainest(stretches);
   const found = new Map<number, readonly Span[]>();
   for (const find of [recurringWords, betweenMarks, namesAndFigures]) {
