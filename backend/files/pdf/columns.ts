@@ -32,6 +32,10 @@ const CLAUSE_NUMBER =
 const SENTENCE_END = /[.;:。；：！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
+/** In shares of the column. */
+const FULL = 0.75;
+/** How many lines the first column has if the last one holds only the rest of a text. */
+const MIN_TEXT = 12;
 
 interface Gutter {
   readonly left: number;
@@ -218,7 +222,24 @@ function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gut
   const beside = lines.slice(first, end);
   const before = beside.map(({ runs }) => untilGap(runs.filter((run) => endOf(run) <= left).reverse()));
   const after = beside.map(({ runs }) => untilGap(runs.filter((run) => run.left >= right)));
-  return [before, after].every((pieces) => isRunningText(pieces.filter((piece) => piece.length > 0)));
+  const [text, rest] = areRightToLeft(beside.flatMap(({ runs }) => runs)) ? [after, before] : [before, after];
+  const textLines = text.filter(isFilled);
+  const restLines = rest.filter(isFilled);
+  if (!isRunningText(textLines)) return false;
+  return isRunningText(restLines) || (rest.findIndex(isFilled) <= 1 && isRestOfText(textLines, restLines));
+}
+
+const isFilled = (piece: readonly Run[]) => piece.length > 0;
+
+/** Whether the last column of a text, which begins beside the first one's top, holds only a few lines. */
+function isRestOfText(text: readonly (readonly Run[])[], rest: readonly (readonly Run[])[]): boolean {
+  if (text.length < MIN_TEXT || rest.length > text.length / 2) return false;
+  const widest = Math.max(...text.map(lengthOf));
+  return rest.every((runs, at) => {
+    const [run, next] = [runs[0], rest[at + 1]?.[0]];
+    const isNear = !run || !next || next.baseline - run.baseline < MAX_LEADING * run.size;
+    return isNear && (lengthOf(runs) > FULL * widest || SENTENCE_END.test(lastOf(runs)));
+  });
 }
 
 /** The runs up to the next gap that is wide enough to separate cells. The one behind a clause's number doesn't. */
@@ -240,9 +261,9 @@ export function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
   const widest = [...widths].sort((one, other) => other - one)[Math.floor(widths.length / 10)] ?? 0;
   const size = pieces.reduce((sum, runs) => sum + (runs[0]?.size ?? 0), 0) / pieces.length;
   if (widest < MIN_COLUMN * size) return false;
-  const full = widths.filter((width) => width > widest * 0.75).length;
+  const full = widths.filter((width) => width > widest * FULL).length;
   const ended = pieces.filter(
-    (runs, at) => (widths[at] ?? 0) <= widest * 0.75 && SENTENCE_END.test(lastOf(runs)),
+    (runs, at) => (widths[at] ?? 0) <= widest * FULL && SENTENCE_END.test(lastOf(runs)),
   ).length;
   const marks = pieces
     .flat()

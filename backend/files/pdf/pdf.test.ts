@@ -760,6 +760,16 @@ test.each([
   },
 );
 
+test("the few last lines of a text in columns follow the whole first column, and a note beside it stays at its line", async () => {
+  const first = Array.from({ length: 14 }, (_, at) => `${at + 1}. Each party pays, within ${at + 10} days,`);
+  const text = first.map((line, at) => put(line, 10, 190 - at * 12));
+  const rest = ["what a court finds, and 794.50", "euros for each day of delay."];
+  const beside = (lines: readonly string[]) => lines.map((line, at) => put(line, 220, 190 - at * 12));
+  expect((await linesOf(...text, ...beside(rest)))?.filter(Boolean)).toEqual([...first, ...rest]);
+  const [line = ""] = (await linesOf(...text, ...beside(["Agreed", "Smith"]))) ?? [];
+  expect(line).toMatch(/10 days, +Agreed$/);
+});
+
 test("a heading between columns is read after those above it, even if it is no wider than one", async () => {
   // The first line ends a paragraph that began in the column before.
   const column = (name: string, x: number, y: number) =>
