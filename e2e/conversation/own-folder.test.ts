@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { deckText } from "../../pptx-runtime/deck-text/index.ts";
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
+import { deferred } from "../../shared/index.ts";
 import { noticed, openAddition, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
@@ -24,8 +25,13 @@ test("a conversation works in a folder that the person picks, and changes their 
   await noticed(page, "请选择一个只放相关资料的文件夹");
   await openAddition(page, "选择工作文件夹");
   await button("选择电脑上的文件夹…").click();
+  // The folder lies on a slow server, and the person sends their message before it is listed.
+  const isListed = deferred<void>();
+  await window.route("**/api/workspaces", async (route) => {
+    await isListed.promise;
+    await route.continue();
+  });
   await pickPath(window, folder, "folder");
-  await button("工作文件夹：报价资料").waitFor();
 
   model.script(
     { toolCalls: [{ name: "read_file", input: { path: "价目.md" } }] },
@@ -34,7 +40,9 @@ test("a conversation works in a folder that the person picks, and changes their 
     { toolCalls: [{ name: "append_slide", input: { ops: [textBox("新价格")], unit: "px" } }] },
     { text: "报价单在 output 中。" },
   );
-  await chat.send("整理报价");
+  await chat.editor.fill("整理报价");
+  await button("发送").click();
+  isListed.resolve();
   await button("允许一次").click();
   await chat.list.getByText("报价单在 output 中。").waitFor();
   await chat.idle();

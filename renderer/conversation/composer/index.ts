@@ -10,4 +10,4 @@ export { chooseForSlides } from "./quick-actions/slides-choice.ts";
 export { contextUsageOf } from "./toolbar/context-usage.tsx";
 export { chooseAddressee, summonAgent, useSummonedAgentId } from "./use-addressee.ts";
 export type { ComposerMessage } from "./use-sending.ts";
-export { chooseWorkspace, useChosenWorkspace } from "./workspace/workspace-list.ts";
+export { chooseWorkspace, settledWorkspace, useChosenWorkspace } from "./workspace/workspace-list.ts";

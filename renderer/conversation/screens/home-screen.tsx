@@ -8,6 +8,7 @@ import {
   Composer,
   chooseAddressee,
   chooseWorkspace,
+  settledWorkspace,
   useChosenWorkspace,
   useSummonedAgentId,
 } from "../composer/index.ts";
@@ -35,7 +36,7 @@ export function HomeScreen() {
   );
 
   async function begin(message: OutgoingMessage): Promise<boolean> {
-    const { id: workspaceId } = useChosenWorkspace.getState();
+    const workspaceId = await settledWorkspace();
     // The thread is listed in the sidebar, so the person may have deleted it since.
     const before = findThread((await made.current?.thread.catch(() => undefined))?.id);
     if (!before || before.deletedAt !== undefined || made.current?.workspaceId !== workspaceId)
@@ -48,7 +49,8 @@ export function HomeScreen() {
     if (!thread) return false;
     followThread(thread.id);
     const sent = await sendThreadMessage(thread.id, message);
-    if (sent) chooseWorkspace(undefined);
+    // By now, the person may have chosen another one for their next conversation.
+    if (sent && useChosenWorkspace.getState().id === workspaceId) chooseWorkspace(undefined);
     if (sent && usePath.getState() === PATHS.home) navigateTo(threadPath(thread.id));
     return sent;
   }

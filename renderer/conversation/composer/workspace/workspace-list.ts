@@ -39,8 +39,20 @@ export function chooseWorkspace(id: string | undefined): void {
   useChosenWorkspace.setState({ id });
 }
 
+let picking = Promise.resolve();
+
+/** The chosen folder. It waits for a folder that is just being added, which can take a while on a server. */
+export async function settledWorkspace(): Promise<string | undefined> {
+  await picking;
+  return useChosenWorkspace.getState().id;
+}
+
 /** Adds a folder with the system's picker. The page itself can't choose paths. */
-export async function openFolderPicker(): Promise<void> {
+export function openFolderPicker(): void {
+  picking = pickFolder();
+}
+
+async function pickFolder(): Promise<void> {
   try {
     const { workspaceId, refusal } = await invokeDesktopChannel("workspace.choose");
     if (refusal) toast(refusal, { tone: "warning", title: t.folderRefused(), duration: 8000 });

@@ -49,7 +49,7 @@ export function WorkspaceOptions({ onChosen }: { readonly onChosen: () => void }
   const { index, highlight, keysFor } = useHighlight(items, workspaceFilter);
   function selectWorkspaceMenuItem(item: WorkspaceMenuItem) {
     onChosen();
-    if (item.kind === "open") void (isDesktopApp() ? openFolderPicker() : browseFolders());
+    if (item.kind === "open") (isDesktopApp() ? openFolderPicker : browseFolders)();
     else chooseWorkspace(item.kind === "workspace" ? item.option.id : undefined);
   }
   return (
