@@ -11,6 +11,8 @@ export interface Letter {
   readonly end: Point;
   readonly size: number;
   isCovered: boolean;
+  /** Whether a space was written behind it, also where that ends the line. */
+  isBeforeSpace: boolean;
 }
 
 /** How letters are written: sizes in the PDF's own units, and the mode that makes them visible or not. */
@@ -30,6 +32,8 @@ export const INVISIBLE = 3;
 /** The middle of a letter above its baseline, and how far it reaches to all sides, in em. Strikes cover less. */
 const MIDDLE = 0.3;
 const CORE = 0.15;
+/** In em. Kerning moves a space a little away from the letter before it. */
+const TOUCHING = 0.2;
 /** In em. Larger areas are backgrounds, on which programs also put shapes that aren't followed here. */
 const HIGHEST_MARK = 2;
 /** Nobody wonders what a white mark hides, so white words on one aren't named as covered. */
@@ -86,6 +90,7 @@ export class Letters {
       const width = (Number(glyph.width) * size) / 1000;
       const [start, end] = [placed(place, this.#x, baseline), placed(place, this.#x + width * stretch, baseline)];
       const middle = placed(place, this.#x + (width * stretch) / 2, baseline + MIDDLE * size);
+      if (glyph.unicode === " ") this.#noteSpace(start);
       for (const text of String(glyph.unicode).normalize("NFKC").replace(/\s/g, "")) {
         const height = Math.abs(size) * Math.hypot(place[2], place[3]);
         const letter = {
@@ -94,6 +99,7 @@ export class Letters {
           end,
           size: height,
           isCovered: mode < INVISIBLE && this.#blendsIn(middle, height, ink),
+          isBeforeSpace: false,
         };
         this.all.push(letter);
         // Text that a program recognised on a scan is invisible anyway, and stands for what people see above it.
@@ -101,6 +107,11 @@ export class Letters {
       }
       this.#x += (width + letterGap + (glyph.isSpace === true ? wordGap : 0)) * stretch;
     }
+  }
+
+  #noteSpace([x, y]: Point): void {
+    const last = this.all.at(-1);
+    if (last && Math.hypot(last.end[0] - x, last.end[1] - y) < TOUCHING * last.size) last.isBeforeSpace = true;
   }
 
   /** Expects all areas, also those that cover nothing. */

@@ -260,7 +260,8 @@ function isHeadingOf(line: Line, row: readonly Line[], columns: readonly number[
   if (below.every((found) => found.length === 0)) return false;
   // The same heading twice needs another above it.
   const isRepeated = row.some(({ runs }) => new Set(runs.map(({ text }) => text.trim())).size < runs.length);
-  const isFigure = ({ text }: Run) => FIGURE.test(text);
+  // A date that wraps after a hyphen is no heading of its last figures.
+  const isFigure = ({ text }: Run) => FIGURE.test(text.replace(/-\s*$/, ""));
   return (
     isAcross(line, columns) ||
     isRepeated ||

@@ -501,6 +501,33 @@ test("between rules, a figure torn by its narrow cell is whole, and clauses side
   ]);
 });
 
+test("a code or time that its narrow cell cuts is whole, also where it is centred, and a list stays one", async () => {
+  const rules = [20, 60, 100, 140].map((y) => `10 ${y} m 230 ${y} l S`);
+  const sides = [10, 55, 130, 180, 230].map((x) => `${x} 20 m ${x} 140 l S`);
+  const rows = [
+    [put("04:11:5", 14, 124), put("5", 14, 110), put("SCB13-2500/1", 59, 124), put("0", 59, 110)],
+    [put("19:44:0", 14, 84), put("2", 14, 70), put("SCB13-2500/1", 59, 84), put("SCB10-1250/2", 59, 70)],
+    [put("2026-04-", 14, 44), put("02", 14, 30), put("Type 2 surge", 59, 44), put("arrester", 59, 30)],
+  ];
+  const centred = [117, 77, 37].flatMap((y, row) => [put("货款", 134, y), put(`${row + 1},205.30`, 184, y)]);
+  expect(await linesOf(...rules, ...sides, ...rows.flat(), ...centred)).toEqual([
+    "04:11:55 | SCB13-2500/10 | 货款 | 1,205.30",
+    "19:44:02 | SCB13-2500/1 SCB10-1250/2 | 货款 | 2,205.30",
+    "2026-04-02 | Type 2 surge arrester | 货款 | 3,205.30",
+  ]);
+});
+
+test("where a program writes the spaces at which lines end, a line without one goes on within its word", async () => {
+  const rules = [20, 60, 100].map((y) => `10 ${y} m 140 ${y} l S`);
+  const sides = [10, 90, 140].map((x) => `${x} 20 m ${x} 100 l S`);
+  const cable = [put("YJV22-8.7/15k", 14, 84), put("V-3x240", 14, 70), put("within 30 ", 94, 84), put("days", 94, 70)];
+  const board = [put("YJV22-8.7/35k ", 14, 44), put("V-3x95", 14, 30), put("paid", 94, 44)];
+  expect(await linesOf(...rules, ...sides, ...cable, ...board)).toEqual([
+    "YJV22-8.7/15kV-3x240 | within 30 days",
+    "YJV22-8.7/35k V-3x95 | paid",
+  ]);
+});
+
 test("the numbers of accounts and people that wrap in narrow cells are whole, and stay in the row of their names", async () => {
   const rules = [10, 50, 90, 130].map((y) => `10 ${y} m 300 ${y} l S`);
   const sides = [10, 54, 124, 194, 300].map((x) => `${x} 10 m ${x} 130 l S`);
@@ -657,6 +684,22 @@ test("in rows of two colours, headings and cells that are as high as several row
   expect(await linesOf(...coloured(140, 40), ...coloured(100, 40), ...coloured(60, 20), ...texts)).toEqual(
     rows.map((row) => row.join(" | ")),
   );
+});
+
+test("in rows of two colours, a date that wraps above the first coloured row is one", async () => {
+  const sides = [10, 60, 130, 190];
+  const coloured = [108, 60].flatMap((y) =>
+    sides.slice(1).map((right, at) => `0.9 g ${sides[at]} ${y} ${right - (sides[at] ?? 0)} 24 re f 0 g`),
+  );
+  const rows = [1, 2, 3, 4].flatMap((day, at) => {
+    const y = 146 - at * 24;
+    return [put("2026-01-", 12, y), put(`0${day}`, 12, y - 12), put("Rent", 62, y), put(`${day}07.50`, 132, y)];
+  });
+  const headings = ["Date", "Item", "Paid"].map((text, at) => put(text, (sides[at] ?? 0) + 2, 166));
+  expect(await linesOf(...coloured, ...headings, ...rows)).toEqual([
+    "Date | Item | Paid",
+    ...[1, 2, 3, 4].map((day) => `2026-01-0${day} | Rent | ${day}07.50`),
+  ]);
 });
 
 test("the columns of a table don't go on in the one right above it, which has lines around it", async () => {

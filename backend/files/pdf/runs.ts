@@ -16,6 +16,8 @@ export interface Run {
   readonly isBlock?: boolean;
   /** The text stands on its side in a cell. */
   readonly isTurned?: boolean;
+  /** Whether a space was written behind the text, also at the end of a line. Unknown where the program writes none. */
+  readonly isBeforeSpace?: boolean;
 }
 
 /** All runs with the same direction of reading, and the matrix that turns the page upright for them. */

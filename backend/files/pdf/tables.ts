@@ -21,6 +21,9 @@ const MAX_FIELDS = 20_000;
 
 /** In em: how far the first row can be below the line above it. */
 const MAX_PITCH = 3;
+/** In em: what is between two lines of a cell, and between texts of one line. */
+const MIN_LEADING = 0.95;
+const SAME_HEIGHT = 0.25;
 const MAX_HEADING_ROWS = 3;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
@@ -264,9 +267,14 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
     }),
   );
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
+  const margins =
+    2 * marginOf([...written].map(([cell, runs]) => gapBeside(runs, xs[cell % width] ?? 0, widthOf(cell))));
   const inside = new Map(
     [...written].map(([cell, runs]) => {
-      return [cell, upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, widthOf(cell))] as const;
+      return [
+        cell,
+        upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, widthOf(cell), margins),
+      ] as const;
     }),
   );
   const runs = [...inside.values()].flat();
@@ -310,6 +318,17 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
 }
 
+/** The usual margin of a cell, of which most texts keep to one side. */
+function marginOf(gaps: readonly number[]): number {
+  return Math.max(0, [...gaps].sort((one, other) => one - other)[gaps.length >> 2] ?? 0);
+}
+
+/** How near a cell's text comes to a side. */
+function gapBeside(runs: readonly Run[], left: number, width: number): number {
+  const [first, last] = [Math.min(...runs.map((run) => run.left)), Math.max(...runs.map((run) => run.right))];
+  return Math.min(first - left, left + width - last);
+}
+
 /**
  * The part of each line that is in a certain cell. They are written together: without ruling lines inside, a cell can
  * hold several columns, and an empty place at the beginning must show.
@@ -342,10 +361,11 @@ function areFigures(lines: readonly Line[]): boolean {
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
+  const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
+  if (areStaggered(rows) && !long.some(([, lines]) => areStaggered(lines))) return false;
   // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
   if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
   if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
-  const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;
   // Headings can wrap, so that only one line of them has cells, but then several.
@@ -353,6 +373,14 @@ function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: n
   const isWrapped = ([cell, lines]: readonly [number, readonly Line[]]) =>
     lines.slice(0, -1).some((_, at) => !isBreak(lines, at, roomIn(cell)));
   return long.length > 1 && !long.some(isWrapped);
+}
+
+/** Whether lines stand between others, as texts do that wrap and are centred in their row. */
+function areStaggered(lines: readonly Line[]): boolean {
+  return lines.some((line, at) => {
+    const distance = (line.baseline - (lines[at - 1]?.baseline ?? Number.NEGATIVE_INFINITY)) / line.size;
+    return SAME_HEIGHT < distance && distance < MIN_LEADING;
+  });
 }
 
 /** The gap behind a clause's number makes no cell. */

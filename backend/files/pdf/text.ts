@@ -23,6 +23,7 @@ import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { gridsOf, withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
+import { LineEnds } from "./torn-words.ts";
 import { withoutTurnedCells } from "./turned.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
 
@@ -45,10 +46,11 @@ export function pdfText(bytes: Uint8Array, longest = LONGEST_MS): Promise<string
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];
     const letterhead = new Letterhead();
+    const lineEnds = new LineEnds();
     const end = performance.now() + longest;
     for (let number = 1; number <= pdf.numPages && (number === 1 || performance.now() < end); number++) {
       const page = await pdf.getPage(number);
-      pages.push(await pageText(page, letterhead));
+      pages.push(await pageText(page, letterhead, lineEnds));
       page.cleanup();
     }
     if (pages.every(({ words }) => !words)) return undefined;
@@ -64,7 +66,7 @@ function described({ words, doubt }: PageText, number: number): string {
   return doubt ? `(${doubt}: look at it with page ${number})\n${words}` : words;
 }
 
-async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<PageText> {
+async function pageText(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const drawing = await drawingOf(page);
@@ -73,7 +75,7 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead): Promise<Pag
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
   const words = withWholeWords(withSingleAmounts(isTextHidden ? respaced(main.runs) : main.runs, widths));
-  const read = withFilledGaps(words, widths);
+  const read = lineEnds.marked(withFilledGaps(words, widths), letters, main.view);
   const charts = placedIn(main.view, chartsOf(drawing));
   const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
   const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));

@@ -4,12 +4,17 @@
  */
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
+import { endsInWord } from "./torn-words.ts";
 
 /** In em: a cell's margins and one more digit, for which the line had no room. */
 const MAX_ROOM = 2;
 const MIN_LENGTH = 4;
+/** In em. A struck figure and the one that replaces it stand closer together. */
+const WORD_GAP = 0.2;
 
 const AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d{1,4})?%?$/;
+/** Matches an amount, and the number of a person or a company. No list reads like these without its line breaks. */
+const WHOLE = /^(?:[¥￥$€£]?\d{1,3}(?:,\d{3})+(?:\.\d\d)?|\d{8}(?:\d{9}[\dX]|(?=.*[A-Z])[\dA-Z]{10}))$/;
 /** Matches the figures at the start of a line, which may be the end of an amount. */
 const REST = /^[\d,.]+%?/;
 /** Matches an amount with a single decimal, though it is large enough to have two. */
@@ -22,13 +27,11 @@ const CODE = /^(?=.*\d)[\dA-Z]{8,}$/;
 const GROUPS = /^\d{4}(?: \d{4})+$/;
 const END = /^[\dA-Z]+(?: \d+)*$/;
 const MIN_CODE = 12;
-/** The length of the numbers of identity cards and companies. */
-const IDENTITY = 18;
 /** In em: the room that the next group would have needed. */
 const GROUP = 2.5;
 
-/** The runs of a cell of this width. */
-export function withWholeFigures(runs: readonly Run[], width: number): readonly Run[] {
+/** The runs of a cell of this width, of which `margins` are the empty parts at both sides. */
+export function withWholeFigures(runs: readonly Run[], width: number, margins: number): readonly Run[] {
   if (runs.length < 2 || runs.some(({ isBlock, isRightToLeft }) => isBlock || isRightToLeft)) return runs;
   const lines = linesOf(runs);
   const code = codeIn(lines, width);
@@ -38,9 +41,10 @@ export function withWholeFigures(runs: readonly Run[], width: number): readonly 
   for (const line of lines) {
     const [first, ...others] = line.runs;
     const start = written.at(-1);
-    const isFull = above?.runs.length === 1 && width - (above.right - above.left) < MAX_ROOM * above.size;
-    if (first && start && isFull && isTorn(start.text.trim(), first.text.trim()))
-      written.splice(-1, 1, { ...start, text: start.text.trim() + first.text.trim() }, ...others);
+    const isFull = above && !hasGaps(above) && width - (above.right - above.left) < MAX_ROOM * above.size;
+    const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
+    const isOne = (isFull && isTorn(before, after)) || (above && endsInWord(before, above, line, width - margins));
+    if (first && start && isOne) written.splice(-1, 1, { ...start, text: before + after }, ...others);
     else written.push(...line.runs);
     above = line;
   }
@@ -57,11 +61,16 @@ function codeIn(lines: readonly Line[], width: number): string | undefined {
   const isGrouped = GROUPS.test(texts[0] ?? "");
   const room = MAX_ROOM + (isGrouped ? GROUP : 0);
   const isFull = ({ left, right, size }: Line) => width - (right - left) < room * size;
+  if (before.length > 0 && before.every(isFull) && WHOLE.test(texts.join(""))) return texts.join("");
   const isPart = (text: string, at: number) => (at < before.length ? (isGrouped ? GROUPS : CODE) : END).test(text);
   if (!first || !last || before.length === 0 || !before.every(isFull) || !texts.every(isPart)) return undefined;
   const { length } = texts.join("").replaceAll(" ", "");
   const isShorter = last.right - last.left < first.right - first.left - first.size / 3;
-  return length === IDENTITY || (length >= MIN_CODE && isShorter) ? texts.join(isGrouped ? " " : "") : undefined;
+  return length >= MIN_CODE && isShorter ? texts.join(isGrouped ? " " : "") : undefined;
+}
+
+function hasGaps({ runs, size }: Line): boolean {
+  return runs.some((run, at) => run.left - (runs[at - 1]?.right ?? run.left) > WORD_GAP * size);
 }
 
 /** Whether the second line goes on with the amount of the first, and has none of its own. */
