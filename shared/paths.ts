@@ -41,6 +41,19 @@ export function isWorkbookPath(path: string): boolean {
   return WORKBOOK_EXTENSIONS.includes(extension.toLowerCase());
 }
 
+/** Formats of documents that nothing here reads. As plain text they would only give gibberish. */
+const SUCCESSORS: readonly (readonly [extensions: RegExp, successor: string])[] = [
+  [/^(?:doc[mt]?|dot[mx]?|rtf|odt|wps)$/, "docx"],
+  [/^(?:pptm?|pps[mx]?|pot[mx]?|odp|dps)$/, "pptx"],
+  [/^(?:xlsb|ods|et)$/, "xlsx"],
+  [/^ofd$/, "pdf"],
+];
+
+/** The format in which a document has to be saved anew before it can be read. */
+export function successorOf(extension: string): string | undefined {
+  return SUCCESSORS.find(([extensions]) => extensions.test(extension))?.[1];
+}
+
 /** The path with "/" between its parts. Undefined for a path that isn't clearly within the project. */
 export function toProjectRelativePath(path: string, projectRoot?: string): string | undefined {
   let rest = withSlashes(path);

@@ -90,8 +90,12 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await button("我已同意").click();
   await chat.replies.getByText("这周做了什么？").waitFor();
 
-  // Files that no editor can open are attached to a new conversation.
+  // Files that no editor can open are attached to a new conversation, unless agents can't read them either.
   await sidebarOf(page).getByRole("link", { name: "文档", exact: true }).click();
+  await button("打开文件…").click();
+  await pickPath(window, home.write("旧课件.ppt", "旧"));
+  await window.getByText("另存为 .pptx").waitFor();
+  await answerDialog(window, "确定");
   await button("打开文件…").click();
   await pickPath(window, home.write("会议纪要.docx", "纪要"));
   await answerDialog(window, "放进对话");

@@ -51,6 +51,12 @@ test("a deck that a window shows already gets no second editor, however it is ch
     expect.stringContaining("Unsaved"),
   ]);
 
+  const notADeck = second.ask(({ slidesApi }) => slidesApi.openPptx(960));
+  await pickPath(second.window, home.write("成绩.xlsx", "分"));
+  await second.window.getByText("“成绩.xlsx”不是 .pptx 演示文稿").waitFor();
+  await answerDialog(second.window, "确定");
+  expect(await notADeck).toBeNull();
+
   const refused = expect(second.ask(({ slidesApi }) => slidesApi.saveAs("copy.pptx"))).rejects.toThrow("owns this");
   await pickPath(second.window, link);
   await answerDialog(second.window, "替换");

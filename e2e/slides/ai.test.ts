@@ -220,6 +220,38 @@ test("a new slide has the deck's title, text and number, and the model sees it",
   await expect.poll(() => wordsOf(editor)).toEqual([["First", "Point", "1"]]);
 });
 
+test("notes are written undisturbed while the model works, and whoever watches sees its new slide", async () => {
+  const { model, editor } = await openPanel();
+  const notes = editor.page.getByLabel("演讲者备注").and(editor.page.locator(":read-write"));
+  const status = editor.page.getByText(/^第 \d+ 张，共 \d+ 张$/);
+  const move = scripting("moveBy(els[0].id, 1, 0)");
+  const adding = (slideIndex: number) => calling("add_slide", { slideIndex, title: "Summary" });
+  const onceTyping: ScriptStep = async () => {
+    await expect.poll(() => notes.inputValue()).not.toBe("");
+    return move;
+  };
+  model.script(onceTyping, ...Array.from({ length: 12 }, () => move), adding(1), { text: "改好了" });
+  await send(editor, "挪一挪，再加一页");
+  await notes.click();
+  let typed = "";
+  const typeOn = async () => {
+    const next = `${typed.length} `;
+    await editor.type(next);
+    typed += next;
+  };
+  do await typeOn();
+  while (!(await chatOf(editor).getByText("改好了").isVisible()));
+  await typeOn();
+  await expect.poll(() => notes.inputValue()).toBe(typed);
+  await expect.poll(() => status.textContent()).toBe("第 1 张，共 3 张");
+  expect((await editor.save())("ppt/notesSlides/notesSlide1.xml")).toContain(typed.trim());
+
+  model.script(adding(2), { text: "又加了一页" });
+  await send(editor, "再加一页");
+  await answered(editor, "又加了一页");
+  await expect.poll(() => status.textContent()).toBe("第 3 张，共 4 张");
+});
+
 test("the model hears which words are set off, which fonts are missing, and what can't be read on a picture", async () => {
   const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
   const bold = '<a:p><a:r><a:rPr b="1"/><a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>';

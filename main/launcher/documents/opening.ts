@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
-import { CodedError, WORKBOOK_EXTENSIONS } from "../../../shared/index.ts";
+import { CodedError, successorOf, WORKBOOK_EXTENSIONS } from "../../../shared/index.ts";
 import type { Launcher } from "../state.ts";
 
 const KINDS = [
@@ -33,9 +33,17 @@ export async function pickDocument(launcher: Launcher): Promise<DesktopData<"doc
   const [path] = await app.dialogs.showOpenDialog({ title: "打开文件", filters: KINDS }, window);
   if (path === undefined) return false;
   const name = basename(path);
-  if (KINDS.some(({ extensions }) => extensions.includes(extname(path).slice(1).toLowerCase()))) {
+  const extension = extname(path).slice(1).toLowerCase();
+  if (KINDS.some(({ extensions }) => extensions.includes(extension))) {
     await openDocument(launcher, path);
     return true;
+  }
+  const successor = successorOf(extension);
+  if (successor) {
+    const detail = `请用原来的程序打开它，另存为 .${successor} 文件，再来打开。`;
+    const message = `“${name}”的格式无法读取`;
+    await app.dialogs.showMessageBox({ type: "warning", message, detail, buttons: ["确定"] }, window);
+    return false;
   }
   const { button } = await app.dialogs.showMessageBox(
     {

@@ -21,7 +21,10 @@ const t = defineMessages({
   height: ["备注窗格高度", "Height of the notes"],
 });
 
-const askNotes = (slideIndex: number) => api.getNotes(slideIndex);
+async function askNotes(slideIndex: number) {
+  const askedAt = performance.now();
+  return { askedAt, text: await api.getNotes(slideIndex) };
+}
 
 export function Notes() {
   const height = useStoredSize(NOTES_HEIGHT);
@@ -40,14 +43,19 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
   const stored = useSlideQuery(askNotes);
   const [draft, setDraft] = useState<string>();
   const unsent = useRef<string>(undefined);
+  const sends = useRef(0);
+  /** Since when the document holds everything that was typed here. It says something older until then. */
+  const heldSince = useRef(0);
 
   const commit = useCallback(async () => {
     const text = unsent.current;
     const slideIndex = editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
     if (text === undefined || slideIndex < 0) return;
     unsent.current = undefined;
+    const send = ++sends.current;
     try {
       await api.setNotes({ slideIndex, text });
+      if (send === sends.current && unsent.current === undefined) heldSince.current = performance.now();
     } catch (error) {
       unsent.current ??= text;
       throw error;
@@ -58,8 +66,9 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
   useEffect(() => () => void commit().catch(reportFailure), [commit]);
   const pauses = useMemo(() => handingOver(() => commit().catch(reportFailure)), [commit]);
   useEffect(() => pauses.stop, [pauses]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the document says holds again once it has changed
-  useEffect(() => setDraft((typed) => (unsent.current === undefined ? undefined : typed)), [stored]);
+  useEffect(() => {
+    if (stored && stored.askedAt > heldSince.current) setDraft(undefined);
+  }, [stored]);
 
   return (
     <textarea
@@ -68,9 +77,10 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
       aria-label={t.notes()}
       placeholder={t.prompt()}
       readOnly={stored === undefined}
-      value={draft ?? stored ?? ""}
+      value={draft ?? stored?.text ?? ""}
       onChange={({ target }) => {
         unsent.current = target.value;
+        heldSince.current = Infinity;
         setDraft(target.value);
         pauses.typed();
       }}

@@ -1,4 +1,4 @@
-import { type CSSProperties, createContext, type ReactNode, useContext, useId } from "react";
+import { type CSSProperties, createContext, type MouseEvent, type ReactNode, useContext, useId } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import styles from "./field.module.css";
 
@@ -35,6 +35,11 @@ interface FieldProps extends Styled {
   readonly children: ReactNode;
 }
 
+/** A label element would name only one control, while a field may have several. */
+function focusControl({ currentTarget }: MouseEvent): void {
+  currentTarget.nextElementSibling?.querySelector<HTMLElement>("input, textarea, button")?.focus();
+}
+
 export function Field({ label, hint, error, layout, className, children, ...rest }: FieldProps) {
   const id = useId();
   const note = error || hint;
@@ -45,7 +50,9 @@ export function Field({ label, hint, error, layout, className, children, ...rest
       data-invalid={error ? "" : undefined}
       {...rest}
     >
-      <span id={id} className={styles.label}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the control itself */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard reaches the control itself */}
+      <span id={id} className={styles.label} onClick={focusControl}>
         {label}
       </span>
       <div className={styles.controls}>

@@ -11,6 +11,7 @@ import {
   savePptx,
   setSlideLayout,
 } from "../../../../pptx-runtime/file/index.ts";
+import { successorOf } from "../../../../shared/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 
@@ -32,7 +33,15 @@ export async function canonicalDeckPath(path: string, purpose: "opened" | "grant
 export async function pickDeck(host: SlidesHost, owner?: DesktopWindow, defaultPath?: string) {
   const options = { title: "打开 PowerPoint 演示文稿", filters: DECK_FILTERS, defaultPath };
   const [path] = await host.dialogs.showOpenDialog(options, owner);
-  return path;
+  if (path === undefined || isDeckName(path)) return path;
+  // The picker also takes a name that was typed.
+  const message = `“${basename(path)}”不是 .pptx 演示文稿`;
+  const detail =
+    successorOf(extname(path).slice(1).toLowerCase()) === "pptx"
+      ? "请用原来的程序打开它，另存为 .pptx 文件，再来打开。"
+      : "这里可以打开 .pptx 文件。工作簿请在“文档”中打开。";
+  await host.dialogs.showMessageBox({ type: "warning", message, detail, buttons: ["确定"] }, owner);
+  return undefined;
 }
 
 /** The folder in which an editor's file pickers start: that of its deck, or the usual one if the deck has none. */

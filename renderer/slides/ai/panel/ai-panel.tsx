@@ -51,6 +51,7 @@ export function AiPanel() {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button for attachments does the same by keyboard */}
       <div
         className={styles.body}
+        data-ai-panel=""
         data-dropping={isDropping || undefined}
         onDragOver={dragOver}
         onDragLeave={() => setDropping(false)}

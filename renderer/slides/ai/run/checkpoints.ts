@@ -3,7 +3,7 @@
  * deck before it. A batch around the whole run would keep the person from saving for as long as the model thinks.
  */
 import { errorCode } from "../../../../shared/index.ts";
-import { confirm, defineMessages } from "../../../ui-kit/index.ts";
+import { confirm, defineMessages, isTextField } from "../../../ui-kit/index.ts";
 import { afterEarlierEdits, api, editDeck, editor, goToSlide, reportFailure, settle } from "../../editor/index.ts";
 import { outsideMasterView } from "../../master/index.ts";
 import { type ShownMessage, updateMessage, useAi } from "../store.ts";
@@ -25,14 +25,20 @@ async function documentRevision(): Promise<number> {
   return status.value.revision;
 }
 
-/** Shows the slide that the run has changed, unless the person has gone to another one meanwhile. */
-function showWork(turn: Turn, changed: readonly number[]): void {
-  const { current, editing, editingCell, master } = editor.getState();
-  const [first] = changed;
-  if (first === undefined || editing || editingCell || master || current !== turn.watchedIndex) return;
-  if (changed.includes(current)) return;
-  turn.watchedIndex = first;
-  goToSlide(first);
+/** Whether the person watches the run: not while they type anywhere but in its panel, nor on a slide of their choice. */
+function isWatched({ watchedSlide }: Turn): boolean {
+  const { slides, current, editing, editingCell, master } = editor.getState();
+  const field = document.activeElement;
+  const isTyping = editing || editingCell || (isTextField(field) && !field?.closest("[data-ai-panel]"));
+  const hasLeft = slides[current]?.slideId !== watchedSlide && slides.some(({ slideId }) => slideId === watchedSlide);
+  return !isTyping && !master && !hasLeft;
+}
+
+/** Shows a slide that the run has changed or added to whoever watches it. */
+export function showWork(turn: Turn, index: number): void {
+  if (!isWatched(turn)) return;
+  goToSlide(index);
+  turn.watchedSlide = editor.getState().slides[index]?.slideId;
 }
 
 /** Sends an edit for a tool. No tool edits the deck in another way. */
@@ -50,7 +56,8 @@ export function editInTurn<Result>(turn: Turn, signal: AbortSignal, send: () => 
       return await keepingCheckpoint(turn, before, send);
     } finally {
       stopListening();
-      showWork(turn, changed);
+      const [first] = changed;
+      if (first !== undefined && !changed.includes(editor.getState().current)) showWork(turn, first);
     }
   });
 }

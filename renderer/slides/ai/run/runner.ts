@@ -122,7 +122,7 @@ function newTurn(request: AiRequest): Turn {
     attachments,
     scope,
     slideIndex,
-    watchedIndex: state.current,
+    watchedSlide: state.slides[state.current]?.slideId,
     textTargetIds: targets.filter(isShape).map((node) => node.sourceId),
     queueItems: items
       ?.map((item) => ({ key: item.key, targetIds: scopedNodes(item.scope, slide).map(lastingId) }))

@@ -11,8 +11,8 @@ export interface Turn {
   readonly scope: Scope | undefined;
   /** The slide on which the request was made. */
   readonly slideIndex: number;
-  /** The slide on the stage, for as long as nobody but this turn has chosen another. */
-  watchedIndex: number;
+  /** The id of the slide on the stage, for as long as nobody but this turn has chosen another. */
+  watchedSlide: string | undefined;
   textTargetIds: readonly string[];
   /** The queue's items. Their elements, like those in `mutatedIds`, are named by their lasting ids. */
   readonly queueItems?: readonly { readonly key: string; readonly targetIds: readonly string[] }[];

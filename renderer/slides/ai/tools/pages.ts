@@ -9,19 +9,21 @@ import { parseGeneratedPageSpec } from "../../../../pptx-runtime/authoring/porta
 import type { RenderSlide, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { seeingSlides } from "../../drawing/index.ts";
-import { api, editDeck, editor, FIT_WIDTH, goToSlide, inOneStep, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
+import { api, editDeck, FIT_WIDTH, inOneStep, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
+import { showWork } from "../run/checkpoints.ts";
 import { useAi } from "../store.ts";
 import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, slideIndex, type ToolCall, unlessStopped, withoutScope } from "./tool.ts";
 import { allowWebPictures, picturesOfSpec } from "./web-pictures.ts";
 
-/** Shows the new slide, unless the person is typing, and tells the model its place and its faults. */
-async function describeNewSlide(
+/** Shows the new slide, and tells the model its place and its faults. */
+async function presentNewSlide(
+  { turn }: ToolCall,
   slides: readonly RenderSlide[],
   slideIndex: number,
   notes: readonly string[] = [],
 ): Promise<string> {
-  if (!editor.getState().editing) goToSlide(slideIndex);
+  showWork(turn, slideIndex);
   const landed = slides[slideIndex];
   const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, undefined, paint)));
   const issues = found?.issues.filter(({ minor }) => !minor) ?? [];
@@ -73,9 +75,13 @@ const likeTheDeck = defineTool({
     const { length } = (await api.getRenderSlides()) ?? [];
     if (length === 0) throw new Error("The presentation has no slide to go by. Make the first with generate_page.");
     const place = Math.min(slideIndex, length);
-    const add = () => api.addSlideLike(compact({ slideIndex: place, title, text, ...FIT_WIDTH }));
+    const add = async () => {
+      const answer = await api.addSlideLike(compact({ slideIndex: place, title, text, ...FIT_WIDTH }));
+      // An answer that names a slide would take everybody there.
+      return answer && "slides" in answer ? { slides: answer.slides } : answer;
+    };
     const { slides } = await edit(call, () => editDeck(add));
-    return describeNewSlide(slides ?? [], place);
+    return presentNewSlide(call, slides ?? [], place);
   },
 });
 
@@ -103,7 +109,7 @@ async function land(
     const kept = { topic: style.topic, styleSkill: style.styleSkill, createdAt: new Date().toISOString() };
     api.saveStyleSidecar(kept).catch(() => {});
   }
-  return describeNewSlide(slides, slideIndex, [
+  return presentNewSlide(call, slides, slideIndex, [
     ...imageFailures.map((url) => `This picture could not be fetched and was left out: ${url}`),
     ...warnings.map((warning) => `Left out of the slide: ${warning}`),
     ...notices,
