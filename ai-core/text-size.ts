@@ -1,6 +1,8 @@
-/** Texts by the bytes that they take in UTF-8, which tell more of what a model makes of them than their length does. */
+/** The sizes of texts in UTF-8. They say more about the number of tokens than the lengths do. */
 
-/** By code unit, which overstates the rare pairs and spares encoding the text. */
+/**
+ * The size in bytes. It is estimated without encoding the text, and a little too high for emoji and rare characters.
+ */
 export function utf8Size(text: string): number {
   let size = text.length;
   for (let at = 0; at < text.length; at++) {
@@ -10,9 +12,9 @@ export function utf8Size(text: string): number {
   return size;
 }
 
-/** As many whole characters as take no more than `maxBytes`. */
+/** The beginning of a text, with as many whole characters as fit into `maxBytes`. */
 export function beginningOf(text: string, maxBytes: number): string {
-  // A code unit takes a byte at least, so there is no need for more room than for three of each.
+  // No character needs more than three bytes for each unit of the text's length.
   const room = new Uint8Array(Math.max(0, Math.min(Math.floor(maxBytes), 3 * text.length)));
   return text.slice(0, new TextEncoder().encodeInto(text, room).read);
 }

@@ -11,11 +11,11 @@ import type { HistoryOptions } from "./contract.ts";
 import { historySize } from "./history-size.ts";
 import type { Run } from "./run-state.ts";
 
-/** In the history. Words have at least four bytes per token in any language, numbers and identifiers fewer. */
+/** The bytes per token in the history. Words have at least four in any language, numbers and identifiers fewer. */
 const BYTES_PER_TOKEN = 3;
-/** In instructions and schemas, which mostly consist of words. */
+/** The bytes per token in instructions and schemas, which mostly consist of words. */
 const FRAME_BYTES_PER_TOKEN = 4;
-/** In any text. */
+/** The most bytes per token in any text. */
 const MAX_BYTES_PER_TOKEN = 5;
 /** The share for the answer, including the thoughts before it. */
 const SHARE_OF_ANSWER = 0.2;

@@ -9,9 +9,9 @@ export const CONFIGURE_EXCEL_ADDIN = "--configure-excel-addin";
 export const EXIT_AFTER_CONFIGURE = "--exit-after-configure";
 
 /** The addresses of the services in development mode, in which they are started separately. */
-export function developmentUrls(env = process.env): ServiceUrls | undefined {
-  const frontendUrl = env.QUORVEL_DESKTOP_DEV_FRONTEND_URL;
-  return frontendUrl ? { frontendUrl, apiUrl: env.QUORVEL_DESKTOP_DEV_API_URL ?? "" } : undefined;
+export function developmentUrls(): ServiceUrls | undefined {
+  const frontendUrl = process.env.QUORVEL_DESKTOP_DEV_FRONTEND_URL;
+  return frontendUrl ? { frontendUrl, apiUrl: process.env.QUORVEL_DESKTOP_DEV_API_URL ?? "" } : undefined;
 }
 
 export function resolvePptxSurfaceMode(env = process.env): PptxSurfaceMode {
@@ -24,8 +24,8 @@ export function resolvePptxSurfaceMode(env = process.env): PptxSurfaceMode {
  * The system for the desktop pet, which only exists on Windows. A checkout can enable it on other systems for
  * development.
  */
-export function petSystem({ system, packaged }: Installation, env = process.env): NodeJS.Platform {
-  return !packaged && env.QUORVEL_DESKTOP_PET === "1" ? "win32" : system;
+export function petSystem({ system, packaged }: Installation): NodeJS.Platform {
+  return !packaged && process.env.QUORVEL_DESKTOP_PET === "1" ? "win32" : system;
 }
 
 /**

@@ -3,20 +3,21 @@
  * fields and symbols of special fonts are written into the document. The result matches `wordText`.
  */
 import { isExternal, resolveTarget } from "../package/index.ts";
-import { attributesXml, escapeXmlText, type XmlAttributes, type XmlElement, xmlTag } from "../xml/index.ts";
+import { escapeXmlText, type XmlElement, xmlTag } from "../xml/index.ts";
 import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
 import { floatingPlace, floatingShapePlace } from "./floating.ts";
 import { isOn, type Look, lookOver, PLAIN, statedLook } from "./look.ts";
 import { countNotes } from "./note-marks.ts";
-import { type Label, ListCounter } from "./numbering.ts";
+import { ListCounter } from "./numbering.ts";
 import type { NoteKind, NoteMarks } from "./story.ts";
 import { asShown } from "./symbols.ts";
+import { hasTab, tabStops } from "./tab-stops.ts";
 import { usualDeclarations } from "./usual-prefixes.ts";
 import { openWordFile, type WordFile } from "./word-file.ts";
+import { around, CHANGES, changed, copyOf, named, styled, textXml } from "./written-elements.ts";
+import { withIndents, writeLabel } from "./written-labels.ts";
 
-/** The character style of labels that were written into the text. */
-export const LABEL_STYLE = "written-label";
 /** The character style of references to notes, whose marks were written before them. */
 export const COUNTED_STYLE = "counted-note";
 
@@ -28,12 +29,6 @@ export const FLOATING_MARK = "floating ";
 
 /** The prefix of a bookmark at the beginning of a paragraph with tabs, followed by the tab stops as JSON. */
 export const TABS_MARK = "tabs ";
-
-export interface TabStop {
-  readonly at: number;
-  readonly side: "left" | "center" | "right";
-  readonly hasLeader: boolean;
-}
 
 const TEXTS = ["/header", "/footer", "/footnotes", "/endnotes"];
 
@@ -47,18 +42,7 @@ const REFERENCES_TO_HEADERS = ["w:headerReference", "w:footerReference"];
 /** Replaces page numbers, which are only known when the whole document has been laid out. */
 const UNKNOWN = "…";
 
-/** Moved text is shown as a deletion and an insertion. */
-const CHANGES: Readonly<Record<string, string>> = {
-  "w:ins": "w:ins",
-  "w:moveTo": "w:ins",
-  "w:del": "w:del",
-  "w:moveFrom": "w:del",
-};
-
 const SAME_AS: Readonly<Record<string, string>> = { "w:ptab": "w:tab", "w:cr": "w:br" };
-
-/** Properties of the paragraph mark that don't apply to the label: underlines and changes of the mark itself. */
-const NOT_OF_LABELS = new Set(["w:rStyle", "w:u", "w:vanish", "w:rPrChange", ...Object.keys(CHANGES)]);
 
 /** Matches the names of pictures, which aren't needed if the pictures themselves are shown. */
 const NAMED = /^\[.*\]$/;
@@ -327,65 +311,10 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
   }
 }
 
-function writeLabel({ text, gap, level }: Label, properties: XmlElement | undefined): string {
-  const mark = properties?.child("w:rPr");
-  const isBullet = level.child("w:numFmt")?.attr("w:val") === "bullet";
-  const look = [
-    ...(mark?.children ?? []).filter(({ name }) => !NOT_OF_LABELS.has(name)),
-    // The font is removed for bullets, since they were replaced by characters of ordinary fonts.
-    ...(level.child("w:rPr")?.children ?? []).filter(({ name }) => !(isBullet && name === "w:rFonts")),
-  ];
-  const run = xmlTag(
-    "w:r",
-    {},
-    styled(LABEL_STYLE, look.map(copyOf).join("")) +
-      textXml(gap === "space" ? `${text} ` : text) +
-      (gap === "tab" ? xmlTag("w:tab") : ""),
-  );
-  const change = mark?.children.find(({ name }) => CHANGES[name]);
-  return change ? changed(change, run) : run;
-}
-
-/** Writes a suggested change. */
-function changed(change: XmlElement, content: string): string {
-  return content && xmlTag(CHANGES[change.name] ?? "", { "w:date": change.attr("w:author") }, content);
-}
-
-function styled(style: string, look = ""): string {
-  return xmlTag("w:rPr", {}, xmlTag("w:rStyle", { "w:val": style }) + look);
-}
-
-const INDENTS = [
-  ["w:left", "w:start"],
-  ["w:right", "w:end"],
-  ["w:firstLine", "w:hanging"],
-];
-
-/**
- * Adds the indents of a list. They have priority over the paragraph's base styles, but not over the style or properties
- * with which it belongs to the list.
- */
-function withIndents({ styles }: WordFile, properties: XmlElement | undefined, { level }: Label): string {
-  const layers = styles.paragraphLayers(properties);
-  const joins = layers.findIndex((layer) => layer.at("w:numPr", "w:numId"));
-  const inForce = [...layers.slice(0, joins + 1), level.child("w:pPr"), ...layers.slice(joins + 1)];
-  const indents: Record<string, string | undefined> = {};
-  for (const names of INDENTS) {
-    const layer = inForce.map((one) => one?.child("w:ind")).find((ind) => names.some((name) => ind?.attr(name)));
-    for (const name of names) indents[name] = layer?.attr(name);
-  }
-  const others = (properties?.children ?? []).filter(({ name }) => name !== "w:ind");
-  return xmlTag("w:pPr", {}, others.map(copyOf).join("") + xmlTag("w:ind", indents));
-}
-
 function pictureXml(anchor: XmlElement, bookmark: string): string {
   const drawn = anchor.children.filter(({ name }) => name === "wp:extent" || name === "a:graphic");
   const picture = xmlTag("w:drawing", {}, xmlTag("wp:inline", {}, drawn.map(copyOf).join("")));
   return named(bookmark) + xmlTag("w:r", {}, picture);
-}
-
-function named(bookmark: string): string {
-  return xmlTag("w:bookmarkStart", { "w:name": bookmark });
 }
 
 /** Reads a colour without the index that follows those of the theme, as in `white [3201]`. */
@@ -393,43 +322,6 @@ function shapeColor(shape: XmlElement, name: string): string | undefined {
   return shape.attr(name)?.replace(/\s*\[.*$/, "");
 }
 
-function hasTab(element: XmlElement): boolean {
-  return element.name === "w:tab" || (element.name !== "w:pPr" && element.children.some(hasTab));
-}
-
-const SIDES: Readonly<Record<string, TabStop["side"]>> = { right: "right", end: "right", center: "center" };
-
-/** The tab stops in points from the left. Each style can remove those of the styles below it. */
-function tabStops({ styles }: WordFile, properties: XmlElement | undefined): TabStop[] {
-  const stops = new Map<number, TabStop | undefined>();
-  for (const layer of styles.paragraphLayers(properties)) {
-    for (const tab of layer.child("w:tabs")?.all("w:tab") ?? []) {
-      const at = (tab.int("w:pos") ?? 0) / 20;
-      const side = SIDES[tab.attr("w:val") ?? ""] ?? "left";
-      const leader = tab.attr("w:leader");
-      const stop = { at, side, hasLeader: leader !== undefined && leader !== "none" };
-      if (!stops.has(at)) stops.set(at, tab.attr("w:val") === "clear" ? undefined : stop);
-    }
-  }
-  return [...stops.values()].filter((stop) => stop !== undefined).sort((one, other) => one.at - other.at);
-}
-
 function wordsOf(element: XmlElement | undefined): string {
   return [...contentOf(element)].map((child) => (child.name === "w:t" ? child.text : wordsOf(child))).join("");
-}
-
-function textXml(text: string): string {
-  return xmlTag("w:t", { "xml:space": "preserve" }, escapeXmlText(text));
-}
-
-/** Writes an element with the attributes of `element`. */
-function around(name: string, element: XmlElement, content: string): string {
-  const attributes: XmlAttributes = Object.fromEntries(element.attrs());
-  return content
-    ? `<${name}${attributesXml(attributes)}>${content}</${name}>`
-    : `<${name}${attributesXml(attributes)}/>`;
-}
-
-function copyOf(element: XmlElement): string {
-  return around(element.name, element, escapeXmlText(element.text) + element.children.map(copyOf).join(""));
 }

@@ -48,9 +48,9 @@ export function removeAttr(xml: string, name: string, tagStart = 0): string {
   return existing ? replaceSpan(xml, existing, "") : xml;
 }
 
-/** Sets an attribute of the start tag at `tagStart` as its first one, moving it there when it exists. */
-export function prependAttr(xml: string, name: string, value: string | number, tagStart = 0): string {
-  return setAttr(removeAttr(xml, name, tagStart), name, value, tagStart);
+/** Sets an attribute of an element as its first one, moving it there when it exists. */
+export function prependAttr(xml: string, name: string, value: string | number): string {
+  return setAttr(removeAttr(xml, name), name, value);
 }
 
 /** Sets an attribute of the start tag at `tagStart` as its last one, moving it there when it exists. */

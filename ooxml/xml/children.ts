@@ -100,7 +100,7 @@ export function insertChildBefore(element: string, later: readonly string[], chi
   return next ? insertAt(element, next.start, child) : replaceInner(element, root, innerXml(element, root) + child);
 }
 
-/** The same attributes and content under another name. */
+/** Changes the name of an element, and keeps its attributes and content. */
 export function renameElement(element: string, name: string): string {
   const root = rootSpan(element);
   if (!root) return element;

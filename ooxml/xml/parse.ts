@@ -33,13 +33,15 @@ export function parseXml(xml: string, options: ParseOptions = {}): XmlElement {
   return new Parser(xml, options.trimAttributes ?? false, options.localNames ?? false).content("", NONE, 0, 0);
 }
 
-/** Parses single elements where they stand in a text. Each call takes the offset of a start tag past the last element. */
+/**
+ * Parses single elements where they stand in a text. Each call takes the offset of a start tag past the last element.
+ */
 export function elementParser(xml: string): (start: number) => XmlElement {
   const parser = new Parser(xml, false, false);
   return (start) => parser.elementAt(start);
 }
 
-/** For optional parts. Undefined if the text isn't well-formed. */
+/** Parses an optional part. Undefined if the text isn't well-formed. */
 export function tryParseXml(xml: string, options?: ParseOptions): XmlElement | undefined {
   try {
     return parseXml(xml, options);

@@ -26,7 +26,7 @@ const names = new TextDecoder("utf-8", { ignoreBOM: true });
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
 
-/** The same by name, for callers that only decompress single entries. */
+/** The entries of a ZIP archive by their paths, for callers that only decompress some of them. */
 export function listZip(file: Uint8Array): Map<string, ListedEntry> {
   return new Map(listEntries(file).map((entry) => [entry.path, entry]));
 }

@@ -58,8 +58,8 @@ function lengthsIn(record: Fields, sides: Sides, canvas: Canvas): Fields {
 }
 
 /** Converts a length whose name in the engine ends with "Emu". It is removed if it isn't a number. */
-function renamedLength({ ...record }: Fields, key: string, side: Side, canvas: Canvas): Fields {
-  if (typeof record[key] === "number") record[`${key}Emu`] = toEmu(record[key], side, canvas);
+function renamedLength({ ...record }: Fields, key: string, canvas: Canvas): Fields {
+  if (typeof record[key] === "number") record[`${key}Emu`] = toEmu(record[key], "min", canvas);
   delete record[key];
   return record;
 }
@@ -98,10 +98,10 @@ function convertRecord(key: string, record: Fields, opName: string, canvas: Canv
   const rule = `${opName}.${key}`;
   if (key === "offset" || key === "box" || key === "absBox") return { [key]: lengthsIn(record, BOX, canvas) };
   if (key === "p1" || key === "p2") return { [key]: lengthsIn(record, POINT, canvas) };
-  if (key === "stroke") return { stroke: renamedLength(record, "width", "min", canvas) };
+  if (key === "stroke") return { stroke: renamedLength(record, "width", canvas) };
   if (key === "bodyPr") return { bodyPr: convertBodyProps(record, canvas) };
   if (key === "effects") return { effects: convertEffects(record, canvas) };
-  if (rule === "setTableStyle.edit") return { edit: renamedLength(record, "borderWidth", "min", canvas) };
+  if (rule === "setTableStyle.edit") return { edit: renamedLength(record, "borderWidth", canvas) };
   if (rule === "setTextBodyProps.props") {
     const insets = isPlainRecord(record.insets) ? lengthsIn(record.insets, DISTANCES, canvas) : undefined;
     return { props: compact({ ...record, insets }) };

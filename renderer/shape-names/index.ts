@@ -12,7 +12,7 @@ export const SHAPE_GROUP_NAMES = defineMessages({
   callouts: ["标注", "Callouts"],
 });
 
-/** By their presets. Only the editors know lines by names such as "lineArrow". */
+/** The names of shapes by their presets. Only the editors know lines by names such as "lineArrow". */
 export const SHAPE_NAMES = defineMessages({
   // Lines
   line: ["直线", "Line"],

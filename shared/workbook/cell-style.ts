@@ -48,6 +48,17 @@ export const cellStyleSchema = z.strictObject({
 });
 export type CellStyle = z.infer<typeof cellStyleSchema>;
 
+/** The style of cells without a format. */
+export const PLAIN_STYLE: CellStyle = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+};
+
 export const EDITABLE_BORDER_STYLES = [
   "thin",
   "medium",

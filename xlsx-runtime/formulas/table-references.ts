@@ -52,7 +52,10 @@ const LONE_COLUMN = /(?<![\p{L}\p{N}_.\]])\[((?:'.|[^[\]'])+)\](?![\p{L}\p{N}_!'
 /** Matches a column without its own brackets, which some programs omit. */
 const BARE_COLUMN = /(?<=^\[\[#This Row\],)[^[\]]+(?=\]$)/i;
 
-/** The same, including references to a single column, as in SUM([Net]) and [[#This Row],Net]. */
+/**
+ * Adds the table's name to all references that omit it, including those to a single column, as in SUM([Net]) and
+ * [[#This Row],Net].
+ */
 export function nameOwnTable(formula: string, table: string, columns: readonly string[]): string {
   const own = new Set(columns.map((column) => column.toLowerCase()));
   const isOwn = (written: string) => own.has(written.replace(/'(.)/g, "$1").toLowerCase());

@@ -7,8 +7,8 @@ import { BYTE_FUNCTIONS } from "./byte-texts.ts";
 import { CHARACTER_FUNCTIONS } from "./characters.ts";
 import { speedUpConditional } from "./columns/conditional-functions.ts";
 import { LOOKUP_FUNCTIONS, speedUpLookup } from "./columns/lookup-functions.ts";
-import { hastenRank, RANK_FUNCTIONS } from "./columns/rank-functions.ts";
-import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
+import { RANK_FUNCTIONS, speedUpRank } from "./columns/rank-functions.ts";
+import { speedUpTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { compareAllKinds, mendComparison } from "./comparisons.ts";
 import { dateFunctions } from "./dates.ts";
 import { mendDistinct } from "./distinct-lines.ts";
@@ -75,9 +75,9 @@ const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: B
   ...PATTERN_FUNCTIONS,
   ...ROUNDING_FUNCTIONS,
   ...SEEING_FUNCTIONS,
-  ...TOTAL_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => hastenTotal(name, own) })),
+  ...TOTAL_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => speedUpTotal(name, own) })),
   ...LOOKUP_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => speedUpLookup(name, own) })),
-  ...RANK_FUNCTIONS.map((name) => ({ name, mend: hastenRank })),
+  ...RANK_FUNCTIONS.map((name) => ({ name, mend: speedUpRank })),
   ...COUNTING_TEXTS.map((name) => ({ name, mend: mendTextCount })),
   ...COUNTING_NUMBERS.map((name) => ({ name, mend: mendNumberCount })),
   ...SPREADS.map((name) => ({ name, mend: mendSpread })),

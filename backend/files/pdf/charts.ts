@@ -4,7 +4,7 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Drawing } from "./drawing.ts";
-import { type Box, boxAround, START } from "./geometry.ts";
+import { type Box, boxAround, holdsPoint, START } from "./geometry.ts";
 import { middleOf } from "./letters.ts";
 import { type Point, piecesOf, thinBoxes } from "./outlines.ts";
 
@@ -36,11 +36,7 @@ export function chartsOf({ outlines, areas, letters }: Drawing): Box[] {
   const round = pieces.filter(
     ({ points, isStraight, isStroked }) => !isStroked && (!isStraight || points.length >= MIN_CORNERS),
   );
-  const isEmpty = ({ left, top, right, bottom }: Box) =>
-    !letters.some((letter) => {
-      const [x, y] = middleOf(letter);
-      return left < x && x < right && top < y && y < bottom;
-    });
+  const isEmpty = (area: Box) => !letters.some((letter) => holdsPoint(area, middleOf(letter)));
   const parts = [
     // A coloured area with text is its cell, or a mark on it.
     ...barsAmong(areas)

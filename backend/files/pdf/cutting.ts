@@ -2,10 +2,11 @@
  * Cuts runs that belong to neighbouring cells: the PDF reader joins words when little room is between them, and numbers
  * when there is none. Also joins those of a word that it cut.
  */
-import { getOrCreate } from "../../../shared/index.ts";
-import { areAmounts, isAmount, isWide } from "./lines.ts";
+import { getOrCreate, sumOf } from "../../../shared/index.ts";
+import { areAmounts, FIGURE, isAmount } from "./figures.ts";
+import { letterWidth, textWidth, type Widths } from "./letter-widths.ts";
+import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { letterWidth } from "./strikes.ts";
 
 /** In em. */
 const TOUCHING = 0.05;
@@ -14,34 +15,27 @@ const MIN_GAP = 0.15;
 const NEAR = 0.4;
 
 /**
- * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
- * Nor do dates that go on in the next line, such as 2026-09-.
- */
-export const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*(?<!\b\d{4}[-/](?:\d\d?[-/])?)$/u;
-
-/** Matches a year, which may be a heading. */
-export const YEAR = /^(?:19|20)\d\d\D?$/;
-
-/**
  * Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. Also
  * matches a year, which charts put over their lines.
  */
 const ONE_NUMBER = /^(?:[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?|(?:19|20)\d\d)$/;
 
-/** Gives nothing when no word ends near `x`. Single numbers stay whole, since no program lets them overflow their cell. */
+/**
+ * Gives nothing when no word ends near `x`. Single numbers stay whole, since no program lets them overflow their cell.
+ */
 export function cutOff(run: Run, x: number): readonly [before: Run, after: Run] | undefined {
   if (run.isBlock || run.isRightToLeft || ONE_NUMBER.test(run.text.trim())) return undefined;
   const letters = [...run.text];
   const isFigure = FIGURE.test(run.text) && !run.text.trim().includes(" ");
-  const widths = letters.map(letterWidth);
-  const unit = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
+  const unit = (run.right - run.left) / textWidth(run.text);
   let best: { readonly at: number; readonly x: number } | undefined;
   let left = run.left;
   for (const [at, letter] of letters.entries()) {
-    const place = isFigure ? left : left + (unit * (widths[at] ?? 1)) / 2;
+    const width = unit * letterWidth(letter);
+    const place = isFigure ? left : left + width / 2;
     if ((isFigure || letter === " ") && Math.abs(place - x) < Math.abs((best?.x ?? Number.POSITIVE_INFINITY) - x))
       best = { at, x: place };
-    left += unit * (widths[at] ?? 1);
+    left += width;
   }
   if (!best || Math.abs(best.x - x) > run.size) return undefined;
   const [before, after] = [letters.slice(0, best.at).join(""), letters.slice(best.at + (isFigure ? 0 : 1)).join("")];
@@ -54,9 +48,8 @@ export function cutOff(run: Run, x: number): readonly [before: Run, after: Run] 
 
 /**
  * Makes a run of each amount: in narrow columns, the PDF reader joins those of a whole row, and the name before them.
- * `widths` has the width of each character in em.
  */
-export function withSingleAmounts(runs: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+export function withSingleAmounts(runs: readonly Run[], widths: Widths): Run[] {
   return runs.flatMap((run) => {
     const words = run.text.trim().split(/ +/);
     const start = words.findLastIndex((word) => !isAmount(word)) + 1;
@@ -64,10 +57,8 @@ export function withSingleAmounts(runs: readonly Run[], widths: ReadonlyMap<stri
     const isRow = amounts.length > 1 && areAmounts(start > 0 ? amounts.slice(0, 1) : amounts);
     if (run.isRightToLeft || !isRow) return [run];
     const cells = [...(start > 0 ? [words.slice(0, start).join(" ")] : []), ...amounts];
-    const lengths = cells.map((text) =>
-      [...text].reduce((sum, letter) => sum + (widths.get(letter) ?? letterWidth(letter)) * run.size, 0),
-    );
-    const [whole, written] = [run.right - run.left, lengths.reduce((sum, length) => sum + length, 0)];
+    const lengths = cells.map((text) => textWidth(text, widths) * run.size);
+    const [whole, written] = [run.right - run.left, sumOf(lengths)];
     const gap = Math.max(MIN_GAP * run.size, (whole - written) / (cells.length - 1));
     const scale = (whole - gap * (cells.length - 1)) / written;
     let right = run.left - gap;
@@ -100,7 +91,7 @@ export function withWholeWords(runs: readonly Run[]): Run[] {
  * Cuts a run around those that stand in its gaps. Where a font lacks some characters, such as Chinese quotation marks,
  * word processors take them from another one, and draw these of a whole line before or after the rest of its text.
  */
-export function withFilledGaps(runs: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+export function withFilledGaps(runs: readonly Run[], widths: Widths): Run[] {
   const levels = new Map<number, Run[]>();
   for (const run of runs) getOrCreate(levels, run.baseline, () => []).push(run);
   return runs.flatMap((run) => {
@@ -111,13 +102,12 @@ export function withFilledGaps(runs: readonly Run[], widths: ReadonlyMap<string,
 }
 
 /** Leaves the run whole unless each of the others has a gap of its own. */
-function cutAround(run: Run, others: readonly Run[], widths: ReadonlyMap<string, number>): Run[] {
+function cutAround(run: Run, others: readonly Run[], widths: Widths): Run[] {
   const waiting = [...others].sort((one, other) => one.left - other.left);
   const words = run.text.trim().split(" ");
-  const lengthOf = (word: string) =>
-    [...word].reduce((sum, letter) => sum + (widths.get(letter) ?? letterWidth(letter)) * run.size, 0);
+  const lengthOf = (word: string) => textWidth(word, widths) * run.size;
   const space = lengthOf(" ");
-  const filled = others.reduce((sum, { left, right }) => sum + right - left, 0);
+  const filled = sumOf(others.map(({ left, right }) => right - left));
   const spaces = Math.max(0, words.length - 1 - others.length) * space;
   // Justified lines spread their letters.
   const spread = (run.right - run.left - filled - spaces) / lengthOf(words.join(""));

@@ -1,8 +1,8 @@
 /** Puts numbers together that forms write in boxes, one digit in each. */
 import { type Box, isWithin } from "./geometry.ts";
+import { letterWidth } from "./letter-widths.ts";
 import { type Rule, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
-import { letterWidth } from "./strikes.ts";
 
 /** In em. The sides of tables are longer, since they go on in the rows above or below. */
 const MAX_HEIGHT = 2.2;
@@ -15,7 +15,7 @@ const MAX_SPACING = 2;
 const MAX_SIDES = 2000;
 
 const DIGIT = /^[\dA-Z]$/;
-/** Whoever takes one of these chooses, and writes no number. */
+/** The digits of a scale from which people choose one, as in questionnaires. These are no number. */
 const SCALE = "0123456789";
 
 interface Digit {

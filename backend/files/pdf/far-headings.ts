@@ -2,7 +2,8 @@
  * Puts headings above their figures where these stand at the other side of wide columns. Without the page's lines, such a
  * figure would seem to belong to the next heading, which is nearer.
  */
-import { cellsOf, hasCells, isAmount, type Line } from "./lines.ts";
+import { isAmount } from "./figures.ts";
+import { cellsOf, hasCells, type Line } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** In em. */

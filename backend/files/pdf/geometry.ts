@@ -51,6 +51,10 @@ export function boxAround(points: readonly (readonly [x: number, y: number])[]):
   return box;
 }
 
+export function holdsPoint({ left, top, right, bottom }: Box, [x, y]: readonly [x: number, y: number]): boolean {
+  return left < x && x < right && top < y && y < bottom;
+}
+
 /** Whether a box lies in another one, give or take a point. */
 export function isWithin(box: Box, { left, top, right, bottom }: Box): boolean {
   return left - 1 < box.left && box.right < right + 1 && top - 1 < box.top && box.bottom < bottom + 1;

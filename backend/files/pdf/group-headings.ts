@@ -2,7 +2,7 @@
  * Finds which columns of a table belong to a heading above several of them, such as a quarter or a party. Where programs
  * draw ruling lines for each column, nothing else tells.
  */
-import { FIGURE, YEAR } from "./cutting.ts";
+import { FIGURE, YEAR } from "./figures.ts";
 import type { Run } from "./runs.ts";
 
 /** A column of headings. `below` is the text under the heading above it. */

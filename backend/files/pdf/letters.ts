@@ -1,6 +1,6 @@
 /** Keeps the letters that a page draws, each at its place, and finds those that an area covers. */
 import { getOrCreate, isPlainRecord } from "../../../shared/index.ts";
-import { type Box, type Matrix, placed, START, within } from "./geometry.ts";
+import { type Box, holdsPoint, type Matrix, placed, START, within } from "./geometry.ts";
 
 type Point = readonly [x: number, y: number];
 
@@ -43,12 +43,12 @@ const THICKEST_LINE = 3;
 /** In points. Letters are kept in bands of this height, so that an area is compared only with those near it. */
 const BAND = 20;
 
-/** In em. */
+/** The width in em. */
 export function widthOf({ start, end, size }: Letter): number {
   return Math.hypot(end[0] - start[0], end[1] - start[1]) / size;
 }
 
-/** On the baseline, and so within any area that the letter stands on. */
+/** The middle of the baseline, which is within any area that the letter stands on. */
 export function middleOf({ start, end }: Letter): Point {
   return [(start[0] + end[0]) / 2, (start[1] + end[1]) / 2];
 }
@@ -121,9 +121,11 @@ export class Letters {
     if (!isLine) getOrCreate(this.#byColour, colour, () => []).push(at);
   }
 
-  /** Whether a letter has the colour of the mark on which it stands, as words have that were blackened with a marker. */
-  #blendsIn([x, y]: Point, size: number, ink: string): boolean {
-    const isUnder = ({ left, top, right, bottom }: Box) => left < x && x < right && top < y && y < bottom;
+  /**
+   * Whether a letter has the colour of the mark on which it stands, as words have that were blackened with a marker.
+   */
+  #blendsIn(middle: Point, size: number, ink: string): boolean {
+    const isUnder = (area: Box) => holdsPoint(area, middle);
     if (ink === PAPER) return false;
     const last = this.#byColour.get(ink)?.findLast((at) => {
       const area = this.#painted[at];

@@ -1,5 +1,6 @@
 /** Groups runs of text into lines, and writes these with spaces where people see some. */
 import { loweredText, raisedText } from "../../../ooxml/index.ts";
+import { areAmounts, isAmount } from "./figures.ts";
 import type { Run } from "./runs.ts";
 
 export interface Line {
@@ -46,8 +47,6 @@ const LINES_IN_REACH = 12;
 
 /** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
 const LABEL = /^(?=.*\d).{1,12}$/;
-const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
-const GROUPED = /\d,\d{3}/;
 
 const LETTER = /\p{L}/u;
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
@@ -63,18 +62,6 @@ const CLOSING = "[，。；：、！？）〉》」』】”’]";
 const WORD = "(?:[^\\s\\p{Script=Han}，。；：、！？（）〈〉《》「」『』【】]+|.)";
 /** Matches a text up to where its first line can end: not between a word and the marks beside it. */
 const FIRST_WORD = new RegExp(`^(?:${WORD}?${CLOSING}*${OPENING}+)*${WORD}${CLOSING}*`, "u");
-
-export function isAmount(text: string): boolean {
-  return AMOUNT.test(text.trim());
-}
-
-/**
- * Whether texts that follow each other are an amount each. Where thousands have commas, a space isn't part of a number,
- * however narrow it is.
- */
-export function areAmounts(texts: readonly string[]): boolean {
-  return texts.every(isAmount) && texts.some((text) => GROUPED.test(text));
-}
 
 /** The room in em that a text needs at least at the end of a line. */
 export function neededRoom(text: string): number {
@@ -211,8 +198,8 @@ function letterIn(lines: readonly Line[], ends: readonly number[], usual: number
  * tell to what they belong.
  */
 function isLabel({ runs }: Line): boolean {
-  const pattern = runs.length > 1 ? AMOUNT : LABEL;
-  return runs.every(({ text, isBlock }) => !isBlock && pattern.test(text.trim()));
+  const isFigure = (text: string) => (runs.length > 1 ? isAmount(text) : LABEL.test(text.trim()));
+  return runs.every(({ text, isBlock }) => !isBlock && isFigure(text));
 }
 
 export function hasCells({ runs }: Line): boolean {
@@ -318,7 +305,10 @@ export function areRightToLeft(runs: readonly Run[]): boolean {
   return words.filter((run) => run.isRightToLeft).length * 2 > words.length;
 }
 
-/** Puts the runs of a right-to-left line into reading order. Foreign words in it keep theirs, and so do the parts of a figure. */
+/**
+ * Puts the runs of a right-to-left line into reading order. Foreign words in it keep theirs, and so do the parts of a
+ * figure.
+ */
 function fromTheRight(runs: readonly Run[]): Run[] {
   const ordered: Run[] = [];
   let foreign: Run[] = [];

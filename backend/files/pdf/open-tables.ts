@@ -2,7 +2,7 @@
  * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw these
  * cell by cell, so the pieces end where the columns do.
  */
-import { FIGURE } from "./cutting.ts";
+import { FIGURE } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
@@ -102,7 +102,9 @@ function widestOf(stack: readonly Rule[]): Rule {
   return stack.reduce((widest, edge) => (lengthOf(edge) > lengthOf(widest) ? edge : widest));
 }
 
-/** Whether two lines have the same columns. Some may be merged, and one line may end where a cell beside it is higher. */
+/**
+ * Whether two lines have the same columns. Some may be merged, and one line may end where a cell beside it is higher.
+ */
 function isOfSameTable(above: Rule, below: Rule): boolean {
   const [longer, shorter] = above.to - above.from < below.to - below.from ? [below, above] : [above, below];
   const placesIn = (rule: Rule) => [rule.from, ...columnsAt(rule), rule.to];

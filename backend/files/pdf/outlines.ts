@@ -15,7 +15,7 @@ const MIN_RULE_LENGTH = 5;
 /** How far from its middle the outline of a circle is at least, and that of a box with round corners, in radii. */
 const ON_CIRCLE = 0.95;
 const ROUND_CORNERS = 1.1;
-/** In numbers. A longer path, such as a map, is no simple shape. */
+/** The most numbers in the path of a simple shape. Longer ones are maps and the like. */
 const LONGEST_SHAPE = 1000;
 
 /** How many numbers follow each path command, which is itself a number. The last two are its end point. */

@@ -2,9 +2,9 @@
  * Puts the letters in order that a program has recognised on a scan. It lays them over the picture roughly: they are
  * narrower than those that they stand for, overlap each other, and have spaces between Chinese characters.
  */
+import { textWidth } from "./letter-widths.ts";
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { letterWidth } from "./strikes.ts";
 
 /** In em. */
 const WORD_GAP = 0.2;
@@ -41,15 +41,11 @@ function levelLines(runs: readonly Run[]): Run[][] {
 
 /** From one letter to the next one. The size of such letters says little about that. */
 function distanceOf(run: Run, next: Run): number {
-  return (next.left - run.left) / lengthOf(run);
+  return (next.left - run.left) / textWidth(run.text);
 }
 
 function endOf(run: Run, next: Run, distance: number): number {
-  if (next.left - run.left > (lengthOf(run) + MAX_GAP) * distance) return run.right;
+  if (next.left - run.left > (textWidth(run.text) + MAX_GAP) * distance) return run.right;
   const isInWord = isWide(run.text.trimEnd().at(-1) ?? "") && isWide(next.text);
   return next.left - (isInWord ? 0 : Math.min(WORD_GAP * run.size, Math.max(0, next.left - run.right)));
-}
-
-function lengthOf({ text }: Run): number {
-  return [...text].reduce((length, letter) => length + letterWidth(letter), 0);
 }

@@ -2,7 +2,7 @@
 import { struckText } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
-import { isWide } from "./lines.ts";
+import { letterWidth, textWidth, type Widths } from "./letter-widths.ts";
 import type { Run } from "./runs.ts";
 
 /**
@@ -14,16 +14,7 @@ const HIGHEST = 0.5;
 /** How far a strike may reach beyond the words, in em. A longer line belongs to a chart or a form. */
 const OVERHANG = 0.2;
 
-/** Widths of Latin letters in em. The first match counts. */
-const WIDTHS: readonly (readonly [RegExp, number])[] = [
-  [/[.,:;'|!iljI ()·]/, 0.3],
-  [/[%‰mwMW]/, 0.9],
-  [/[A-Z]/, 0.67],
-];
-const USUAL_WIDTH = 0.55;
-
-/** `widths` has the width of each character in em. */
-export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths: ReadonlyMap<string, number>): Run[] {
+export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths: Widths): Run[] {
   const byHeight = new Map<number, Box[]>();
   for (const rule of rules) {
     if (rule.right - rule.left > rule.bottom - rule.top)
@@ -55,14 +46,12 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths:
 }
 
 /** Splits a run where a strike begins or ends. */
-function marked(run: Run, strikes: readonly Box[], known: ReadonlyMap<string, number>): Run[] {
-  const letters = [...run.text];
-  const widths = letters.map((letter) => known.get(letter) ?? letterWidth(letter));
-  const scale = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
+function marked(run: Run, strikes: readonly Box[], measured: Widths): Run[] {
+  const scale = (run.right - run.left) / textWidth(run.text, measured);
   const parts: { text: string; left: number; right: number; isStruck: boolean }[] = [];
   let left = run.left;
-  for (const [at, text] of letters.entries()) {
-    const right = left + (widths[at] ?? 0) * scale;
+  for (const text of run.text) {
+    const right = left + letterWidth(text, measured) * scale;
     const middle = (left + right) / 2;
     const isStruck = strikes.some((strike) => strike.left < middle && middle < strike.right);
     const last = parts.at(-1);
@@ -71,9 +60,4 @@ function marked(run: Run, strikes: readonly Box[], known: ReadonlyMap<string, nu
     left = right;
   }
   return parts.map(({ text, isStruck, ...place }) => ({ ...run, ...place, text: isStruck ? struckText(text) : text }));
-}
-
-/** The approximate width of a letter in em. */
-export function letterWidth(letter: string): number {
-  return isWide(letter) ? 1 : (WIDTHS.find(([letters]) => letters.test(letter))?.[1] ?? USUAL_WIDTH);
 }

@@ -4,7 +4,8 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { isClauseNumber, isRunningText } from "./columns.ts";
-import { cutOff, FIGURE, YEAR } from "./cutting.ts";
+import { cutOff } from "./cutting.ts";
+import { FIGURE, YEAR } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
 import { areRightToLeft, cellsOf, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";

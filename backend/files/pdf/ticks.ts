@@ -1,5 +1,5 @@
 /** Finds tick boxes that a form draws instead of printing them as letters, and writes ☒ or ☐ for each. */
-import type { Box } from "./geometry.ts";
+import { type Box, holdsPoint } from "./geometry.ts";
 import type { Run } from "./runs.ts";
 
 /** Limits for the sides of a tick box, in points. */
@@ -38,7 +38,9 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
     const baseline = frame.bottom - size * 0.1;
     // Adjoining boxes are for a number, one digit in each, and are no choice.
     const isOfRow = frames.some((other) => other !== frame && touches(frame, other));
-    const isFilled = runs.some((run) => isAround(frame, (run.left + run.right) / 2, run.baseline - run.size * 0.35));
+    const isFilled = runs.some((run) =>
+      holdsPoint(frame, [(run.left + run.right) / 2, run.baseline - run.size * 0.35]),
+    );
     const hasWords = runs.some(
       (run) =>
         Math.abs(run.baseline - baseline) < size / 2 &&
@@ -54,7 +56,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
 /** Gives nothing for a shape that isn't there to be ticked, such as an icon. */
 function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefined {
   const inside = shapes.filter((shape) =>
-    isAround(frame, (shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2),
+    holdsPoint(frame, [(shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2]),
   );
   if (frame.isFrame) return inside.some((shape) => !shape.isFrame) ? "☒" : "☐";
   // Browsers print a white tick on a coloured box, and a dot in a circle.
@@ -93,8 +95,4 @@ function touches(one: Box, other: Box): boolean {
   return (
     one.left - 1 < other.right && other.left - 1 < one.right && one.top - 1 < other.bottom && other.top - 1 < one.bottom
   );
-}
-
-function isAround({ left, top, right, bottom }: Box, x: number, y: number): boolean {
-  return left < x && x < right && top < y && y < bottom;
 }

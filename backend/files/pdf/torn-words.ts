@@ -1,10 +1,10 @@
 /** Tells whether a line of a cell ends within a word, as it does where the word is wider than the cell. */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Matrix, placed } from "./geometry.ts";
+import { letterWidth } from "./letter-widths.ts";
 import type { Letter } from "./letters.ts";
 import { isWide, type Line } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { letterWidth } from "./strikes.ts";
 
 /** In em: between a letter and the space behind it, and between two words of a line. */
 const TOUCHING = 0.2;

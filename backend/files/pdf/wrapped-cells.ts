@@ -2,7 +2,8 @@
  * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
  * line by line, the cells' texts would interrupt each other.
  */
-import { cellsOf, columnsOf, isAmount, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { isAmount } from "./figures.ts";
+import { cellsOf, columnsOf, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */

@@ -39,8 +39,7 @@ const star =
   (reach: number, fallback: number): TextRectOf =>
   (frame) =>
     centred(reach * 2 * frame.pin("adj", fallback, 0.5))(frame);
-const roundCorner = (name: string, fallback: number) =>
-  inset(({ ss, pin }) => ROUND_CORNER * ss * pin(name, fallback, 0.5));
+const roundCorner = (name: string) => inset(({ ss, pin }) => ROUND_CORNER * ss * pin(name, 16667, 0.5));
 
 /** The text reaches into the head for as long as the head is no narrower than the shaft. */
 const rightArrow: TextRectOf = (frame) => {
@@ -270,10 +269,10 @@ const TEXT_RECTS: ReadonlyMap<string, TextRectOf> = new Map<string, TextRectOf>(
     "ellipse flowChartConnector flowChartOr flowChartSummingJunction flowChartMagneticTape wedgeEllipseCallout",
     "donut noSmoking smileyFace pie chord teardrop",
   ].flatMap((names) => names.split(" ").map((name): [string, TextRectOf] => [name, round])),
-  ["roundRect", roundCorner("adj", 16667)],
-  ["wedgeRoundRectCallout", roundCorner("adj3", 16667)],
+  ["roundRect", roundCorner("adj")],
+  ["wedgeRoundRectCallout", roundCorner("adj3")],
   ["flowChartAlternateProcess", inset(({ ss }) => (ROUND_CORNER * ss) / 6)],
-  ["bracketPair", roundCorner("adj", 16667)],
+  ["bracketPair", roundCorner("adj")],
   ["bracePair", bracePair],
   ["round1Rect", ({ w, h, ss, pin }) => [0, 0, w - ROUND_CORNER * ss * pin("adj", 16667, 0.5), h]],
   ["round2SameRect", roundedTop],

@@ -272,7 +272,7 @@ describe("private faces", () => {
 test("extraction drops legacy character maps and otherwise keeps every byte", () => {
   const cmapOf = (bytes: Uint8Array) => {
     const font = Buffer.from(bytes);
-    return tableBytes(font, readTableDirectory(font, 0).find(({ tag }) => tag === "cmap")!);
+    return tableBytes(font, readTableDirectory(font).find(({ tag }) => tag === "cmap")!);
   };
   const plain = buildFont({ family: "A" });
   expect(extractFace(plain, 0)).toEqual(plain);

@@ -62,7 +62,7 @@ export function paintNodeContent(surface: Surface, node: RenderNode, options: Pa
 }
 
 /** Paints one paragraph without its shape, in the node's own coordinates. */
-export function paintParagraph(surface: Surface, node: ShapeRenderNode, index: number, inMirror = false): void {
+export function paintParagraph(surface: Surface, node: ShapeRenderNode, index: number, inMirror: boolean): void {
   const lines = node.text && paragraphsOf(node.text)[index];
   if (lines) paintShapeText(surface, node, lines, isMirrored(node.box, inMirror));
 }

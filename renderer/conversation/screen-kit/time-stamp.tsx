@@ -10,8 +10,8 @@ function formatMessageTime(ms: number): string {
 }
 
 /** Formats a time. The date is shown only as far as it differs from today's. */
-export function formatMoment(ms: number, now = new Date()): string {
-  const then = new Date(ms);
+export function formatMoment(ms: number): string {
+  const [then, now] = [new Date(ms), new Date()];
   if (then.toDateString() === now.toDateString()) return formatMessageTime(ms);
   return `${(then.getFullYear() === now.getFullYear() ? DAY : DATE).format(ms)} ${formatMessageTime(ms)}`;
 }

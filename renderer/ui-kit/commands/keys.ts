@@ -73,8 +73,8 @@ function matches(chord: string, press: KeyPress, mac: boolean): boolean {
   );
 }
 
-export function isCopyKey(press: KeyPress, mac = IS_MAC): boolean {
-  return matches("Mod+C", press, mac);
+export function isCopyKey(press: KeyPress): boolean {
+  return matches("Mod+C", press, IS_MAC);
 }
 
 function belongsToText(press: KeyPress): boolean {

@@ -14,12 +14,12 @@ import {
   UniverInstanceType,
 } from "@univerjs/core";
 import { SetSelectionsOperation } from "@univerjs/sheets";
+import type { Disposer } from "./patches.ts";
 
 /** The undo history. It extends the framework's by joining all changes of a command to one step. */
 export class GridHistory extends LocalUndoRedoService {
-  /** Called with each new step before it is added to the history. They may add changes to it. */
-  readonly joining = new Set<(item: IUndoRedoItem) => void>();
-  /** Called with the complete step after those. */
+  readonly #joining = new Set<(item: IUndoRedoItem) => void>();
+  /** Called with each new step when it is complete, before it is added to the history. */
   readonly joined = new Set<(item: IUndoRedoItem) => void>();
 
   constructor(instances: IUniverInstanceService, commands: ICommandService, contexts: IContextService) {
@@ -29,10 +29,18 @@ export class GridHistory extends LocalUndoRedoService {
     this.disposeWithMe(closings.subscribe((unit) => this.clearUndoRedo(unit.getUnitId())));
   }
 
+  /**
+   * Calls `join` with each new step, to which it may add changes, until the returned function is called.
+   */
+  joinEach(join: (item: IUndoRedoItem) => void): Disposer {
+    this.#joining.add(join);
+    return () => void this.#joining.delete(join);
+  }
+
   override pushUndoRedo(item: IUndoRedoItem): void {
     // Empty steps are ignored. Pasting a picture, for example, changes no cells.
     if (item.undoMutations.length + item.redoMutations.length === 0) return;
-    for (const join of [...this.joining, ...this.joined]) join(item);
+    for (const join of [...this.#joining, ...this.joined]) join(item);
     const oldest = this._getUndoStack(item.unitID)?.[0];
     super.pushUndoRedo(item);
     if (changesManyRows(item)) this.#long.add(item);

@@ -32,6 +32,7 @@ export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
 export { isInLongStep, takeLongStep } from "./long-steps.ts";
 export { mergedHeadOf } from "./merged-head.ts";
 export { applyMutation, targetOf } from "./mutations.ts";
+export { namedSheets } from "./named-sheets.ts";
 export { parseCsv } from "./parse-csv.ts";
 export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
 export { beforeAllOthers, refuseCommand } from "./refuse-command.ts";

@@ -3,7 +3,7 @@
  * doesn't know, such as those of charts, are recorded with the functions here.
  */
 export { CellEdits } from "./cell-edits.ts";
-export { gridStyleToEdit, hexColor, PLAIN_STYLE, styleEditToGridStyle } from "./cells/grid-formats.ts";
+export { gridStyleToEdit, hexColor, styleEditToGridStyle } from "./cells/grid-formats.ts";
 export { type GridStyle, INDENT_STEP, toCoveringStyle, toGridBorderStyle, toGridStyle } from "./cells/grid-style.ts";
 export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
 export { richRunsFromText } from "./cells/rich-text.ts";

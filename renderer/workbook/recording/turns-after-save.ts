@@ -47,10 +47,9 @@ export function takeTurnsAfterSave(
   function holdUndo({ file }: LazyWorkbook): () => boolean {
     const unitId = unitIdOf(file);
     const since = new Set<IUndoRedoItem>();
-    const remember = (step: IUndoRedoItem) => since.add(step);
-    history.joining.add(remember);
+    const forget = history.joinEach((step) => since.add(step));
     return () => {
-      history.joining.delete(remember);
+      forget();
       const step = history.topOf(unitId, since);
       if (history.topOf(unitId) === step) return false;
       if (step) history.takeBack(step);

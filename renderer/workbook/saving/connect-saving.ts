@@ -1,5 +1,4 @@
 /** Starts the automatic parts of saving, which run as long as the window exists. */
-import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import { keepTypedSoFar } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { recordGridChanges } from "../recording/index.ts";
@@ -14,7 +13,8 @@ import { reportChanges, type SavingHost, saveWorkbook } from "./saving.ts";
 const QUIET_MS = 300;
 
 /** Called when the grid has been created. Returns a function that stops everything. */
-export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.workbookHost): () => void {
+export function connectSaving(host: SavingHost): () => void {
+  const bridge = window.workbookHost;
   const { view, setPendingEdits } = host;
   const runtime = view.gridRef.current;
   if (!runtime) return () => {};

@@ -1,4 +1,6 @@
-/** The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`. */
+/**
+ * The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`.
+ */
 
 import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
@@ -89,7 +91,10 @@ function byAddress(answer: unknown): unknown {
 }
 
 let browser: Promise<BrowserContext> | undefined;
-/** It stays for the whole process, since the browser knows compiled scripts again by their address. */
+/**
+ * The address of the page. It stays the same for the whole process, since the browser knows compiled scripts again by
+ * their address.
+ */
 let origin: Promise<string> | undefined;
 let profile: string | undefined;
 

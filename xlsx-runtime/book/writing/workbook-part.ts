@@ -7,8 +7,7 @@ const CONNECTION_TYPES = ["odbc", "dao", "file", "web", "oledb", "text", "ado", 
 const COMMAND_TYPES = ["cube", "sql", "table", "default", "list"];
 const numberOf = (names: readonly string[], name: string | undefined) => names.indexOf(name ?? "") + 1 || undefined;
 
-/** `placeholders` are names that formulas use though nothing defines them. */
-function definedNamesXml(workbook: Workbook, placeholders: readonly string[] = []): string {
+function definedNamesXml(workbook: Workbook): string {
   const names: DefinedName[] = [
     ...workbook.namedRanges,
     ...workbook.sheets.flatMap(({ name, printArea }) => {
@@ -16,7 +15,6 @@ function definedNamesXml(workbook: Workbook, placeholders: readonly string[] = [
       const ref = printArea.includes("!") ? printArea : `'${name.replaceAll("'", "''")}'!${printArea}`;
       return { name: "_xlnm.Print_Area", ref, scope: name };
     }),
-    ...placeholders.map((name) => ({ name, ref: "#N/A" })),
   ];
   const entries = names.map(({ name, ref, scope, comment, hidden }) => {
     const sheet = scope === undefined ? -1 : workbook.sheets.findIndex((one) => one.name === scope);

@@ -20,7 +20,7 @@ export interface WorkbookArchive {
   readonly entries: ReadonlyMap<string, ListedEntry>;
   readonly inflate: (entry: ListedEntry) => Promise<Uint8Array>;
   readonly inflateSync: (entry: ListedEntry) => Uint8Array;
-  /** The same memory. */
+  /** Prepares an inflated part for reading as XML, without copying it. */
   readonly asXml: (bytes: Uint8Array) => XmlBytes;
 }
 

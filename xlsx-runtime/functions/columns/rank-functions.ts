@@ -84,7 +84,7 @@ function rankOf(
   return NumberValueObject.create(name === "RANK.AVG" ? first + (equal - 1) / 2 : first);
 }
 
-export const hastenRank = (own: BaseFunction) =>
+export const speedUpRank = (own: BaseFunction) =>
   mended(
     own,
     (calculate) =>

@@ -175,15 +175,15 @@ const TOTALS: Readonly<Record<string, Total>> = {
 
 export const TOTAL_FUNCTIONS = Object.keys(TOTALS);
 
-export function hastenTotal(name: IFunctionNames, own: BaseFunction): BaseFunction {
+export function speedUpTotal(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = TOTALS[String(name)];
   if (!compute) return own;
-  const hastened = mended(
+  const faster = mended(
     own,
     (calculate) =>
       (...values) =>
         compute(values, calculate) ?? calculate(...values.map(asValue)),
   );
-  hastened.needsReferenceObject = true;
-  return hastened;
+  faster.needsReferenceObject = true;
+  return faster;
 }

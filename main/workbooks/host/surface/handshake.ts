@@ -14,10 +14,10 @@ export function sendAgentHandshake(hosted: XlsxHostedWorkbook): void {
   send(hosted, "agentHandshake", { workbookSessionId, rendererEpoch, revision, capability });
 }
 
-export async function awaitHandshake(host: WorkbookHost, hosted: XlsxHostedWorkbook, now = Date.now): Promise<void> {
-  const deadline = now() + HANDSHAKE_MS;
+export async function awaitHandshake(host: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<void> {
+  const deadline = Date.now() + HANDSHAKE_MS;
   const isAwaited = () => hosted.rendererState === "loading" && !hosted.page.isDestroyed;
-  while (isAwaited() && now() < deadline) {
+  while (isAwaited() && Date.now() < deadline) {
     await untilEvent(hosted, RESEND_MS);
     if (isAwaited()) sendAgentHandshake(hosted);
   }

@@ -30,7 +30,7 @@ const OS2_LENGTH_WITH_METRICS = 78;
  */
 export function readFaceFacts(bytes: Uint8Array): FaceFacts | undefined {
   const font = bufferView(bytes);
-  const records = new Map(readTableDirectory(font, 0).map((record) => [record.tag, record]));
+  const records = new Map(readTableDirectory(font).map((record) => [record.tag, record]));
   const [head, hhea, os2] = ["head", "hhea", "OS/2"].map((tag) => {
     const record = records.get(tag);
     return record && tableBytes(font, record);

@@ -19,7 +19,7 @@ const HEADER_LAYOUTS = [
 /** Reads the `kern` table, which is the only kerning in many older fonts. */
 export function readKernTable(bytes: Uint8Array): PairKerning | undefined {
   const font = bufferView(bytes);
-  const record = readTableDirectory(font, 0).find(({ tag }) => tag === "kern");
+  const record = readTableDirectory(font).find(({ tag }) => tag === "kern");
   if (!record) return undefined;
   const table = tableBytes(font, record);
   const layout = HEADER_LAYOUTS.find(({ version }) => version === table.readUInt16BE(0));

@@ -42,12 +42,12 @@ export function readTable(read: ReadRange, faceOffset: number, tag: string): Buf
 /** Like `readTableDirectory`, for a file that may not be in memory. */
 export function readFaceTables(read: ReadRange, faceOffset: number): TableRecord[] {
   const count = read(faceOffset, DIRECTORY_HEADER_BYTES).readUInt16BE(4);
-  return readTableDirectory(read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count), 0);
+  return readTableDirectory(read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count));
 }
 
-export function readTableDirectory(file: Buffer, faceOffset: number): TableRecord[] {
-  return Array.from({ length: file.readUInt16BE(faceOffset + 4) }, (_, i) => {
-    const at = faceOffset + DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * i;
+export function readTableDirectory(file: Buffer): TableRecord[] {
+  return Array.from({ length: file.readUInt16BE(4) }, (_, i) => {
+    const at = DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * i;
     return {
       tag: file.toString("latin1", at, at + 4),
       checksum: file.readUInt32BE(at + 4),

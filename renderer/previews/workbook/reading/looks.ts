@@ -5,6 +5,7 @@ import {
   type BorderEdge,
   type CellScalar,
   type CellStyle,
+  PLAIN_STYLE,
   type RichRun,
   type SheetTable,
   type WorkbookCellRecord,
@@ -154,17 +155,6 @@ export interface CellPicture {
   readonly size: string;
   readonly position: string;
 }
-
-/** The style of cells without a format. */
-export const PLAIN_STYLE: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-};
 
 function picturesLook(pictures: readonly CellPicture[]): CellLook {
   const list = (part: (picture: CellPicture) => string) => pictures.map(part).join(", ");

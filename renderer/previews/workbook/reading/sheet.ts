@@ -3,6 +3,7 @@ import { compact, sumOf } from "../../../../shared/index.ts";
 import {
   type CellStyle,
   cellKey,
+  PLAIN_STYLE,
   type RichRun,
   type WorkbookCellRecord,
   type WorksheetMetadata,
@@ -22,7 +23,7 @@ import {
   ROWS_PER_BLOCK,
 } from "../protocol.ts";
 import type { BookCells, CellRow } from "./book-cells.ts";
-import { type Looks, PLAIN_STYLE } from "./looks.ts";
+import type { Looks } from "./looks.ts";
 import type { Marks, SheetMarks } from "./marks.ts";
 import { columnWidthsOf, contentHeight, defaultRowHeightOf, statedHeight, textWidth } from "./sizes.ts";
 

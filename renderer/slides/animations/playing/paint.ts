@@ -120,7 +120,7 @@ export function paintAnimatedNode(
       if (!state || !area) continue;
       const fall = slide.heightPx - node.box.y - area.y;
       const own = { bounds: area, reach: inflated(area, EFFECT_REACH_PX), fall };
-      inState(target, state, own, (inner) => paintParagraph(pageSurface(inner), node, index));
+      inState(target, state, own, (inner) => paintParagraph(pageSurface(inner), node, index, inMirror));
     }
   });
 }

@@ -2,7 +2,7 @@ import type { IUndoRedoItem } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
-import { historyOf } from "../../grid/index.ts";
+import { historyOf, namedSheets } from "../../grid/index.ts";
 import { showTableFilter } from "../../grid-extensions/index.ts";
 import { makeRoomForFilled, type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
@@ -29,8 +29,6 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   const join = history.gather(unitId);
   let isChanged = false;
   let message: string | undefined;
-  const sheetsNow = () =>
-    target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
   const { flags } = target.state;
   flags.appliesPlan = true;
   flags.refusal = undefined;
@@ -43,7 +41,7 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   try {
     for (const named of operations) {
       target.assertCurrent();
-      const op = withSheetIds(named, sheetsNow());
+      const op = withSheetIds(named, namedSheets(target.workbook));
       await executeOperation(
         {
           ...target,

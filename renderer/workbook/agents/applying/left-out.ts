@@ -10,7 +10,7 @@ import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, tablesOf } from "../../formulas/index.ts";
 import { type AddedCell, cellsAddedWithPlan } from "../../grid-extensions/index.ts";
 import type { PlanTarget } from "../../plans/index.ts";
-import { formulaLabels, warningsOf } from "./warnings.ts";
+import { chartLabel, formulaLabels, warningsOf } from "./warnings.ts";
 
 interface Reference {
   /** The name of the sheet, or of the first and the last one, as in "Jan:Mar". */
@@ -34,9 +34,9 @@ function readersIn({ runtime, workbook, state }: PlanTarget): Reader[] {
   const cells = formulaCellsOf(runtime, workbook, (formula) => formula.includes(":"));
   const names = seenNames(runtime, workbook).map((name) => [name.getName(), name.getFormulaOrRefString()] as const);
   const charts = workbook.getSheets().flatMap((sheet) =>
-    shownVisuals(state, sheet.getSheetId()).map(({ id, chart, name }) => ({
-      references: chart?.series.flatMap(({ valuesRef = "" }) => referencesOf(valuesRef)) ?? [],
-      label: `the chart "${chart?.title || name || id}" on ${sheet.getSheetName()}`,
+    shownVisuals(state, sheet.getSheetId()).map((visual) => ({
+      references: visual.chart?.series.flatMap(({ valuesRef = "" }) => referencesOf(valuesRef)) ?? [],
+      label: chartLabel(visual, sheet.getSheetName()),
     })),
   );
   return [

@@ -13,21 +13,18 @@ import {
 import { shownVisuals } from "../../drawings/index.ts";
 import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, formulaSpeller, tablesOf } from "../../formulas/index.ts";
+import { namedSheets } from "../../grid/index.ts";
 import { followMoves, mapAreaToCurrent, toCurrentIndex } from "../../journal/index.ts";
 import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
-import { formulaLabels, warningsOf } from "./warnings.ts";
-
-interface Formula extends CellPlace, FormulaCell {}
+import { chartLabel, formulaLabels, warningsOf } from "./warnings.ts";
 
 const keyOf = ({ sheetId, row, column }: CellPlace) => `${sheetId}!${cellAddress(row, column)}`;
 
-function formulasIn({ runtime, workbook }: PlanTarget, isMeant: (formula: string) => boolean): Formula[] {
-  const ids = new Map(workbook.getSheets().map((sheet) => [sheet.getSheetName(), sheet.getSheetId()]));
-  return formulaCellsOf(runtime, workbook, isMeant).map((cell) => ({
-    ...cell,
-    sheetId: ids.get(cell.sheetName) ?? "",
-  }));
-}
+const formulasIn = ({ runtime, workbook }: PlanTarget, isMeant: (formula: string) => boolean) =>
+  formulaCellsOf(runtime, workbook, isMeant);
+
+/** The sheets in the order in which formulas count those between two. */
+const sheetsInOrder = ({ workbook }: PlanTarget) => namedSheets(workbook).map(({ id, name }) => ({ id, from: name }));
 
 /** Finds the places of cells after the plan. */
 type Follow = (places: readonly CellPlace[]) => (CellPlace | undefined)[];
@@ -42,7 +39,7 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
     if (isBroken(name.getFormulaOrRefString())) broken.set(`name ${name.getName()}`, `the name ${name.getName()}`);
   for (const sheet of workbook.getSheets()) {
     const [id, name] = [sheet.getSheetId(), sheet.getSheetName()];
-    for (const validation of workbook.getSheetBySheetId(id)?.getDataValidations() ?? []) {
+    for (const validation of sheet.getDataValidations()) {
       const { uid, formula1, formula2 } = validation.rule;
       const [range] = validation.getRanges();
       if (range && [formula1, formula2].some(isBroken))
@@ -55,15 +52,17 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
     } of sheet.getConditionalFormattingRules())
       if (range && isBroken(JSON.stringify(rule)))
         broken.set(`${id} ${cfId}`, `the conditional format of ${name}!${sheet.getRange(range).getA1Notation()}`);
-    for (const { id: visual, chart, name: ownName } of shownVisuals(state, id))
-      if (chart?.series.some(({ valuesRef, categoriesRef }) => [valuesRef, categoriesRef].some(isBroken)))
-        broken.set(visual, `the chart "${chart.title || ownName || visual}" on ${name}`);
+    for (const visual of shownVisuals(state, id))
+      if (visual.chart?.series.some(({ valuesRef, categoriesRef }) => [valuesRef, categoriesRef].some(isBroken)))
+        broken.set(visual.id, chartLabel(visual, name));
   }
   return broken;
 }
 
-/** Reads formulas before the plan and again after it. The returned function finds those to which the condition applies. */
-function watchFormulas<Read extends Formula>(follow: Follow, read: () => readonly Read[]) {
+/**
+ * Reads formulas before the plan and again after it. The returned function finds those to which the condition applies.
+ */
+function watchFormulas<Read extends FormulaCell>(follow: Follow, read: () => readonly Read[]) {
   const before = read();
   const places = follow(before);
   return (isMeant: (before: Read, now: Read) => boolean): Read[] => {
@@ -79,11 +78,8 @@ function watchFormulas<Read extends Formula>(follow: Follow, read: () => readonl
 /** Finds formulas that refer to a row or column by its number within a range, which may have changed. */
 function watchCountedLines(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
   const { workbook, state } = target;
-  const idOf = (name: string) =>
-    workbook
-      .getSheets()
-      .find((sheet) => sheetNameMatches(name, sheet.getSheetName()))
-      ?.getSheetId() ?? "";
+  const sheets = namedSheets(workbook);
+  const idOf = (qualifier: string) => sheets.find(({ name }) => sheetNameMatches(qualifier, name))?.id ?? "";
   const found = watchFormulas(follow, () => {
     const spellOut = formulaSpeller(workbook, state);
     return formulasIn(target, countsLines).map((cell) => ({
@@ -110,7 +106,7 @@ function watchCountedLines(target: PlanTarget, follow: Follow, movesOn: MovesOn)
 function watchSpans(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
   const found = watchFormulas(follow, () => formulasIn(target, readsSpan));
   return () => {
-    const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
+    const sheets = sheetsInOrder(target);
     const isMoved = (id: string, area: CellArea) => {
       const now = mapAreaToCurrent(movesOn(id), area);
       return !now || !isSameArea(now, area);
@@ -129,7 +125,7 @@ function watchSpans(target: PlanTarget, follow: Follow, movesOn: MovesOn) {
 /** Finds formulas that read a span of sheets to or from which the plan has moved a sheet. */
 function watchSheetsOfSpans(target: PlanTarget, follow: Follow) {
   const found = watchFormulas(follow, () => {
-    const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), from: sheet.getSheetName() }));
+    const sheets = sheetsInOrder(target);
     return formulasIn(target, readsSpan).map((cell) => ({
       ...cell,
       spans: readFormulaReferences(cell.formula).map(({ qualifier = "" }) =>
@@ -160,8 +156,7 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
   const deletes = operations.some(({ op }) => op.startsWith("delete_"));
   const movesSheets = operations.some(({ op }) => op === "move_sheet");
   if (!deletes && !movesSheets && !operations.some(({ op }) => MOVES_CELLS.test(op))) return () => [];
-  const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
-  const surroundings = { sheets, tables: tablesOf(target.state) };
+  const surroundings = { sheets: namedSheets(target.workbook), tables: tablesOf(target.state) };
   const follow = (places: readonly CellPlace[]) => placesAfter(operations, places, surroundings);
   const movesOn = followMoves(target.state.editJournal);
   const countedElsewhere = watchCountedLines(target, follow, movesOn);

@@ -6,6 +6,7 @@ import {
   cellCountOf,
   FORMULA_MAX_COLUMN,
   FORMULA_MAX_ROW,
+  type VisualObject,
 } from "../../../../shared/workbook/index.ts";
 import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaCell } from "../../formulas/index.ts";
@@ -37,6 +38,10 @@ export function formulaLabels(cells: readonly FormulaCell[]): string[] {
     return `${sheetName}!${areaAddress(area)}${some}: ${formula}`;
   });
 }
+
+/** Names a chart by its title or its own name, as in 'the chart "Sales" on Overview'. */
+export const chartLabel = ({ id, name, chart }: VisualObject, sheetName: string) =>
+  `the chart "${chart?.title || name || id}" on ${sheetName}`;
 
 /** Combines all cases of a problem to a single warning, which names the first ones. */
 export function warningsOf(found: readonly string[], problem: string): string[] {

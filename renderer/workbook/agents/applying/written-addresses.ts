@@ -4,6 +4,7 @@
  */
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { formulaCellsOf, tablesOf } from "../../formulas/index.ts";
+import { namedSheets } from "../../grid/index.ts";
 import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
 import { formulaLabels, warningsOf } from "./warnings.ts";
 
@@ -20,29 +21,20 @@ export async function watchWrittenAddresses(
 ): Promise<() => Promise<string[]>> {
   const { runtime, workbook, state } = target;
   if (operations.every(leavesAddresses)) return async () => [];
-  const ids = new Map(workbook.getSheets().map((sheet) => [sheet.getSheetName(), sheet.getSheetId()]));
   const resultAt = ({ sheetId, row, column }: CellPlace) =>
     workbook.getSheetBySheetId(sheetId)?.getSheet().getCellRaw(row, column)?.v ?? null;
   const cells = formulaCellsOf(runtime, workbook, (formula) => READS_ADDRESS.test(formula));
   if (cells.length === 0) return async () => [];
   await target.settle();
-  const before = cells.map((cell) => {
-    const place = { sheetId: ids.get(cell.sheetName) ?? "", row: cell.row, column: cell.column };
-    return { place, cell, result: resultAt(place) };
-  });
-  const sheets = [...ids].map(([name, id]) => ({ id, name }));
-  const places = placesAfter(
-    operations,
-    before.map(({ place }) => place),
-    { sheets, tables: tablesOf(state) },
-  );
+  const results = cells.map(resultAt);
+  const places = placesAfter(operations, cells, { sheets: namedSheets(workbook), tables: tablesOf(state) });
   return async () => {
     await target.settle();
-    const changed = before.flatMap(({ cell, result }, at) => {
+    const changed = cells.flatMap((cell, at) => {
       const place = places[at];
       const sheet = place && workbook.getSheetBySheetId(place.sheetId);
-      if (!sheet || resultAt(place) === result) return [];
-      return { ...cell, sheetName: sheet.getSheetName(), row: place.row, column: place.column };
+      if (!sheet || resultAt(place) === results[at]) return [];
+      return { ...cell, ...place, sheetName: sheet.getSheetName() };
     });
     return warningsOf(
       formulaLabels(changed),

@@ -6,6 +6,7 @@ import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 
 export interface FormulaCell {
+  readonly sheetId: string;
   readonly sheetName: string;
   readonly row: number;
   readonly column: number;
@@ -23,10 +24,10 @@ export function formulaCellsOf(
   const all = univer.__getInjector().get(FormulaDataModel).getFormulaData()[workbook.getId()];
   const found: FormulaCell[] = [];
   for (const sheet of workbook.getSheets()) {
-    const sheetName = sheet.getSheetName();
-    new ObjectMatrix(all?.[sheet.getSheetId()] ?? undefined).forValue((row, column, cell) => {
+    const [sheetId, sheetName] = [sheet.getSheetId(), sheet.getSheetName()];
+    new ObjectMatrix(all?.[sheetId] ?? undefined).forValue((row, column, cell) => {
       if (cell?.f && isMeant(cell.f))
-        found.push({ sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
+        found.push({ sheetId, sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
     });
   }
   return found;

@@ -13,7 +13,13 @@ test("a formula's areas come once each, and whole columns end where the sheet do
 });
 
 test("dependents on other sheets are only counted", () => {
-  const cell = (sheetName: string, row: number, formula: string) => ({ sheetName, row, column: 3, formula });
+  const cell = (sheetName: string, row: number, formula: string) => ({
+    sheetId: sheetName.toLowerCase(),
+    sheetName,
+    row,
+    column: 3,
+    formula,
+  });
   const formulas = [
     cell("One", 1, "=B5*2"),
     cell("One", 2, "=SUM(Two!B:B)"),

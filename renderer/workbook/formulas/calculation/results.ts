@@ -72,7 +72,10 @@ const waiting: Waiting[] = [];
 
 const lastStep = (runtime: GridRuntime) => historyOf(runtime).topOf(runtime.api.getActiveWorkbook()?.getId() ?? "");
 
-/** The same before a command that changes cells. Returns false if people have undone the command while it waited. */
+/**
+ * Waits for results before a command that changes cells. Returns false if people have undone the command while it
+ * waited.
+ */
 export async function resultsForChange(
   runtime: GridRuntime,
   lazy: LazyWorkbook | undefined,

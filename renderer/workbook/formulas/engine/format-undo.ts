@@ -49,6 +49,5 @@ function reduceToFormats({ undoMutations, redoMutations }: IUndoRedoItem): void 
 export function installFormatOnlyUndo({ univer }: GridRuntime): Disposer {
   const history = univer.__getInjector().get(IUndoRedoService);
   if (!(history instanceof GridHistory)) return () => {};
-  history.joining.add(reduceToFormats);
-  return () => history.joining.delete(reduceToFormats);
+  return history.joinEach(reduceToFormats);
 }

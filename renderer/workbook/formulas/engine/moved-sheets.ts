@@ -1,5 +1,7 @@
-/** Updates formulas and names that read a span of sheets, such as SUM(Jan:Mar!B2), when people or agents move a sheet. */
-import { type IMutationInfo, type IUndoRedoItem, IUndoRedoService } from "@univerjs/core";
+/**
+ * Updates formulas and names that read a span of sheets, such as SUM(Jan:Mar!B2), when people or agents move a sheet.
+ */
+import { type IMutationInfo, IUndoRedoService } from "@univerjs/core";
 import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
 import { type ISetWorksheetOrderMutationParams, SetWorksheetOrderMutation } from "@univerjs/sheets";
 import { moveSheetInSpans } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -10,8 +12,8 @@ export function followMovedSheets(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
   const history = injector.get(IUndoRedoService);
   if (!(history instanceof GridHistory)) return () => {};
-  /** Called when the sheet has moved, before the step is added to the history. */
-  function join(step: IUndoRedoItem): void {
+  // By then, the sheet has moved.
+  return history.joinEach((step) => {
     const move = step.redoMutations.find(({ id }) => id === SetWorksheetOrderMutation.id);
     if (!move) return;
     const { unitId, fromOrder: from, toOrder: to } = move.params as ISetWorksheetOrderMutationParams;
@@ -36,7 +38,5 @@ export function followMovedSheets(runtime: GridRuntime): Disposer {
     for (const mutation of redos) runMutation(runtime, mutation);
     step.redoMutations.push(...redos);
     step.undoMutations.unshift(...undos);
-  }
-  history.joining.add(join);
-  return () => void history.joining.delete(join);
+  });
 }

@@ -3,7 +3,7 @@
  * The grid would also apply it when its columns move, and when a step is undone: records that were changed since would
  * vanish from the sheet and from its totals.
  */
-import { type IMutationInfo, type IUndoRedoItem, IUniverInstanceService } from "@univerjs/core";
+import { type IMutationInfo, IUniverInstanceService } from "@univerjs/core";
 import { getSheetCommandTarget } from "@univerjs/sheets";
 import {
   ClearSheetsFilterCriteriaCommand,
@@ -97,13 +97,13 @@ export function applyFiltersWhenAsked(runtime: GridRuntime): Disposer {
         const target = getSheetCommandTarget(accessor.get(IUniverInstanceService), params as object);
         const hidden = target && hiddenOn(target.unitId, target.subUnitId);
         if (!hidden) return own(accessor, params as never);
-        const { joining } = historyOf(runtime);
-        const join = (step: IUndoRedoItem) => void step.undoMutations.push(hideRecords(target, hidden));
-        joining.add(join);
+        const leave = historyOf(runtime).joinEach((step) => {
+          step.undoMutations.push(hideRecords(target, hidden));
+        });
         try {
           return own(accessor, params as never);
         } finally {
-          joining.delete(join);
+          leave();
         }
       }),
     ),

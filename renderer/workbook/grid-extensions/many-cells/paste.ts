@@ -4,7 +4,13 @@ import type { IDiscreteRange } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { areasTouch, type CellArea, cellCountOf, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
+import {
+  areasTouch,
+  type CellArea,
+  cellCountOf,
+  FORMULA_MAX_ROW,
+  PLAIN_STYLE,
+} from "../../../../shared/workbook/index.ts";
 import { formulaElsewhere, offsetFormula, readsThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasOfCopies } from "../../formulas/index.ts";
 import {
@@ -25,7 +31,7 @@ import {
   textAtHand,
   wrapMethod,
 } from "../../grid/index.ts";
-import { PLAIN_STYLE, toGridStyle } from "../../journal/index.ts";
+import { toGridStyle } from "../../journal/index.ts";
 import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore } from "../clipboard/carried-cells.ts";

@@ -1,4 +1,3 @@
-import type { IUndoRedoItem } from "@univerjs/core";
 import {
   AddWorksheetMergeMutation,
   type IAddWorksheetMergeMutationParams,
@@ -15,8 +14,7 @@ import { joinStep } from "./writing-steps.ts";
  * couldn't be sorted.
  */
 export function splitMergesInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  const { joining } = historyOf(runtime);
-  function split(step: IUndoRedoItem): void {
+  return historyOf(runtime).joinEach((step) => {
     const state = lazyWorkbookRef.current;
     // Merged cells also follow their rows and columns. Then they were in the table before.
     if (!state || isWritingFile() || step.redoMutations.some(({ id }) => LINE_MOVES.includes(id))) return;
@@ -35,7 +33,5 @@ export function splitMergesInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<L
           undos: [change(AddWorksheetMergeMutation)],
         });
     }
-  }
-  joining.add(split);
-  return () => void joining.delete(split);
+  });
 }

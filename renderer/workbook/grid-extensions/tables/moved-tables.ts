@@ -94,7 +94,5 @@ export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
       }
     }
   }
-  const { joining } = historyOf(runtime);
-  joining.add(takeAlong);
-  return inReverse([() => hook.dispose(), () => guard.dispose(), () => joining.delete(takeAlong)]);
+  return inReverse([() => hook.dispose(), () => guard.dispose(), historyOf(runtime).joinEach(takeAlong)]);
 }

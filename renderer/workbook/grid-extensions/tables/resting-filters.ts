@@ -331,13 +331,11 @@ export function moveFilterWithUse(runtime: GridRuntime, lazyWorkbookRef: Ref<Laz
     if (table && !isSheetComing(state, sheet.getSheetId()))
       whileWritingFile(() => moveFilter(runtime, state, sheet, table));
   });
-  const { joining } = historyOf(runtime);
-  const passOn = (step: IUndoRedoItem) =>
-    lazyWorkbookRef.current && passFilterOn(runtime, lazyWorkbookRef.current, step);
-  joining.add(passOn);
   return inReverse([
     () => hook.dispose(),
-    () => joining.delete(passOn),
+    historyOf(runtime).joinEach((step) => {
+      if (lazyWorkbookRef.current) passFilterOn(runtime, lazyWorkbookRef.current, step);
+    }),
     wrapMethod(SmartToggleSheetsFilterCommand, "handler", (own) => (accessor, params) => {
       const [state, sheet] = [lazyWorkbookRef.current, runtime.api.getActiveWorkbook()?.getActiveSheet()];
       const shown = state && sheet && shownTable(state, sheet);

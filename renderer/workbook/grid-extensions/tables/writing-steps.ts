@@ -108,7 +108,7 @@ export function followAllWriting(
   lazyWorkbookRef: Ref<LazyWorkbook>,
   goOn: (writing: WritingStep) => void,
 ): Disposer {
-  function join(step: IUndoRedoItem): void {
+  return historyOf(runtime).joinEach((step) => {
     const state = lazyWorkbookRef.current ?? undefined;
     if (isWritingFile() || step.redoMutations.some(({ id }) => MOVING.has(id))) return;
     const write = step.redoMutations.find(({ id }) => id === SetRangeValuesMutation.id);
@@ -116,10 +116,7 @@ export function followAllWriting(
     const { unitId, subUnitId } = write.params as ISetRangeValuesMutationParams;
     const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(subUnitId);
     if (sheet && !isSheetProtected(state, subUnitId)) goOn({ step, sheet, state });
-  }
-  const { joining } = historyOf(runtime);
-  joining.add(join);
-  return () => void joining.delete(join);
+  });
 }
 
 /** Makes further changes as part of the step. */

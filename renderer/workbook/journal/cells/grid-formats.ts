@@ -13,23 +13,18 @@ import {
   WrapStrategy,
 } from "@univerjs/core";
 import { compact } from "../../../../shared/index.ts";
-import { type CellStyle, EDITABLE_BORDER_STYLES, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
+import {
+  type CellStyle,
+  EDITABLE_BORDER_STYLES,
+  PLAIN_STYLE,
+  type WorkbookStyleEdit,
+} from "../../../../shared/workbook/index.ts";
 import { fileFontFamily, gridFontFamily } from "../../fonts/index.ts";
 import { type GridStyle, INDENT_STEP, toGridBorderStyle, toGridStyle } from "./grid-style.ts";
 
 const HORIZONTAL = ["left", "center", "right", "justify", "distributed"] as const;
 const VERTICAL = ["top", "center", "bottom"] as const;
 
-/** A format that only has a font. */
-export const PLAIN_STYLE: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-};
 /** The grid's values for a format. The conversion back uses this, so that the mapping is defined only once. */
 const gridValueOf = (style: Partial<CellStyle>) => toGridStyle({ ...PLAIN_STYLE, ...style });
 

@@ -27,7 +27,7 @@ function fixedAddress({ startRow, startColumn, endRow, endColumn }: CellArea): s
   return first === last && !isWholeColumns && !isWholeRows ? first : `${first}:${last}`;
 }
 
-/** The same for merged cells. Also undefined if only one cell is left. */
+/** The adjusted range of merged cells. Undefined if at most one cell is left. */
 export function shiftA1Range(range: string, shift: Shift): string | undefined {
   const before = parseArea(range);
   const after = before && shiftArea(before, shift);

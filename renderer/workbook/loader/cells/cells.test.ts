@@ -1,9 +1,9 @@
 import { BooleanNumber, CellValueType } from "@univerjs/core";
 import { expect, test } from "vitest";
 import {
-  type CellStyle,
   cellAddress,
   type PivotTablePart,
+  PLAIN_STYLE,
   parseArea,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
@@ -15,18 +15,8 @@ import { rowsToAutoFit } from "./wrapping.ts";
 
 const area = (address: string) => parseArea(address)!;
 
-const plain: CellStyle = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-};
-
 test("a format covers what lies under it, but says nothing of lines that it lacks", () => {
-  expect(toGridStyle({ ...plain, italic: true, textRotation: 120, indent: 2 })).toEqual({
+  expect(toGridStyle({ ...PLAIN_STYLE, italic: true, textRotation: 120, indent: 2 })).toEqual({
     bl: BooleanNumber.FALSE,
     it: BooleanNumber.TRUE,
     locked: BooleanNumber.TRUE,
@@ -46,8 +36,8 @@ test.each<[WorkbookCellRecord["value"], object]>([
   [null, {}],
 ])("the value %j", (value, expected) => {
   const cell = { row: 0, column: 0, value, formula: "=A2" };
-  expect(gridCell(cell, [plain], false)).toEqual(expected);
-  expect(gridCell(cell, [plain], true)).toEqual({ ...expected, f: "=A2" });
+  expect(gridCell(cell, [PLAIN_STYLE], false)).toEqual(expected);
+  expect(gridCell(cell, [PLAIN_STYLE], true)).toEqual({ ...expected, f: "=A2" });
 });
 
 test("line breaks of every kind start a paragraph, and runs keep their places", () => {
@@ -83,7 +73,7 @@ test("a pivot table's header and total are bands, and stripes begin with its fir
 });
 
 test("a table's look stays behind what a cell sets itself, and edited cells are left out", () => {
-  const red = { ...plain, fillColor: "#FF0000" };
+  const red = { ...PLAIN_STYLE, fillColor: "#FF0000" };
   const table = {
     range: area("A1:A3"),
     headerRowCount: 1,
@@ -93,7 +83,7 @@ test("a table's look stays behind what a cell sets itself, and edited cells are 
   };
   const matrix = buildCellMatrix(area("A1:B3"), {
     cells: [{ row: 1, column: 0, value: 5, styleIndex: 1 }],
-    styles: [plain, red],
+    styles: [PLAIN_STYLE, red],
     tables: [table],
     pivotTables: [],
     formulaMode: true,
@@ -107,7 +97,7 @@ test("a table's look stays behind what a cell sets itself, and edited cells are 
 });
 
 test("rows follow their wrapped, turned or large text unless someone gave them a height", () => {
-  const wrapping = { ...plain, wrapText: true };
+  const wrapping = { ...PLAIN_STYLE, wrapText: true };
   const letters = { bold: false, italic: false, underline: false, strikethrough: false };
   const cells = [
     { row: 0, column: 0, value: "long", styleIndex: 1 },
@@ -133,7 +123,13 @@ test("rows follow their wrapped, turned or large text unless someone gave them a
     { row: 3, styleIndex: 2, hidden: false },
   ];
   const columns = [{ startColumn: 3, endColumn: 3, hidden: false, styleIndex: 1 }];
-  const styles = [plain, wrapping, plain, { ...plain, fontSize: 20 }, { ...plain, textRotation: 90 }];
+  const styles = [
+    PLAIN_STYLE,
+    wrapping,
+    PLAIN_STYLE,
+    { ...PLAIN_STYLE, fontSize: 20 },
+    { ...PLAIN_STYLE, textRotation: 90 },
+  ];
   const fitted = (isFixed: boolean) => rowsToAutoFit(cells, styles, rows, columns, isFixed, area("A1:D9"));
   expect(fitted(false)).toEqual([0, 2, 5, 6, 7]);
   expect(fitted(true)).toEqual([]);

@@ -4,6 +4,7 @@ import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages, wordsFor } from "../../../ui-kit/index.ts";
 import { defineName, fixedMeaning, nameReference, seenNames } from "../../features/index.ts";
 import { formulaObjection } from "../../formulas/index.ts";
+import { namedSheets } from "../../grid/index.ts";
 import { ownNamesOfSheets } from "../../journal/index.ts";
 import { isWorkbookBusy, type ViewCommandContext } from "../../view/index.ts";
 
@@ -58,7 +59,7 @@ export function listDefinedNames(context: ViewCommandContext): DefinedNamesList 
   const workbook = activeWorkbook(context);
   const runtime = context.gridRef.current;
   if (!runtime || !workbook) return { names: [], sheets: [], activeSheetId: null };
-  const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
+  const sheets = namedSheets(workbook);
   const names = seenNames(runtime, workbook).map((entry) => {
     const scopeSheetId = scopeOf(entry);
     const scopeLabel =

@@ -1,6 +1,7 @@
 /** New, changed and removed sparklines. */
 import { parseCell, type SparklineGroup } from "../../../../shared/workbook/index.ts";
 import { wordsFor } from "../../../ui-kit/index.ts";
+import { namedSheets } from "../../grid/index.ts";
 import { changeSparklines, pairSparklineCells, type ShownSparklineGroup } from "../../journal/index.ts";
 import { isSheetProtected, protectionTexts } from "../../protection/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
@@ -46,7 +47,7 @@ export function setSparklines(
   const workbook = view.gridRef.current?.api.getActiveWorkbook();
   const lazy = view.lazyWorkbookRef.current;
   if (!workbook || !lazy) return t.appShapeNeedsFile();
-  const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
+  const sheets = namedSheets(workbook);
   try {
     const current = workbook.getActiveSheet();
     const pairing = pairSparklineCells(
