@@ -50,7 +50,7 @@ test("its editor comes to the front, beside its own thread", async () => {
   expect([chat.threadId, await chat.page.evaluate(workbooks)]).toEqual([firstThread, 2]);
 });
 
-test("a workbook moves to the other thread that opens it, and takes its changes along", async () => {
+test("a workbook moves to the other thread that opens it, and its changes stay unsaved", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const folder = home.path("材料");
@@ -72,13 +72,16 @@ test("a workbook moves to the other thread that opens it, and takes its changes 
 
   const second = await beginThread();
   await second.open("一月.xlsx");
-  await workbookInPanel(chat, "一月.xlsx");
-  const { cells } = (await openWorkbookBytes(readFileSync(path), "a.xlsx")).readRange({
-    sheetId: "sheet-1",
-    range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 },
-  });
-  expect([cells[0]?.value, chat.threadId === firstThread]).toEqual([42, false]);
+  await workbookWithKeys(chat, "一月.xlsx");
+  const valueInFile = async () =>
+    (await openWorkbookBytes(readFileSync(path), "a.xlsx")).readRange({
+      sheetId: "sheet-1",
+      range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 },
+    }).cells[0]?.value;
   const lifecycles =
     "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces.map((it) => it.lifecycle))";
-  await expect.poll(() => chat.page.evaluate(lifecycles)).toEqual(["disposed", "active-visible"]);
+  await expect.poll(() => chat.page.evaluate(lifecycles)).toEqual(["active-visible"]);
+  expect([await valueInFile(), chat.threadId === firstThread]).toEqual([7, false]);
+  await chat.window.keyboard.press("ControlOrMeta+s");
+  await expect.poll(valueInFile).toBe(42);
 });

@@ -3,10 +3,18 @@ import { randomUUID } from "node:crypto";
 import type { SurfaceSnapshot } from "../../shared/surfaces/index.ts";
 import { retryClosedSurfaces } from "./closing.ts";
 import { giveUp, subscribe } from "./following.ts";
-import type { HostedEditorOpenRequest, TakeFileFrom } from "./hosted-editor.ts";
+import type { CanMove, HostedEditorOpenRequest } from "./hosted-editor.ts";
 import { emitHost, restoreHost, suspendHost } from "./hosts.ts";
-import { reclaimHidden, reclaimOneUnderPressure } from "./reclaim.ts";
-import { isResident, type Manager, requireHost, type Surface, snapshotOf, terminate } from "./state.ts";
+import { reclaimOneUnderPressure } from "./reclaim.ts";
+import {
+  isOrdinaryReady,
+  isResident,
+  type Manager,
+  requireHost,
+  type Surface,
+  snapshotOf,
+  terminate,
+} from "./state.ts";
 
 export function openAuthorized(
   manager: Manager,
@@ -31,8 +39,15 @@ export function openAuthorized(
     };
     manager.surfaces.set(surface.id, surface);
     try {
-      const takeFileFrom: TakeFileFrom = (holder) => reclaimHidden(manager, holder);
-      surface.hosted = (await manager.editors.createHostedEditor(request, key, takeFileFrom)).identity;
+      const canMove: CanMove = ({ handle }) => isFree(manager, surfaceWith(manager, handle));
+      const { identity } = await manager.editors.createHostedEditor(request, key, canMove);
+      const moved = surfaceWith(manager, identity.handle);
+      if (moved) {
+        manager.surfaces.delete(surface.id);
+        manager.protection.prune(moved.id);
+        return snapshotOf(moved);
+      }
+      surface.hosted = identity;
       subscribe(manager, surface, surface.hosted);
       if (!isResident(surface)) throw new Error(`${manager.noun} 编辑器初始化失败`);
       return snapshotOf(surface);
@@ -43,6 +58,16 @@ export function openAuthorized(
       emitHost(host);
     }
   });
+}
+
+function surfaceWith({ surfaces }: Manager, handle: string): Surface | undefined {
+  return [...surfaces.values()].find(({ hosted }) => hosted?.handle === handle);
+}
+
+/** Whether nobody sees the surface or works in it. */
+function isFree({ protection, hasOwnWindows }: Manager, surface: Surface | undefined): boolean {
+  if (!surface || hasOwnWindows || surface.visibility === "visible") return false;
+  return isOrdinaryReady(surface.state) && !protection.isProtected(surface.id);
 }
 
 async function makeRoom(manager: Manager): Promise<void> {

@@ -98,16 +98,15 @@ export type HostedFlushResult =
 export type HostedCloseReason = "tab-close" | "window-close";
 export type HostedCloseResult = Exclude<SurfaceCloseResult, { kind: "processing" | "close-failed" }>;
 
-/** Saves and closes an editor whose file is opened elsewhere. False if the editor is visible or in use, and so stays. */
-export type TakeFileFrom = (holder: HostedEditorIdentity) => Promise<boolean>;
+/** Whether an editor can go to another thread, which opens its file. One that is visible or in use stays. */
+export type CanMove = (editor: HostedEditorIdentity) => boolean;
 
 export interface HostedEditorHost {
-  /** Creates a hidden editor in the window that is registered under that key. A view never moves to another window. */
-  createHostedEditor(
-    request: HostedEditorOpenRequest,
-    host: string,
-    takeFileFrom: TakeFileFrom,
-  ): Promise<HostedEditorSnapshot>;
+  /**
+   * Creates a hidden editor in the window that is registered under that key. A view never moves to another window. A
+   * host whose documents serve one thread each returns the editor that has the file already, if that can move.
+   */
+  createHostedEditor(request: HostedEditorOpenRequest, host: string, canMove: CanMove): Promise<HostedEditorSnapshot>;
   setHostedBounds(identity: HostedEditorIdentity, bounds: SurfaceBounds): void;
   /** Shows or hides an editor. The shell's page is visible and takes input through the cutouts. */
   setHostedVisible(identity: HostedEditorIdentity, visible: boolean, cutouts: readonly SurfaceCutout[]): void;

@@ -13,11 +13,8 @@ import { isOrdinaryReady, type Manager, type Surface } from "./state.ts";
 const IDLE_MS = 30 * 60_000;
 const REAPER_INTERVAL_MS = 30_000;
 
-/**
- * Why an editor is reclaimed: it has been idle for long, another document needs its place, or its file is opened
- * elsewhere.
- */
-type Purpose = "idle" | "room" | "file";
+/** Why an editor is reclaimed: it has been idle for long, or another document needs its place. */
+type Purpose = "idle" | "room";
 
 export function startIdleReaper(manager: Manager): void {
   if (manager.admission === "closed") return;
@@ -50,11 +47,6 @@ async function settleAll({ surfaces, editors }: Manager): Promise<void> {
   await Promise.allSettled([...surfaces.values()].map(({ hosted }) => hosted && editors.settleHostedEditor?.(hosted)));
 }
 
-export async function reclaimHidden(manager: Manager, { handle }: HostedEditorIdentity): Promise<boolean> {
-  const surface = [...manager.surfaces.values()].find(({ hosted }) => hosted?.handle === handle);
-  return surface?.visibility === "hidden" && reclaimSurface(manager, surface, "file");
-}
-
 /**
  * The surfaces to reclaim, the least recently used first. A visible one may be read or presented for long without any
  * input, so only a new document may take its place.
@@ -84,12 +76,9 @@ function isDispensable(manager: Manager, surface: Surface, purpose: Purpose): bo
   return purpose !== "idle" || manager.now() - lastActivity(manager, surface) >= IDLE_MS;
 }
 
-/**
- * Tells whether unsaved changes may be written. A user who opens the file elsewhere wants them there. Otherwise they
- * may be experiments that don't belong in the file.
- */
+/** Tells whether unsaved changes may be written. They may be experiments that don't belong in the file. */
 function mayTakeChanges({ savesWhenAsked }: Manager, purpose: Purpose): boolean {
-  return purpose === "file" || (purpose === "room" && !savesWhenAsked);
+  return purpose === "room" && !savesWhenAsked;
 }
 
 /** Reclaims one surface, and returns whether that succeeded. Never fails. */

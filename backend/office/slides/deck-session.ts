@@ -208,7 +208,7 @@ export class DeckSession implements DocumentSession {
     });
   }
 
-  /** Ends the lease. A run that is still active is rolled back. */
+  /** Ends the lease. A run that is still active is committed with that. */
   async end(): Promise<void> {
     clearInterval(this.#keepAlive);
     if (this.#hasLooked) await this.#remember();

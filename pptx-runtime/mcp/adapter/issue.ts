@@ -28,6 +28,7 @@ interface BindRequest {
   /** The access of the editor whose document the agent gets. */
   readonly sourceAccessToken: string;
   readonly ttlMs?: number;
+  readonly keepsRuns?: boolean;
 }
 
 export async function bindExactSession(adapter: Adapter, request: BindRequest): Promise<IssuedCapability> {
@@ -41,6 +42,7 @@ export async function bindExactSession(adapter: Adapter, request: BindRequest): 
     (await getOrCreate(adapter.creations, documentId, () =>
       createBinding(adapter, documentId, request).finally(() => adapter.creations.delete(documentId)),
     ));
+  binding.keepsRuns ||= request.keepsRuns === true;
   return issue(adapter, binding, lifetimeMs);
 }
 
@@ -96,7 +98,7 @@ async function createBinding({ workspace, bindings }: Adapter, documentId: strin
     throw new LiveMcpSessionError("BINDING_INVALID", "The source access changed documents while binding");
   }
   const unused = { grantedAt: 0, expiresAt: 0, pins: 0, editingRun: false, editingCalls: 0, lastEditing: false };
-  const binding: Binding = { bindingId, accessToken, documentId, ...unused };
+  const binding: Binding = { bindingId, accessToken, documentId, keepsRuns: false, ...unused };
   bindings.set(bindingId, binding);
   return binding;
 }

@@ -58,6 +58,11 @@ export interface Binding {
   cleanup?: Promise<void>;
   idleTimer?: NodeJS.Timeout;
   retryTimer?: NodeJS.Timeout;
+  /**
+   * Whether a run is committed when its agent has gone or its time is up. A conversation lists what its agents have
+   * done, so that stays. The runs of other agents are rolled back.
+   */
+  keepsRuns: boolean;
   activeRun?: ActiveRun;
   lastRun?: FinishedRun;
   /** Whether a run shows the editing indicator. It is also shown during any write. */

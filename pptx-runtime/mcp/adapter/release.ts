@@ -13,7 +13,7 @@ import {
   isAccessGone,
   type RemovalListener,
 } from "./records.ts";
-import { rollBackRun } from "./run-state.ts";
+import { endRun } from "./run-state.ts";
 
 const CLEANUP_RETRY_MS = 60_000;
 
@@ -94,7 +94,7 @@ export async function dispose(adapter: Adapter): Promise<void> {
 async function closeBinding(adapter: Adapter, binding: Binding, reason: EndReason, unsaved: "save" | "refuse") {
   const { workspace } = adapter;
   try {
-    await rollBackRun(adapter, binding, reason);
+    await endRun(adapter, binding, reason);
     const close = await workspace.beginCloseAccess(binding.accessToken, "window-closed");
     if (close.status === "decision-required" && unsaved === "save") {
       await workspace.resolveAccessClose(close.handle, "save");

@@ -1,4 +1,5 @@
-/** The state of a binding's run, and all ways in which it ends other than by a commit. */
+/** The state of a binding's run, and all ways in which it ends. */
+import { ended } from "../../../shared/index.ts";
 import { LiveMcpSessionError } from "../errors.ts";
 import { recordOperationReceipt } from "../mutation-receipt.ts";
 import { publishEditing } from "./editing-indicator.ts";
@@ -57,6 +58,27 @@ function endedOutcome({ workspace }: Adapter, { accessToken }: Binding, runId: s
 
 function rolledBack(runId: string, reason: string): FinishedRun {
   return { status: "rolled_back", runId, reason, acknowledgementRequired: reason !== "cancel" };
+}
+
+/** Returns the id of the AI snapshot that holds the state before the run, if the run has changed something. */
+export async function commitActiveRun(adapter: Adapter, binding: Binding, runId: string, expectedRevision?: number) {
+  const { documentId, revisionAtCommit, stateId, snapshotId } = await adapter.workspace.commitExclusiveRun(
+    binding.accessToken,
+    runId,
+    expectedRevision,
+  );
+  const outcome = { runId, status: "committed" } as const;
+  recordOperationReceipt({ documentId, revisionAfter: revisionAtCommit, stateId, operation: "commit_ai_run", outcome });
+  settleRun(adapter, binding, outcome);
+  return snapshotId;
+}
+
+/** Ends the active run, if there is one, without its agent. A run that should be kept but can't be is rolled back. */
+export async function endRun(adapter: Adapter, binding: Binding, reason: EndReason): Promise<void> {
+  reconcileRun(adapter, binding);
+  const { activeRun, keepsRuns } = binding;
+  if (activeRun && keepsRuns) await ended(commitActiveRun(adapter, binding, activeRun.runId));
+  await rollBackRun(adapter, binding, reason);
 }
 
 /** Rolls back the active run, if there is one. */

@@ -11,7 +11,7 @@ import { authorize } from "./authorize.ts";
 import { publishEditing, whileEditing } from "./editing-indicator.ts";
 import { snapshotOf } from "./reads.ts";
 import { type Adapter, type Binding, type DeckSnapshot, MIN_GRANT_MS } from "./records.ts";
-import { assertRollbackAcknowledged, rollBackRun, settleRun } from "./run-state.ts";
+import { assertRollbackAcknowledged, commitActiveRun, endRun, rollBackRun } from "./run-state.ts";
 import { assertCurrentRevision, assertRevisionForm } from "./writes.ts";
 
 interface BeginRunRequest {
@@ -56,12 +56,9 @@ export async function beginRun(adapter: Adapter, capability: string, request: Be
 /** Commits a run. If that fails, it stays active. */
 export async function commitRun(adapter: Adapter, capability: string, expectedRevision: number): Promise<RunResult> {
   const { binding, runId } = runToDecide(adapter, capability, expectedRevision);
-  const { documentId, revisionAtCommit, stateId, snapshotId } = await whileEditing(adapter, binding, () =>
-    adapter.workspace.commitExclusiveRun(binding.accessToken, runId, expectedRevision),
+  const snapshotId = await whileEditing(adapter, binding, () =>
+    commitActiveRun(adapter, binding, runId, expectedRevision),
   );
-  const outcome = { runId, status: "committed" } as const;
-  recordOperationReceipt({ documentId, revisionAfter: revisionAtCommit, stateId, operation: "commit_ai_run", outcome });
-  settleRun(adapter, binding, outcome);
   return compact({ runId, snapshot: snapshotOf(adapter, binding), snapshotId });
 }
 
@@ -86,8 +83,8 @@ function runNotActive(): LiveMcpSessionError {
   return new LiveMcpSessionError("RUN_NOT_ACTIVE", "This document binding does not own an AI run");
 }
 
-/** Rolls back a run whose time is up. A failure isn't retried, and the indicator is switched off in any case. */
+/** Ends a run whose time is up. A failure isn't retried, and the indicator is switched off in any case. */
 async function timeOut(adapter: Adapter, binding: Binding): Promise<void> {
   binding.editingRun = false;
-  await rollBackRun(adapter, binding, "timeout").finally(() => publishEditing(adapter, binding));
+  await endRun(adapter, binding, "timeout").finally(() => publishEditing(adapter, binding));
 }

@@ -56,7 +56,8 @@ export async function bindCopy(
   refusal: string,
 ): Promise<IssuedCapability> {
   const ttlMs = Math.max(1, lease.expiresAt - leases.now());
-  const issued = await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs });
+  const keepsRuns = lease.threadId !== undefined;
+  const issued = await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs, keepsRuns });
   if (issued.documentId === documentId && isLive(leases, lease)) return issued;
   leases.adapter.revoke(issued.capability);
   throw new Error(refusal);

@@ -5,7 +5,7 @@ import { deferred } from "../../../shared/index.ts";
 import { deckWithEdges, edgesInFile } from "../../workspace/testing/edits.ts";
 import type { SwitchHooks } from "../index.ts";
 import { moveTo } from "../testing/decks.ts";
-import { agentOn, testServer } from "../testing/test-server.ts";
+import { AS_BACKEND, agentOn, testServer } from "../testing/test-server.ts";
 
 const DECK = deckWithEdges(10);
 
@@ -101,6 +101,23 @@ test("a lease runs one tool at a time, across its sessions", async () => {
   expect(await (await connect(token)).refusal("ping")).toContain("INVOCATION_BUSY");
   released.resolve();
   await saving;
+});
+
+test.each([
+  { whose: "a conversation's agent", fields: { threadId: "t" }, edges: [70] },
+  { whose: "another agent", fields: {}, edges: [10] },
+])("what $whose has done in a run that it can't end leaves $edges", async ({ fields, edges }) => {
+  const { connect, lease, post, path, human, workspace } = await agentOn(DECK, { onTaskUsage: () => {} });
+  const report = (generation: string) =>
+    post("/task-usage", AS_BACKEND, { generation, revision: 1, ready: true, owners: [] });
+  await report("first");
+  const agent = await connect(await lease(fields));
+  await agent.call("open_pptx", { workingPath: path, requestId: "again" });
+  await agent.callAtRevision("begin_ai_run");
+  await agent.call("apply_ops", { ops: [moveTo(0, 70)] });
+  await report("second");
+  await workspace.save(human);
+  expect(await edgesInFile(await readFile(path))).toEqual(edges);
 });
 
 test("a switch saves the old deck, and then every tool must name the new one", async () => {

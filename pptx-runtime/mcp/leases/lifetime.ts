@@ -50,7 +50,10 @@ export async function grantLease(leases: Leases, request: LeaseRequest): Promise
   try {
     const scope = await canonicalScope(request);
     const ttlMs = clamp(request.ttlMs ?? leases.renewTtlMs, 1, leases.maxLeaseTtlMs);
-    const issued = sourceAccessToken ? await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs }) : undefined;
+    const keepsRuns = threadId !== undefined;
+    const issued = sourceAccessToken
+      ? await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs, keepsRuns })
+      : undefined;
     const token = `pptx_client_${randomBytes(32).toString("base64url")}`;
     const grantedAt = leases.now();
     const lease: Lease = {

@@ -1,5 +1,5 @@
 /** Parses a file ahead of time, for a page that is about to open it but is still busy. */
-import { ended, turnTaker } from "../../../shared/index.ts";
+import { ended, errorCode, turnTaker } from "../../../shared/index.ts";
 import { type OpenedPptx, openPptx } from "../../file/index.ts";
 import { buildRenderSlide, HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../render/index.ts";
 import type { Workspace } from "../session/workspace.ts";
@@ -15,12 +15,19 @@ export interface ParsedAhead {
   readonly opened: OpenedPptx;
 }
 
-/** Parses a file, and throws if it is no presentation. Any other problem is reported when the file is opened. */
+/** The errors of reading a file that are the same at every attempt. */
+const LASTING = ["SOURCE_ENCRYPTED", "SOURCE_LEGACY_FORMAT", "SOURCE_TOO_LARGE"];
+
+function unlessLasting(error: unknown): undefined {
+  if (LASTING.includes(errorCode(error) ?? "")) throw error;
+}
+
+/** Parses a file, and throws if it can never be opened. Any other problem is reported when the file is opened. */
 export async function prepareOpen({ settings, documents, ahead }: Workspace, path: string): Promise<void> {
   const identity = await settings.source.identify(path).catch(() => undefined);
   if (!identity || documents.has(identity.key)) return;
   const parse = async () => {
-    const source = await settings.source.readVerified(path, identity).catch(() => undefined);
+    const source = await settings.source.readVerified(path, identity).catch(unlessLasting);
     if (!source) return undefined;
     await settings.renderResources?.ready();
     return { bytes: source.bytes, opened: await openPptx(source.bytes) };

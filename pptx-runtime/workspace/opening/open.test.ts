@@ -53,6 +53,16 @@ test("what was parsed ahead serves one open, and only while the file is the same
   expect(edgesShown(workspace.querySnapshot((await open()).accessToken))).toEqual([10, 20]);
 });
 
+test.each([
+  { code: "SOURCE_ENCRYPTED", isLasting: true },
+  { code: "SOURCE_CHANGED", isLasting: false },
+])("parsing ahead reports $code: $isLasting", async ({ code, isLasting }) => {
+  const { workspace, path, reads } = await closedDeck();
+  reads.mockRejectedValue(new CodedError(code, "refused"));
+  const failure = await workspace.prepareOpen(path).catch((error) => error.code);
+  expect(failure).toBe(isLasting ? code : undefined);
+});
+
 test("the fonts that the first slides ask for are read ahead of the open", async () => {
   const renderResources = new NodeSlidesRenderResources();
   const families: string[] = [];

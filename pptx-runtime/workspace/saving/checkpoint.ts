@@ -24,9 +24,7 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
       assertDocumentAccepting(workspace, access.document, "a recovery checkpoint");
     },
     async run({ document }) {
-      // The changes of a run aren't stored, since it may still be cancelled. But a person's earlier changes are stored,
-      // even if the run lasts long.
-      const snapshot = settledVersion(document);
+      const snapshot = versionToRecover(workspace, document);
       if (!snapshot.state.dirty) return { kind: "clean" };
       const result = await requirePersistence(document).checkpoint(snapshot);
       return result.kind === "superseded"
@@ -36,26 +34,38 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
   });
 }
 
+/**
+ * The version that should survive a crash. An agent's run may last for minutes, and what it has done by then is in its
+ * conversation. A compound operation is left out, since it ends soon and may be taken back.
+ */
+function versionToRecover({ scheduler }: Workspace, document: DocumentSession): RecoverySnapshot {
+  return scheduler.isHeldByRun(document) ? presentVersion(document) : settledVersion(document);
+}
+
+function presentVersion({ revision, stateId, state }: DocumentSession): RecoverySnapshot {
+  return { revision, stateId, state };
+}
+
 /** The version that a checkpoint would store now. */
 export function recoveryStatus(workspace: Workspace, accessToken: string) {
   const document = documentOf(workspace, accessToken);
-  const { revision, state } = settledVersion(document);
+  const { revision, state } = versionToRecover(workspace, document);
   return { documentId: document.documentId, revision, dirty: state.dirty };
 }
 
 const CHECKPOINT_TRIES = 3;
 
 /**
- * Stores every unsaved document in its present state, including the changes of runs. Called when the process is about
- * to end.
+ * Stores every unsaved document in its present state, including that of compound operations. Called when the process
+ * is about to end.
  */
 export function checkpointAllDocuments(workspace: Workspace): Promise<void> {
-  return checkpointEach(workspace, ({ revision, stateId, state }) => ({ revision, stateId, state }));
+  return checkpointEach(workspace, presentVersion);
 }
 
-/** Stores the settled version of every document, including those that are closing or frozen. */
+/** Stores every document as a regular checkpoint does, including those that are closing or frozen. */
 export function checkpointSettledDocuments(workspace: Workspace): Promise<void> {
-  return checkpointEach(workspace, settledVersion);
+  return checkpointEach(workspace, (document) => versionToRecover(workspace, document));
 }
 
 async function checkpointEach(

@@ -54,7 +54,7 @@ test.each(["commit", "cancel"] as const)(
     await edit(move(1, 21));
     await write(11);
     expect(await workspace.save(token, undefined, { besideRun: true })).toMatchObject({ dirty: true });
-    expect([await onDisk(), workspace.recoveryStatus(token).dirty]).toEqual([[10, 21, 30], false]);
+    expect(await onDisk()).toEqual([10, 21, 30]);
     await write(12);
     const ended = workspace.untilRunEnds(token);
     await (end === "commit" ? workspace.commitExclusiveRun(bot, "run") : workspace.cancelExclusiveRun(bot, "run"));
@@ -211,22 +211,26 @@ test.each(["save", "saveAs"])("a discard right behind a %s goes back to what tha
   expect(await onDisk((await saving).path)).toEqual([11, 20, 30]);
 });
 
-test("what a person did before an agent's run can be recovered during it, and the run's work after it", async () => {
+test("the work of an agent's run can be recovered during it, and that of a compound operation after it", async () => {
   const { workspace, token, edit, revision, recoverAll } = await editing();
+  const recovered = async () => {
+    expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed" });
+    const [result] = await recoverAll();
+    return result?.kind === "recovered" && edgesInFile(await savePptx(result.opened));
+  };
   await edit(move(0, 11));
   const { accessToken: bot } = await workspace.attachActorToAccess(token, agent());
   await workspace.beginExclusiveRun(bot, { runId: "run", expectedRevision: revision() });
   await workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, 12)] });
-  expect(workspace.recoveryStatus(token)).toMatchObject({ revision: 1, dirty: true });
-  expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed", revision: 1 });
-  const recovered = async () => {
-    const [result] = await recoverAll();
-    return result?.kind === "recovered" && edgesInFile(await savePptx(result.opened));
-  };
-  expect(await recovered()).toEqual([11, 20, 30]);
-  await workspace.commitExclusiveRun(bot, "run");
-  expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed", revision: 2 });
   expect(await recovered()).toEqual([12, 20, 30]);
+  await workspace.commitExclusiveRun(bot, "run");
+
+  const compoundId = "compound:drag";
+  await workspace.beginCompoundOperation(bot, { compoundId, expectedRevision: revision() });
+  await workspace.mutateBatch(bot, { runId: compoundId, expectedRevision: revision, commands: [move(0, 13)] });
+  expect(await recovered()).toEqual([12, 20, 30]);
+  await workspace.completeCompoundOperation(bot, compoundId);
+  expect(await recovered()).toEqual([13, 20, 30]);
 });
 
 test("recovered work comes back as a step, unsaved, and knows what the file has become since", async () => {

@@ -123,6 +123,9 @@ async function openArtifact(threadId: string, filePath: string): Promise<Surface
     async (attestation) => handleOf(await workbooks.control({ kind: "open-artifact", attestation })),
     (refusal) => openOwnWorkbook(filePath, refusal),
   );
+  // The editor may have come from another thread.
+  const earlier = placeOfSurface(surface.surfaceId);
+  if (earlier) useWorkbookSurfaces.setState({ [earlier.key]: undefined });
   useWorkbookSurfaces.setState({ [fileKey(threadId, filePath)]: surface.surfaceId });
   await workbooks.refresh();
   return workbooks.residentHandle(surface.surfaceId) ?? surface;

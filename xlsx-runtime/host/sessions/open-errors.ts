@@ -8,6 +8,7 @@ const REASONS: Readonly<Record<string, string>> = {
   XLSX_NOT_A_WORKBOOK: "{file}不是工作簿，或者不完整。",
   XLSX_DAMAGED: "{file}已损坏，无法打开。",
   XLSX_UNSAFE: "{file}过大，或含有不安全的内容，无法打开。",
+  ERR_FS_FILE_TOO_LARGE: "{file}超过 2 GB，无法打开。",
   XLSX_SIDECAR_GONE: "打开{file}时出错，请重试。",
   ENOENT: "找不到{file}。",
   EACCES: "没有读取{file}的权限。",

@@ -2,7 +2,7 @@
 import { basename } from "node:path";
 import type { DesktopWindow, MessageBoxOptions } from "@quorvel/desktop";
 import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";
-import { CodedError } from "../../../../shared/index.ts";
+import { CodedError, errorCode } from "../../../../shared/index.ts";
 import type { LifecycleAction } from "../lifecycle/records.ts";
 import type { SlidesHost } from "../state/host.ts";
 
@@ -34,9 +34,16 @@ export async function ask<Answer>(
   return (choices[button] ?? dismissal)[1];
 }
 
+const OPEN_FAILURES: Readonly<Record<string, string>> = {
+  SOURCE_ENCRYPTED: "受密码保护，无法打开。请先在 PowerPoint 等程序中取消密码，然后重试。",
+  SOURCE_LEGACY_FORMAT: "是旧格式的演示文稿，无法打开。请先在 PowerPoint 等程序中另存为 .pptx。",
+  SOURCE_TOO_LARGE: "超过 2 GB，无法打开。",
+};
+
 export function cannotOpen(path: string | undefined, cause?: unknown): CodedError {
   const file = path === undefined ? "文件" : `“${basename(path)}”`;
-  return new CodedError("PPTX_OPEN_FAILED", `${file}可能已损坏或受密码保护，也可能正被其他程序使用。`, { cause });
+  const reason = OPEN_FAILURES[errorCode(cause) ?? ""] ?? "可能已损坏或受密码保护，也可能正被其他程序使用。";
+  return new CodedError("PPTX_OPEN_FAILED", file + reason, { cause });
 }
 
 type Decision = "save" | "discard" | "cancel";

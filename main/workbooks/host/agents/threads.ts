@@ -1,12 +1,12 @@
 /**
- * Binds threads to workbooks. A thread works on one workbook at a time, and a workbook belongs to one thread for as
- * long as it is open.
+ * Binds threads to workbooks. A thread works on one workbook at a time, and a workbook belongs to one thread until
+ * another one opens its file.
  */
 import { isXlsxRuntimeIdentity } from "../../../../shared/workbook/index.ts";
 import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import { touch } from "../reclaim/activity.ts";
 import type { WorkbookHost } from "../state/host.ts";
-import { assertWritable, requireHosted } from "../state/hosted.ts";
+import { assertWritable, requireHosted, type XlsxHostedWorkbook } from "../state/hosted.ts";
 
 /** Binds a thread to a workbook. The thread still owns its earlier one, and can return to it. */
 export function bindAgentThread(host: WorkbookHost, threadId: string, identity: HostedEditorIdentity): void {
@@ -29,6 +29,13 @@ export function bindAgentThread(host: WorkbookHost, threadId: string, identity: 
   }
   threadBindings.set(threadId, handle);
   if (previous !== threadId) touch(host, hosted);
+}
+
+/** Takes a workbook from its thread, whose agents no longer reach it, and gives it to another one, or to none. */
+export function giveToThread({ agents }: WorkbookHost, hosted: XlsxHostedWorkbook, threadId: string | undefined): void {
+  const { handle } = hosted.identity;
+  for (const [thread, bound] of agents.threadBindings) if (bound === handle) agents.threadBindings.delete(thread);
+  hosted.ownerThreadId = threadId;
 }
 
 export function bindAgentThreadToHost(host: WorkbookHost, threadId: string, hostKey: string): void {

@@ -3,12 +3,13 @@ import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
 import { fileNameOf, WORKBOOK_EXTENSIONS, withDeadline } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
 import {
+  type CanMove,
   type HostedEditorOpenRequest,
   hostedSnapshot,
   newHosted,
-  type TakeFileFrom,
 } from "../../../editor-surface/index.ts";
 import { newAgentCapability } from "../agents/fence.ts";
+import { giveToThread } from "../agents/threads.ts";
 import { resolveAttestedFile } from "../grants/attested-files.ts";
 import { followSystem } from "../lifecycle/surroundings.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
@@ -45,15 +46,18 @@ export async function createHostedEditor(
   host: WorkbookHost,
   request: HostedEditorOpenRequest,
   shellKey: string,
-  takeFileFrom: TakeFileFrom,
+  canMove: CanMove,
 ): Promise<HostedEditorSnapshot> {
   assertActive(host);
   followSystem(host);
   const { path, threadId } = await resolveSource(host, request);
-  // A workbook serves one thread only, so one that another thread has open is taken over if possible. Otherwise both
-  // stay open, and a save asks before it overwrites the other.
-  const holder = path === undefined ? undefined : await findWorkbookOf(host, path);
-  if (holder) await takeFileFrom(holder.identity);
+  // A workbook serves one thread only, so one that another thread has open moves, with its unsaved changes. Where it
+  // can't, both stay open, and a save asks before it overwrites the other.
+  const earlier = path === undefined ? undefined : await findWorkbookOf(host, path);
+  if (earlier && canMove(earlier.identity)) {
+    giveToThread(host, earlier, threadId);
+    return hostedSnapshot(earlier);
+  }
   const seat = await makeSeat(host, shellKey, path);
   const { page } = seat.view ?? seat.window;
   const title = path === undefined ? "未命名工作簿" : fileNameOf(path);
