@@ -1,7 +1,7 @@
 // Runs scripts and tools. This is plain JavaScript, like everything that runs before the dependencies are installed.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statfsSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 
 export const ROOT = resolve(import.meta.dirname, "..");
@@ -17,6 +17,17 @@ const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
 export function fail(complaint) {
   console.error(complaint);
   process.exit(1);
+}
+
+/**
+ * Ends a start whose work would only fill the disk, and then fail with errors about single files.
+ * @param {number} neededMb
+ */
+export function requireSpace(neededMb) {
+  const { bavail, bsize } = statfsSync(ROOT);
+  const freeMb = (bavail * bsize) / 2 ** 20;
+  // Some servers don't know their free space, and tell 0.
+  if (freeMb > 0 && freeMb < neededMb) fail(`磁盘空间不足，Lumaro 需要 ${neededMb} MB。请腾出空间，然后重新启动。`);
 }
 
 /**

@@ -2,16 +2,16 @@
 // This has to come first, since an old Node can't run the others.
 import "./fitting-node.cjs";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, rmSync, statfsSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { doOnce } from "./one-at-a-time.mjs";
 import { patchPackages } from "./patches.mjs";
-import { fail, npmCanDownload, ROOT, runNpm } from "./run.mjs";
+import { fail, npmCanDownload, ROOT, requireSpace, runNpm } from "./run.mjs";
 
 const stamp = join(ROOT, "node_modules", ".installed-lock");
 
-/** The size of the dependencies, and that of an update, which replaces earlier ones. */
-const NEEDED_MB = { first: 800, update: 100 };
+/** The size of the dependencies with npm's copies of them, and that of an update, which replaces earlier ones. */
+const NEEDED_MB = { first: 1200, update: 100 };
 const NO_NETWORK = "连接不上下载组件的服务器。请检查网络和代理，然后重新启动。";
 
 const readLock = () => readFileSync(join(ROOT, "package-lock.json"), "utf8");
@@ -41,27 +41,19 @@ function isInstalled() {
   return existsSync(stamp) && readFileSync(stamp, "utf8") === versionOf(lock) && isWhole(lock);
 }
 
-/** npm would fill the disk first, and then report every file. */
-function requireSpace() {
-  const { bfree, bsize } = statfsSync(ROOT);
-  const freeMb = (bfree * bsize) / 2 ** 20;
-  const neededMb = existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first;
-  // Some servers don't know their free space, and tell 0.
-  if (freeMb > 0 && freeMb < neededMb)
-    fail(`磁盘空间不足，Lumaro 的组件需要 ${neededMb} MB。请腾出空间，然后重新启动。`);
-}
-
 await doOnce(isInstalled, async () => {
   const lock = readLock();
-  requireSpace();
+  requireSpace(existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first);
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
   const canDownload = npmCanDownload().then((can) => {
     if (!can) console.error(NO_NETWORK);
     return can;
   });
   const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts");
-  if (!isDone || !isWhole(lock))
+  if (!isDone || !isWhole(lock)) {
+    requireSpace(NEEDED_MB.update);
     fail((await canDownload) ? "有些组件没有安装成功。请检查网络，然后重新启动。" : NO_NETWORK);
+  }
   // The old file is deleted first and not overwritten, since other checkouts may share it by a hard link. Windows may
   // refuse to rename a new one.
   rmSync(stamp, { force: true });

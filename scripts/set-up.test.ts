@@ -119,6 +119,24 @@ test("an installation without a network names that", async () => {
   expect(await run("set-up.mjs")).toEqual({ status: 1, output: expect.stringContaining("连接不上") });
 });
 
+test("an update that the disk has no room for says so, and leaves the earlier build", async () => {
+  const { path, run, setUp, linesOf } = checkout();
+  await setUp();
+  mkdirSync(path(".build"));
+  writeFileSync(path(".build/sources.json"), "of an earlier version");
+  writeFileSync(
+    path("full-disk.cjs"),
+    `require("fs").statfsSync = () => ({ bfree: 1e6, bavail: 1e3, bsize: 4096 });
+    require("module").syncBuiltinESMExports();`,
+  );
+  const NODE_OPTIONS = `--require ${JSON.stringify(path("full-disk.cjs"))}`;
+  const update = await run("prepare.mjs", { env: { NODE_OPTIONS } });
+  expect(update).toEqual({ status: 1, output: expect.stringContaining("磁盘空间不足") });
+  expect(existsSync(path("builds"))).toBe(false);
+  expect((await run("prepare.mjs")).status).toBe(0);
+  expect(linesOf("builds")).toBe(1);
+});
+
 test("starts at the same time install and build once", async () => {
   const { run, linesOf } = checkout();
   const starts = await Promise.all([1, 2, 3].map(() => run("prepare.mjs")));

@@ -16,6 +16,14 @@ export const DESKTOP_FAILURES = {
     "公司的浏览器策略（URLBlocklist）只允许打开指定的网站，其中没有 Lumaro 在这台电脑上的页面。",
     "请公司的管理员把 127.0.0.1 和 localhost 加入 URLAllowlist，或安装另一种浏览器（Chrome、Edge 或 Chromium）后重试。",
   ],
+  DESKTOP_SCRIPTS_BLOCKED: [
+    "公司的浏览器策略（DefaultJavaScriptSetting）只允许指定的网站运行 JavaScript，其中没有 Lumaro 在这台电脑上的页面。",
+    "请公司的管理员把 127.0.0.1 和 [*.]localhost 加入 JavaScriptAllowedForUrls，或安装另一种浏览器（Chrome、Edge 或 Chromium）后重试。",
+  ],
+  DESKTOP_COOKIES_BLOCKED: [
+    "公司的浏览器策略（DefaultCookiesSetting）只允许指定的网站使用 Cookie，其中没有 Lumaro 在这台电脑上的页面。",
+    "请公司的管理员把 127.0.0.1 和 [*.]localhost 加入 CookiesAllowedForUrls，或安装另一种浏览器（Chrome、Edge 或 Chromium）后重试。",
+  ],
   DESKTOP_BROWSER_FAILED: ["显示窗口的浏览器没有成功启动。", "更新或重新安装浏览器，重启电脑后重试。"],
   DESKTOP_NO_DISPLAY: ["没有可以显示窗口的桌面。", "登录图形桌面后在那里启动；通过远程终端启动时，先设置 DISPLAY。"],
   DESKTOP_INSTANCE_UNREACHABLE: [

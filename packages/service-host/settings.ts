@@ -34,6 +34,17 @@ const OPTIONS = {
   "launcher-started-at": TEXT,
 };
 
+/**
+ * Node can be told to use the proxy in the environment, and then also does so for this computer. The program's own
+ * servers can't be reached that way. Node prefers the variable in lower case.
+ */
+function withoutProxyHere(env: NodeJS.ProcessEnv) {
+  const given = env.no_proxy ?? env.NO_PROXY;
+  // The star only has its meaning when it is alone.
+  const hosts = given === "*" ? given : [given, "127.0.0.1", "localhost"].filter(Boolean).join();
+  return { no_proxy: hosts, NO_PROXY: hosts };
+}
+
 export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings {
   const { values } = parseArgs({ args, options: OPTIONS });
   const chosenDataRoot = values["user-data-root"] || env.LUMARO_USER_DATA_ROOT?.trim() || env.QUORVEL_DATA_DIR?.trim();
@@ -51,6 +62,7 @@ export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings {
     ownerPid: Number(values["owner-pid"]) || process.pid,
     backendEnv: {
       ...env,
+      ...withoutProxyHere(env),
       LUMARO_USER_DATA_ROOT: dataRoot,
       QUORVEL_LAUNCH_ID: values["launch-id"],
       QUORVEL_DISTRIBUTION_ID: values["distribution-id"] ?? env.QUORVEL_DISTRIBUTION_ID,

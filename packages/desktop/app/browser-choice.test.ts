@@ -51,11 +51,13 @@ test.skipIf(!canHavePolicies).each([
   ["to control pages", NO_TOOLS],
   ["to control the browser", NO_DEBUGGING],
   ["all but some sites", ONLY_SOME_SITES],
+  ["scripts on all but some sites", { DefaultJavaScriptSetting: 2, JavaScriptAllowedForUrls: ["intranet.example"] }],
+  ["cookies on all but some sites", { DefaultCookiesSetting: 2, CookiesAllowedForUrls: ["intranet.example"] }],
 ])("where a company forbids %s, the next browser shows the program, from then on at once", async (_, rule) => {
   const { start, profiles } = computerWith({ chromium: rule, "google-chrome": {} });
   for (const expected of [["browser", "browser-chrome"], ["browser-chrome"]]) {
     const app = await start();
-    const { page } = await app.createWindow();
+    const { page } = await app.createWindow({ firstPartyWith: "https://127.0.0.1" });
     await page.loadFile(join(app.paths.userData, "page.html"));
     expect(await page.evaluate("document.body.textContent")).toBe("shown");
     await app.exit();

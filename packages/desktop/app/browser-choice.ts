@@ -5,7 +5,7 @@
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
-import { DesktopError, type DesktopErrorCode } from "../base/errors.ts";
+import { BY_POLICY, DesktopError } from "../base/errors.ts";
 import { ignore } from "../base/waiting.ts";
 import { Browser } from "../browser/browser.ts";
 import { browserKind, findBrowsers } from "../browser/find-browser.ts";
@@ -24,8 +24,6 @@ export interface ChosenBrowser {
   readonly browserPath: string;
 }
 
-/** The errors that remain until a company changes its policies. */
-const BY_POLICY: readonly DesktopErrorCode[] = ["DESKTOP_BROWSER_FORBIDDEN", "DESKTOP_ADDRESS_BLOCKED"];
 const NOT_FOUND = "No Chromium, Chrome or Edge; set QUORVEL_BROWSER";
 /** The time limit for a browser and its first window, if there is another one to try. */
 const PATIENCE_MS = 15_000;

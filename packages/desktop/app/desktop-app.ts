@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import type { Server } from "node:net";
 import { join, resolve } from "node:path";
-import { DesktopError, type DesktopErrorCode, destroyedError } from "../base/errors.ts";
+import { BY_POLICY, DesktopError, type DesktopErrorCode, destroyedError } from "../base/errors.ts";
 import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
 import { ignore } from "../base/waiting.ts";
 import { MessageHub } from "../bridge/message-hub.ts";
@@ -54,11 +54,7 @@ interface RunningBrowsers {
 
 const OPEN_FILE_SWITCH = "--open-file=";
 /** The errors of a browser that never shows a window. */
-const NO_WINDOW: readonly string[] = [
-  "DESKTOP_BROWSER_FORBIDDEN",
-  "DESKTOP_ADDRESS_BLOCKED",
-  "DESKTOP_BROWSER_FAILED",
-] satisfies DesktopErrorCode[];
+const NO_WINDOW: readonly DesktopErrorCode[] = [...BY_POLICY, "DESKTOP_BROWSER_FAILED"];
 
 export class DesktopApp extends Observable<AppEvents> {
   readonly name: string;

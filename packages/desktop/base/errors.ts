@@ -7,6 +7,9 @@ export type DesktopErrorCode =
   | "DESKTOP_BROWSER_FORBIDDEN"
   /** The same policies only allow some sites, and the program's own addresses are none of them. */
   | "DESKTOP_ADDRESS_BLOCKED"
+  /** Scripts or cookies are also only allowed for some sites. No page of the program works without them. */
+  | "DESKTOP_SCRIPTS_BLOCKED"
+  | "DESKTOP_COOKIES_BLOCKED"
   | "DESKTOP_NO_DISPLAY"
   | "DESKTOP_INSTANCE_UNREACHABLE"
   | "DESKTOP_NOT_READY"
@@ -20,6 +23,14 @@ export type DesktopErrorCode =
   | "DESKTOP_CHANNEL_REFUSED"
   | "DESKTOP_NO_HANDLER"
   | "DESKTOP_DECRYPTION_FAILED";
+
+/** The errors of a browser that remain until a company changes its policies. */
+export const BY_POLICY: readonly DesktopErrorCode[] = [
+  "DESKTOP_BROWSER_FORBIDDEN",
+  "DESKTOP_ADDRESS_BLOCKED",
+  "DESKTOP_SCRIPTS_BLOCKED",
+  "DESKTOP_COOKIES_BLOCKED",
+];
 
 export class DesktopError extends Error {
   override readonly name = "DesktopError";

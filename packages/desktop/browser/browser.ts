@@ -54,6 +54,7 @@ export class Browser {
   readonly channel: Channel;
   readonly headless: boolean;
   readonly firstBounds: Rectangle | undefined;
+  /** Whether one of its windows has become usable. */
   hasShownWindow = false;
   /** The folder for temporary data: large messages and unfinished downloads. */
   readonly scratchFolder: string;
@@ -123,9 +124,7 @@ export class Browser {
     }, FORBIDDEN_LOOK_INTERVAL_MS);
     try {
       const patienceMs = this.hasShownWindow ? START_LIMIT_MS : this.firstPatienceMs;
-      const window = await within(patienceMs, "Opening a window", opened.promise);
-      this.hasShownWindow = true;
-      return window;
+      return await within(patienceMs, "Opening a window", opened.promise);
     } catch (cause) {
       const isLate = !this.hasShownWindow && cause instanceof DesktopError && cause.code === "DESKTOP_TIMEOUT";
       throw isLate ? new DesktopError("DESKTOP_BROWSER_FAILED", "The browser has shown no window", { cause }) : cause;

@@ -171,7 +171,11 @@ export class FilePicker {
 
   async #chooseSavePath(typed: string): Promise<string[] | undefined> {
     const path = passesFilter(typed, this.#filter) ? typed : `${typed}.${this.#filter?.extensions[0]}`;
-    if (!(await this.#chooseFolder(dirname(path)))) return undefined;
+    if (!(await this.#chooseFolder(dirname(path)))) {
+      // People write dates in this way.
+      if (this.#name.includes("/")) this.#complaint = '找不到该文件夹。名称不能包含 "/"，它用来分隔文件夹。';
+      return undefined;
+    }
     this.#name = basename(path);
     if (!isFileName(this.#name)) {
       this.#complaint = UNFIT_NAME;

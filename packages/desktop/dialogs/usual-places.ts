@@ -1,6 +1,5 @@
 /** Finds the places where people usually look for their files, for the side of a picker. */
 import { readdir } from "node:fs/promises";
-import { userInfo } from "node:os";
 import { basename, join } from "node:path";
 import { ignore, within } from "../base/waiting.ts";
 import { listDrives, lookAt } from "../system/looks.ts";
@@ -47,8 +46,9 @@ export async function usualPlaces(system = process.platform): Promise<Place[]> {
 
 /** The drives that are mounted as folders, such as memory sticks, disks and servers. */
 async function mountedDrives(system: NodeJS.Platform): Promise<string[]> {
-  const { username } = userInfo();
-  const holders = system === "darwin" ? ["/Volumes"] : [`/media/${username}`, `/run/media/${username}`];
+  // The system's own answer would be an error while a company's directory of users is out of reach.
+  const { USER = "" } = process.env;
+  const holders = system === "darwin" ? ["/Volumes"] : [`/media/${USER}`, `/run/media/${USER}`];
   const names = await Promise.all(holders.map((holder) => readdir(holder).catch(ignore)));
   return holders.flatMap((holder, at) => (names[at] ?? []).sort().map((name) => join(holder, name)));
 }

@@ -1,7 +1,7 @@
 /** A window's own document, the shell, as used by the main process. */
 import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
-import { destroyedError } from "../base/errors.ts";
+import { DesktopError, destroyedError } from "../base/errors.ts";
 import { Observable } from "../base/events.ts";
 import type { Size } from "../base/rectangles.ts";
 import { type Deferred, deferred, ignore, within } from "../base/waiting.ts";
@@ -31,7 +31,14 @@ interface ShellOptions {
 
 const READY_LIMIT_MS = 60_000;
 const READY_LOOK_INTERVAL_MS = 2;
+/**
+ * Returns the shell's state, or true if its document is complete without a shell. Then the browser hasn't run the
+ * document's script, although it does evaluate this.
+ */
+const LOOK = `globalThis.shell?.state() ?? (location.protocol.startsWith("http") && document.readyState === "complete")`;
 const FASTEST_CANCEL_MS = 300;
+/** Whether a cookie is kept. `navigator.cookieEnabled` doesn't know of policies. */
+const TRY_COOKIE = `document.cookie = "tried=1; Max-Age=5", document.cookie.includes("tried")`;
 
 export class Shell extends Observable<ShellEvents> {
   readonly browser: Browser;
@@ -55,7 +62,10 @@ export class Shell extends Observable<ShellEvents> {
     const shell = new Shell(browser, target, url.origin);
     const { headers, body } = shellDocument(options.title, options.backgroundColor, options.icon);
     request.answer(200, headers, body);
-    return shell.#ready();
+    await shell.#ready();
+    if (options.firstPartyWith) await shell.#requireCookies();
+    browser.hasShownWindow = true;
+    return shell;
   }
 
   /**
@@ -181,6 +191,12 @@ export class Shell extends Observable<ShellEvents> {
     return this;
   }
 
+  async #requireCookies(): Promise<void> {
+    if (await evaluate(this.target.channel, TRY_COOKIE)) return;
+    this.close();
+    throw new DesktopError("DESKTOP_COOKIES_BLOCKED", "The browser keeps no cookies of the program");
+  }
+
   #floatAppeared(popup: Target): void {
     popup.channel.post("Runtime.runIfWaitingForDebugger");
     this.#awaitedFloat?.resolve(popup);
@@ -189,10 +205,10 @@ export class Shell extends Observable<ShellEvents> {
   /** Waits for the shell, since commands can reach the window before its document was read or has arrived. */
   async #started(): Promise<void> {
     while (!this.target.channel.isClosed) {
-      const state = await evaluate<ShellState | undefined>(this.target.channel, "globalThis.shell?.state()").catch(
-        ignore,
-      );
+      const state = await evaluate<ShellState | boolean>(this.target.channel, LOOK).catch(ignore);
       this.#isAskedToNavigate = false;
+      if (state === true)
+        throw new DesktopError("DESKTOP_SCRIPTS_BLOCKED", "The browser runs no scripts of the program");
       if (state) return this.#setState(state);
       await delay(READY_LOOK_INTERVAL_MS);
     }
