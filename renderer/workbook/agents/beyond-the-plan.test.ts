@@ -137,7 +137,9 @@ test("an agent hears which formulas, names and sums over sheets leave out what i
     warnings: [expect.stringMatching(/them: Year!A1: =SUMIF\(.*\); the name Prices: \S+$/)],
   });
   const total: WorkbookOperation = { op: "set_range", sheetId, start: "A6", values: [["Total", "=SUM(B2:B5)"]] };
-  expect(await book.propose(total)).toMatchObject({ warnings: [] });
+  expect(await book.propose(total)).toMatchObject({
+    warnings: [expect.stringMatching(/twice.*: Year!B1: =SUM\(Jan!B:B\)$/)],
+  });
   expect(await book.propose({ op: "duplicate_sheet", sheetId: "Feb", name: "Mar" })).toMatchObject({
     warnings: [expect.stringMatching(/it: Year!C1: =SUM\(Jan:Feb!B2\)$/)],
   });
@@ -266,6 +268,34 @@ test("agents hear of ranks and shares in a list that leave out their new record 
   expect(await book.propose({ op: "set_cell", sheetId: "sheet-2", address: "D1", value: 4 })).toMatchObject({
     warnings: [expect.stringMatching(shares)],
   });
+});
+
+test("agents hear of totals that count their subtotals twice, and of those that leave out digits in a text", async () => {
+  const year = `<row r="1">${number("A1", 1)}${number("B1", 2)}${number("C1", 3)}${formula("D1", "SUM(A1:C1)")}</row>`;
+  const list = [1, 2, 3].map((row) => `<row r="${row}">${number(`A${row}`, row)}</row>`).join("");
+  const sums = ["SUM(List!A:A)", "SUM(List!A1:A9)/2", "SUM(List!A1:A9)-List!A4", "SUBTOTAL(9,List!A1:A9)"];
+  const book = await open(
+    smallWorkbook([
+      { name: "Year", rows: year },
+      { name: "List", rows: list },
+      { name: "Sums", rows: `<row r="1">${sums.map((sum, at) => formula(`${"ABCD"[at]}1`, sum)).join("")}</row>` },
+    ]),
+  );
+  const write = (sheetId: string, address: string, value: string) =>
+    ({ op: "set_cell", sheetId, address, value }) as const;
+  const insert = { op: "insert_cols", sheetId: "Year", column: "C", count: 1 } as const;
+  expect(await book.propose(insert, write("Year", "C1", "=SUM(A1:B1)"))).toMatchObject({
+    warnings: [expect.stringMatching(/count cells twice.*: Year!E1: =SUM\(A1:D1\)$/)],
+  });
+  expect(await book.propose(write("List", "A4", "=SUBTOTAL(9,A1:A3)"))).toMatchObject({
+    warnings: [expect.stringMatching(/count cells twice.*: Sums!A1: =SUM\(List!A:A\)$/)],
+  });
+
+  expect(await book.propose(write("List", "A2", "20"))).toMatchObject({ changes: "A2: 2 → 20", warnings: [] });
+  expect(await book.propose(write("List", "A6", "50"), write("List", "C6", "60"))).toMatchObject({
+    warnings: [expect.stringMatching(/as texts.*: List!A6$/)],
+  });
+  expect(cellsOf(await book.save(), "sheet-2")).toMatchObject({ A2: 20, A6: "50" });
 });
 
 test("a record over a table's totals is told of, and counts in a row above them", async () => {

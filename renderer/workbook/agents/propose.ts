@@ -29,6 +29,7 @@ import { watchReferences } from "./applying/lost-references.ts";
 import { namelessColumns } from "./applying/nameless-columns.ts";
 import { tornRecords } from "./applying/torn-records.ts";
 import { watchWrittenAddresses } from "./applying/written-addresses.ts";
+import { wrongSums } from "./applying/wrong-sums.ts";
 import type { AgentChange } from "./beside-typing.ts";
 import {
   listSheets,
@@ -181,6 +182,7 @@ async function carryOutInFile(
       ...warningsAfter(),
       ...(await addressesAfter()),
       ...leftOut(target),
+      ...wrongSums(target),
       ...tornRecords(target),
       ...(await namelessColumns(target, operations)),
     ],

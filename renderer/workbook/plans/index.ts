@@ -26,7 +26,7 @@ export { describeReplaced, formulasAsValues, repeatBlock, replaceText } from "./
 export { assertExpected, cellText, numberText } from "./cell-text.ts";
 export { checkPlan } from "./check-plan.ts";
 export { type CellPlace, MOVES_CELLS, placesAfter } from "./places-after.ts";
-export { enteredCell, plannedCell } from "./planned-cell.ts";
+export { enteredCell, isDigits, plannedCell } from "./planned-cell.ts";
 export { buildPlanPreview, summarisePlanPreview } from "./preview.ts";
 export {
   areaFrom,

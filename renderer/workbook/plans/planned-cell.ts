@@ -14,10 +14,9 @@ interface PlannedCell extends CellRecord {
 const DATE = /^\d{4}([-/])\d{1,2}\1\d{1,2}(?:[T ]\d{1,2}:\d{2}(:\d{2})?)?$/;
 /** Matches a full Chinese date. A year and month without a day may be a heading. */
 const CHINESE_DATE = /^\d{4}年\d{1,2}月\d{1,2}[日号]$/;
-/**
- * Matches amounts with a currency, thousands separators or a percent sign. Digits alone may be a card number, or begin
- * with zeros.
- */
+/** Matches digits alone, which may be an amount or a code. Those that begin with a zero are always a code. */
+const DIGITS = /^-?(?:0|[1-9]\d{0,14})(?:\.\d+)?$/;
+/** Matches amounts with a currency, thousands separators or a percent sign. */
 const AMOUNT = /^(?=.*[¥￥$,%％])[-+]?[¥￥$]?-?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?[%％]?$/;
 /**
  * Matches a time in the form in which agents read it. With a single digit after the colon, it is a ratio, as in 16:9.
@@ -45,11 +44,16 @@ function timeOf(text: string): PlannedCell {
 /** The kind of value that a number format displays. */
 const kindOf = (format: string) => (showsDays(format) ? "date" : showsTimes(format) ? "time" : "number");
 
+const holdsAmount = ({ value, date, time }: CellRecord) =>
+  typeof value === "number" && date === undefined && time === undefined;
+
+export const isDigits = (value: unknown): boolean => typeof value === "string" && DIGITS.test(value);
+
 /**
  * Converts a value. A text that begins with "=" is a formula. Dates, counted from 1900, and amounts become numbers, as
- * if typed.
+ * if typed. Digits become a number if they replace one.
  */
-export function plannedCell(value: CellScalar): PlannedCell {
+export function plannedCell(value: CellScalar, before = EMPTY_CELL): PlannedCell {
   if (typeof value !== "string") return { value };
   if (KEEPS_TEXT.test(value)) return { value: value.slice(1) };
   if (value.length > 1 && value.startsWith("=")) return { value: null, formula: value };
@@ -58,6 +62,7 @@ export function plannedCell(value: CellScalar): PlannedCell {
     return { value: date, date: value, written: { text: value, format: formatOfDate(value) } };
   const time = TIME.test(value) ? timeOf(value) : undefined;
   if (time) return time;
+  if (isDigits(value)) return { value: holdsAmount(before) ? Number(value) : value };
   const isDate = CHINESE_DATE.test(value);
   if (!isDate && !AMOUNT.test(value.replace(BRACKETS, "$1"))) return { value };
   const number = readTypedNumber(value, new Date().getFullYear()) ?? readPlainNumber(value);
@@ -70,11 +75,14 @@ export interface WrittenCell {
   readonly after: CellRecord;
 }
 
-/** The contents for the cells that an operation lists one by one. */
-export function cellsWrittenBy(op: WorkbookOperation): readonly WrittenCell[] {
+/** The contents for the cells that an operation lists one by one. `readCell` reads what they replace. */
+export function cellsWrittenBy(
+  op: WorkbookOperation,
+  readCell?: (address: string) => CellRecord,
+): readonly WrittenCell[] {
   switch (op.op) {
     case "set_cell":
-      return [{ address: op.address, after: plannedCell(op.value) }];
+      return [{ address: op.address, after: plannedCell(op.value, readCell?.(op.address)) }];
     case "set_formula":
       return [{ address: op.address, after: { value: null, formula: op.formula } }];
     case "clear_cell":
@@ -82,7 +90,7 @@ export function cellsWrittenBy(op: WorkbookOperation): readonly WrittenCell[] {
     case "set_range":
       return layOutValues(checkSetRange(op), op.values).map(({ address, value }) => ({
         address,
-        after: plannedCell(value),
+        after: plannedCell(value, readCell?.(address)),
       }));
     default:
       return [];

@@ -21,7 +21,7 @@ function isCellWrite(op: WorkbookOperation): op is CellWrite {
 }
 
 function writtenCells(op: CellWrite, readCell: ReadPlannedCell): readonly WrittenCell[] {
-  if (op.op !== "sort_range") return cellsWrittenBy(op);
+  if (op.op !== "sort_range") return cellsWrittenBy(op, (address) => readCell(address, op.sheetId, op));
   return planSortRange(sortSpecOf(op), (address) => readCell(address, op.sheetId, op)).map(({ address, from }) => ({
     address,
     after: readCell(from, op.sheetId, op),

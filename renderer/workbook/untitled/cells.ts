@@ -47,7 +47,7 @@ function put(cells: Map<string, CellRecord>, address: string, cell: CellRecord):
 }
 
 function enter(sheet: DraftSheet, address: string, value: CellScalar): void {
-  const planned = plannedCell(value);
+  const planned = plannedCell(value, sheet.cells.get(address));
   const { row = -1, column = -1 } = (planned.written && parseCell(address)) ?? {};
   const { cell, format } = enteredCell(planned, planned.written && formatAt(sheet, row, column));
   put(sheet.cells, address, cell);

@@ -262,11 +262,19 @@ test("what the person has changed since an agent's last sitting isn't replaced f
   });
   expect(await ask("propose_operations", plan(longer))).toMatchObject({ ok: true });
 
-  const other = await connect();
-  other.send("handshake", HANDSHAKE);
-  await expect.poll(() => other.ready).toHaveBeenCalled();
-  await other.ask("recall", { ...(earlier as object), isCertain: false });
-  expect(await other.ask("propose_operations", plan(table))).toMatchObject({ ok: true });
+  // After a file has got a new name, it isn't certain to which workbook the record belongs.
+  const shorter = smallWorkbook([{ name: "Sales", rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
+  for (const [opened, ok] of [
+    [bytes, false],
+    [BOOK, true],
+    [shorter, true],
+  ] as const) {
+    const other = await connect(opened);
+    other.send("handshake", HANDSHAKE);
+    await expect.poll(() => other.ready).toHaveBeenCalled();
+    await other.ask("recall", { ...(earlier as object), isCertain: false });
+    expect(await other.ask("propose_operations", plan(table))).toMatchObject(ok ? { ok } : { error: {} });
+  }
 });
 
 test("a page that takes over after a crash makes the agents' writes again before it is ready", async () => {

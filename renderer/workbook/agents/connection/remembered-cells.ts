@@ -14,7 +14,6 @@ import { listSheets, readShownCells, sheetDimensions, type WorkbookAccess } from
 const rememberedSchema = z.record(z.string(), z.array(z.string()).nullable());
 export type RememberedWorkbook = z.infer<typeof rememberedSchema>;
 
-/** The minimum share of unchanged cells if it isn't certain that the record belongs to this workbook. */
 export const recalledSchema = z.object({ known: rememberedSchema, isCertain: z.boolean() });
 export type RecalledWorkbook = z.infer<typeof recalledSchema>;
 
@@ -79,24 +78,32 @@ export async function rememberCells(
   return remembered;
 }
 
-/** The cells whose content differs from the remembered one. */
+const countOf = (marks: readonly string[]) => marks.join("").replaceAll(EMPTY, "").length / LENGTH;
+
+/**
+ * The cells whose content differs from the remembered one. If the record may belong to another workbook, most of what it
+ * remembers has to be unchanged.
+ */
 export async function changedCells(
   access: WorkbookAccess,
   { known: remembered, isCertain }: RecalledWorkbook,
 ): Promise<CellPlace[]> {
   const changed: CellPlace[] = [];
+  let kept = 0;
   for (const { id: sheetId, name } of listSheets(access)?.sheets ?? []) {
     const [before, now] = [remembered[name] ?? [], remembered[name] === null ? null : await marksOn(access, sheetId)];
+    kept += countOf(before);
     for (let row = 0; now && row < Math.max(before.length, now.length); row++) {
       const [was = "", is = ""] = [before[row], now[row]];
       if (was === is) continue;
       for (let at = 0; at < Math.max(was.length, is.length); at += LENGTH) {
         const mark = (marks: string) => marks.slice(at, at + LENGTH) || EMPTY;
-        if (mark(was) !== mark(is)) changed.push({ sheetId, row, column: at / LENGTH });
+        if (mark(was) === mark(is)) continue;
+        changed.push({ sheetId, row, column: at / LENGTH });
+        if (mark(was) !== EMPTY) kept--;
       }
     }
   }
-  const marks = Object.values(remembered).flatMap((rows) => rows?.join("").replaceAll(EMPTY, "") ?? []);
-  const count = marks.join("").length / LENGTH;
-  return isCertain || changed.length * 2 < count ? changed : [];
+  const remembers = countOf(Object.values(remembered).flatMap((rows) => rows ?? []));
+  return isCertain || kept * 2 > remembers ? changed : [];
 }

@@ -2,6 +2,7 @@ import type { ICellData, IStyleData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
+  areaAround,
   type CellArea,
   type CellScalar,
   cellCountOf,
@@ -16,7 +17,7 @@ import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../../reading/in
 import { describeReplaced, formulasAsValues, repeatBlock, replaceRichText, replaceText } from "../cell-changes.ts";
 import { assertExpected } from "../cell-text.ts";
 import { assertSortable, assertUncovered } from "../merged-cells.ts";
-import { enteredCell, plannedCell } from "../planned-cell.ts";
+import { enteredCell, isDigits, plannedCell } from "../planned-cell.ts";
 import { areaOf, checkSetRange, copyDestination, layOutValues, MAX_WRITTEN_CELLS } from "../range-checks.ts";
 import { sortedRows, sortSpecOf } from "../sorting.ts";
 import { gridContent, ownStyles, type PlacedCell, styleInPlaceOf, writeGridCells } from "./grid-cells.ts";
@@ -55,17 +56,25 @@ function write(target: PlanTarget, sheetId: string, cells: readonly PlacedRecord
 const withFormat = (data: ICellData, format: string | undefined): ICellData =>
   format === undefined ? data : { ...data, s: { n: { pattern: format } } };
 
+interface AddressedValue {
+  readonly address: string;
+  readonly value: CellScalar;
+}
+
+/** Reads the cells that are given digits, since it depends on them whether these are a number. */
+async function readReplaced(target: PlanTarget, sheetId: string, values: readonly AddressedValue[]) {
+  const [first, ...others] = values.flatMap(({ address, value }) => (isDigits(value) ? areaOf(address) : []));
+  return first && readArea(target, sheetId, others.reduce(areaAround, first), "set_range");
+}
+
 /** Enters a value as if a person had typed it. */
-function enter(
-  target: PlanTarget,
-  sheetId: string,
-  values: readonly { readonly address: string; readonly value: CellScalar }[],
-): void {
+async function enter(target: PlanTarget, sheetId: string, values: readonly AddressedValue[]): Promise<void> {
+  const replaced = await readReplaced(target, sheetId, values);
   const sheet = sheetOf(target, sheetId);
   const { date1904 } = target.state.file;
   const placed = values.map(({ address, value }) => {
     const { row, column } = cellAt(address);
-    const planned = plannedCell(value);
+    const planned = plannedCell(value, replaced?.at(row, column));
     if (!planned.written) return { row, column, data: gridContent(planned) };
     const { cell, format } = enteredCell(planned, formatAt(sheet.getSheet(), row, column));
     const isDay = date1904 && cell.date !== undefined;
@@ -161,20 +170,18 @@ export const CELL_EXECUTORS: Executors<
   async set_cell(target, { sheetId, address, value, expectedValue }) {
     if (expectedValue !== undefined)
       assertExpected(address, await readCell(target, sheetId, address), { expectedValue });
-    enter(target, sheetId, [{ address, value }]);
+    await enter(target, sheetId, [{ address, value }]);
   },
 
   async set_formula(target, { sheetId, address, formula, expectedFormula }) {
     if (expectedFormula !== undefined)
       assertExpected(address, await readCell(target, sheetId, address), { expectedFormula });
-    enter(target, sheetId, [{ address, value: formula }]);
+    await enter(target, sheetId, [{ address, value: formula }]);
   },
 
   clear_cell: (target, { sheetId, address }) => write(target, sheetId, [at(address, EMPTY_CELL)]),
 
-  set_range(target, op) {
-    enter(target, op.sheetId, layOutValues(checkSetRange(op), op.values));
-  },
+  set_range: (target, op) => enter(target, op.sheetId, layOutValues(checkSetRange(op), op.values)),
 
   async clear_range(target, { sheetId, range }) {
     const cells = await target.readCells(sheetId, areaOf(range));
