@@ -24,6 +24,16 @@ test.each([
   ["windows-1252", "436166e920313020800a4dfc6c6c6572", "Café 10 €\nMüller"],
   ["windows-1252", "697492732032b043", "it’s 2°C"],
   ["windows-1251", "c4eee3eee2eef0203838303030", "Договор 88000"],
+  [
+    "windows-1250",
+    "4b776f7461206a6573742070b361746e612c207573b3756761206b7369ea676f7761",
+    "Kwota jest płatna, usługa księgowa",
+  ],
+  ["macintosh", "4d9f6c6c65722c2067656d8aa720a420342e3220668a6c6c6967", "Müller, gemäß § 4.2 fällig"],
+  ["koi8-r", "f3cfc7ccc1d3cecf20c4cfc7cfd7cfd2d5", "Согласно договору"],
+  ["windows-1251", "c4cec3cec2ced0", "ДОГОВОР"],
+  ["euc-jp", "a4b4b3cec7a7a4afa4c0a4b5a4a4", "ご確認ください"],
+  ["iso-2022-jp", "1b2442404135613d711b28422035", "請求書 5"],
 ])("%s %s", (encoding, hex, text) => {
   expect(decodeText(Buffer.from(hex, "hex"))).toMatchObject({ encoding, text });
 });

@@ -35,10 +35,18 @@ function isDoubtful(text: string): boolean {
   return foreign.length > 0 && foreign.length < 12 && foreign.every((character) => character < "\u0800");
 }
 
-function markedEncoding([first, second, third]: Uint8Array): string | undefined {
+function markedEncoding(bytes: Uint8Array): string | undefined {
+  const [first, second, third] = bytes;
   if (first === 0xef && second === 0xbb && third === 0xbf) return "utf-8";
   if (first === 0xff && second === 0xfe) return "utf-16le";
-  return first === 0xfe && second === 0xff ? "utf-16be" : undefined;
+  if (first === 0xfe && second === 0xff) return "utf-16be";
+  return isSwitched(bytes) ? "iso-2022-jp" : undefined;
+}
+
+/** Japanese mail switches between its characters and Latin letters with sequences that no other text has. */
+function isSwitched(bytes: Uint8Array): boolean {
+  const text = new TextDecoder("latin1").decode(bytes.subarray(0, LOOKED_AT));
+  return ["\x1b$@", "\x1b$B"].some((start) => text.includes(start));
 }
 
 const LOOKED_AT = 65_536;
@@ -144,17 +152,44 @@ const CHINESE_MARKS = "，。、：；（）！？《》“”「」—…·％�
 const range = (from: number, to: number) =>
   String.fromCharCode(...Array.from({ length: to - from + 1 }, (_, at) => from + at));
 
-const ACCENTED = "éèêëàâäáåãçíìîïñóòôöõøúùûüßæœ";
-const WESTERN = ofClasses(
-  [ACCENTED, 0.03],
-  ["“”‘’–—…•€£§°«»·½®©™²³¿¡ªº\u00a0", 0.006],
-  [`${ACCENTED.toUpperCase()}ýÿšžŠŽŸðþ×÷±µ¼¾´¨¸¢¥¬¦¶ƒ†‡‰‹›„‚ˆ˜`, 0.001],
-);
-const CYRILLIC = ofClasses(
-  [`${range(0x430, 0x44f)}ё`, 0.8],
-  [`${range(0x410, 0x42f)}Ё`, 0.05],
-  ["№«»–—“”…\u00a0", 0.01],
-);
+/** German, French, Spanish, Portuguese, the Nordic languages, Italian, and Icelandic. */
+const WESTERN = ["äöüßé", "éèêàçùîôâëïûœæ", "áéíóúñü", "ãõáéíóúâêôàç", "åäöæøé", "àèéìòù", "áðéíóúýþæö"];
+/** The accented letters of the languages that are written in an encoding. */
+const EUROPEAN: readonly (readonly [encoding: string, languages: readonly string[]])[] = [
+  ["windows-1252", WESTERN],
+  // Polish, Czech and Slovak, Hungarian, Romanian, and Croatian.
+  ["windows-1250", ["ąćęłńóśźż", "áčďéěíňóřšťúůýžľĺŕôä", "áéíóöőúüű", "ăâîşţ", "čćđšž"]],
+  ["macintosh", WESTERN],
+];
+
+const MARKS = ofClasses(["“”‘’–—…•€£§°«»·½®©™²³¿¡ªº\u00a0", 0.006], ["×÷±µ¼¾´¨¸¢¥¬¦¶ƒ†‡‰‹›„‚ˆ˜¹", 0.0005]);
+/** Matches a mark that no word has inside. In m² and m³ it ends the word. */
+const INNER_MARK = /[a-z][¹£¿¤¥¢¦¨¸´¯†‡‰ˆ˜¼½¾]|[a-ln-z][²³]|[¹²³¿¤¥¢¦¨¸´¯†‡‰ˆ˜¼½¾][a-z]/;
+
+/** Letters that a language doesn't have are rare in its texts, and so are capital ones within a word. */
+function europeanLikelihood(letters: string): Likelihood {
+  const own = new Set(letters + letters.toUpperCase());
+  const others = new Set(EUROPEAN.flatMap(([, languages]) => [...languages.join("")]));
+  const capitals = new Set([...others].map((letter) => letter.toUpperCase()));
+  return (character, before) => {
+    const isCapital = capitals.has(character);
+    const base = isCapital || others.has(character) ? (own.has(character) ? -7 : -10) : MARKS(character, before);
+    const capital = isCapital ? (before >= "a" && before <= "z" ? 7 : 3) : 0;
+    // Accented letters rarely follow each other.
+    return base - capital - (before <= "\x7f" ? 0 : own.has(before) ? 2 : 4);
+  };
+}
+
+const CYRILLIC = ofClasses(["оеаинтсрвл", 0.66], ["кмдпуязыбгчьйі", 0.28], ["хжшюцщэфъёїєґ", 0.04]);
+const CYRILLIC_MARKS = ofClasses(["№«»–—“”…\u00a0", 0.01]);
+
+const cyrillicLikelihood: Likelihood = (character, before) => {
+  if (!/[\u0400-\u04ff]/.test(character)) return CYRILLIC_MARKS(character, before);
+  const lower = character.toLowerCase();
+  const start = /[A-Za-z]/.test(before) ? 8 : before > "\x7f" ? 0 : 5.5;
+  const capital = character === lower ? 0 : /[А-ЯЁ]/.test(before) ? 0.5 : /[а-яё]/.test(before) ? 9 : 2;
+  return CYRILLIC(lower, before) - start - capital;
+};
 
 /** Valid UTF-8 sequences are improbable in other encodings, so even a few of them are strong evidence. */
 const UTF8_SCRIPTS: readonly (readonly [script: RegExp, likelihood: number])[] = [
@@ -162,6 +197,9 @@ const UTF8_SCRIPTS: readonly (readonly [script: RegExp, likelihood: number])[] =
   [/[\u0391-\u03c9\u05d0-\u05ea\u0621-\u064a]/, -8.5],
   [/[\u2010-\u2030\u3000-\u9fff\uac00-\ud7a3\uff00-\uffef]/, -8.5],
 ];
+
+/** How much less common some encodings are than others that give a similar text. */
+const RARITY: Readonly<Record<string, number>> = { "windows-1250": 3, macintosh: 6, "koi8-r": 4, "euc-jp": 6 };
 
 /** The encodings that office files may still have. They are created when the first such file is read. */
 let legacies: readonly Legacy[] | undefined;
@@ -202,6 +240,17 @@ function makeLegacies(): readonly Legacy[] {
       ),
     },
     {
+      encoding: "euc-jp",
+      likelihood: ofClasses(
+        [range(0x3041, 0x3093), 0.4],
+        [`${range(0x30a1, 0x30f6)}ー`, 0.15],
+        ["。、「」・（）：", 0.08],
+        [block("euc-jp", [0xb0, 0xcf], UPPER_HALF), 0.35],
+        [block("euc-jp", [0xa1, 0xa8], UPPER_HALF), 0.01],
+        [block("euc-jp", [0xd0, 0xf4], UPPER_HALF), 0.005],
+      ),
+    },
+    {
       encoding: "euc-kr",
       likelihood: ofClasses(
         [KOREAN, 0.6],
@@ -215,28 +264,27 @@ function makeLegacies(): readonly Legacy[] {
       encoding: "utf-8",
       likelihood: (character) => 3 + (UTF8_SCRIPTS.find(([script]) => script.test(character))?.[1] ?? -13),
     },
-    {
-      encoding: "windows-1252",
-      // Accented letters rarely follow each other.
-      likelihood: (character, before) => WESTERN(character, before) - (before > "\x7f" ? 4 : 0),
-    },
-    {
-      encoding: "windows-1251",
-      likelihood: (character, before) =>
-        CYRILLIC(character, before) -
-        (/[A-Za-z]/.test(before) ? 8 : before > "\x7f" ? 0 : 5) -
-        (/[А-ЯЁ]/.test(character) && /[а-яё]/.test(before) ? 6 : 0),
-    },
+    ...EUROPEAN.flatMap(([encoding, languages]) =>
+      languages.map((letters) => ({ encoding, likelihood: europeanLikelihood(letters) })),
+    ),
+    { encoding: "windows-1251", likelihood: cyrillicLikelihood },
+    { encoding: "koi8-r", likelihood: cyrillicLikelihood },
   ];
 }
 
 function guessed(bytes: Uint8Array): DecodedText | undefined {
   legacies ??= makeLegacies();
   const sample = foreignLines(bytes);
-  const [best, second] = legacies
-    .map(({ encoding, likelihood }) => ({ encoding, score: scoreOf(decoded(sample, encoding), likelihood) }))
+  const texts = new Map(legacies.map(({ encoding }) => [encoding, decoded(sample, encoding)]));
+  const all = legacies
+    .map(({ encoding, likelihood }) => ({
+      encoding,
+      score: scoreOf(texts.get(encoding) ?? "", likelihood) - (RARITY[encoding] ?? 0),
+    }))
     .sort((one, other) => other.score - one.score);
+  const [best] = all;
   if (!best) return undefined;
+  const second = all.find(({ encoding }) => texts.get(encoding) !== texts.get(best.encoding));
   const text = decoded(bytes, best.encoding);
   if (countInvalid(text) > 2 + text.length / 50) return undefined;
   return {
@@ -277,6 +325,7 @@ function scoreOf(text: string, likelihood: Likelihood): number {
     // An Asian character within a Latin word is probably an accented letter in another encoding.
     if (character >= "\u2e80" && /[!-~]/.test(before)) score -= /[a-z]/.test(before) ? 5 : 3.5;
     if (/[a-z]/.test(character) && /[\u0400-\u04ff]/.test(before)) score -= 8;
+    if (INNER_MARK.test(before + character)) score -= 4;
     before = character;
   }
   return score;

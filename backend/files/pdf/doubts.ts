@@ -2,7 +2,8 @@
 
 import { type Letter, widthOf } from "./letters.ts";
 
-interface Drawn {
+/** What a page shows besides its text. */
+export interface Drawn {
   readonly letters: readonly Letter[];
   readonly hasLargePicture: boolean;
   readonly hasChart: boolean;

@@ -528,6 +528,24 @@ test("where a program writes the spaces at which lines end, a line without one g
   ]);
 });
 
+test("a word that its cell cuts is whole where it stands so elsewhere, and so is a number without room for its next digit", async () => {
+  const rules = [20, 60, 100, 140].map((y) => `10 ${y} m 139 ${y} l S`);
+  const sides = [10, 95, 139].map((x) => `${x} 20 m ${x} 140 l S`);
+  const rows = [
+    [put("Main switchboar", 14, 124), put("d with busbar", 14, 110), put("748884", 99, 124), put("961825", 99, 110)],
+    [put("Supply: 8.7/15k", 14, 84), put("V-3x240", 14, 70), put("27713", 99, 84)],
+    [put("Pump", 14, 44), put("Valve", 14, 30), put("27713", 99, 44), put("93359", 99, 30)],
+  ];
+  const known = put("The switchboard and the cable 8.7/15kV-3x240", 10, 170);
+  expect(await linesOf(known, ...rules, ...sides, ...rows.flat())).toEqual([
+    "The switchboard and the cable 8.7/15kV-3x240",
+    "Main switchboard with busbar | 748884961825",
+    "Supply: 8.7/15kV-3x240 | 27713",
+    "Pump | 27713",
+    "Valve | 93359",
+  ]);
+});
+
 test("the numbers of accounts and people that wrap in narrow cells are whole, and stay in the row of their names", async () => {
   const rules = [10, 50, 90, 130].map((y) => `10 ${y} m 300 ${y} l S`);
   const sides = [10, 54, 124, 194, 300].map((x) => `${x} 10 m ${x} 130 l S`);
@@ -543,6 +561,44 @@ test("the numbers of accounts and people that wrap in narrow cells are whole, an
     "诸葛婉如 | 31010419860227452X | 44050177853 60000128891 | 860,000.00",
     "发票甲 | 26332000017 | 12000 | 43,000.00",
     "发票乙 | 26332000018 | 800",
+  ]);
+});
+
+test("a table's row that a page's end cuts stands whole where it begins, also below repeated headings, and a new row stays one", async () => {
+  const page = (number: number, rows: readonly (readonly string[])[]) => {
+    const bottom = 160 - rows.length * 20;
+    const rules = Array.from({ length: rows.length + 1 }, (_, at) => `10 ${160 - at * 20} m 236 ${160 - at * 20} l S`);
+    const sides = [10, 40, 100, 170, 236].map((x) => `${x} ${bottom} m ${x} 160 l S`);
+    const texts = rows.flatMap((row, at) =>
+      row.map((text, cell) => put(text, [14, 44, 104, 174][cell] ?? 0, 146 - at * 20)),
+    );
+    return [put("HT-2026-0318", 10, 180), put(`- ${number} -`, 100, 20), ...rules, ...sides, ...texts].join("\n");
+  };
+  const headings = ["No", "Name", "Account", "Amount"];
+  const told = await pdfText(
+    pdfOf([
+      page(1, [headings, ["1", "Main board", "6217 0015", "63,809,534.6"]]),
+      page(2, [headings, ["", "with busbar", "4000 923", "7"]]),
+      page(3, [headings, ["", "and cables", "", ""], ["2", "Pump", "44050177", "1,205.30"]]),
+      page(4, [headings, ["3", "Valve", "44050178", "905.30"], ["4", "Pipe", "44050177853", "75.10"]]),
+      page(5, [headings, ["", "", "60000128891", ""], ["5", "Seal", "44050179", "12.40"]]),
+      page(6, [["", "Freight", "", "310.00"]]),
+    ]),
+  );
+  expect(told?.split("\n").filter((line) => line.includes(" | ") || line.startsWith("("))).toEqual([
+    "No | Name | Account | Amount",
+    "1 | Main board with busbar and cables | 6217 0015 4000 923 | 63,809,534.67",
+    "No | Name | Account | Amount",
+    "No | Name | Account | Amount",
+    "2 | Pump | 44050177 | 1,205.30",
+    "No | Name | Account | Amount",
+    "3 | Valve | 44050178 | 905.30",
+    "4 | Pipe | 44050177853 | 75.10",
+    "(the next page may go on with this row)",
+    "No | Name | Account | Amount",
+    " |  | 60000128891",
+    "5 | Seal | 44050179 | 12.40",
+    " | Freight |  | 310.00",
   ]);
 });
 

@@ -45,8 +45,11 @@ export interface Grid {
   readonly cells: readonly number[];
 }
 
-/** Replaces the runs inside each ruled table by a single run with the table's text. */
-export function withTables(runs: readonly Run[], all: readonly Grid[]): readonly Run[] {
+/**
+ * Replaces the runs inside each ruled table by a single run with the table's text. `words` are those that are known to be
+ * whole.
+ */
+export function withTables(runs: readonly Run[], all: readonly Grid[], words: ReadonlySet<string>): readonly Run[] {
   const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
   const grids = all.filter((grid) => !isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free));
   return grids.reduce<readonly Run[]>((others, grid) => {
@@ -61,7 +64,7 @@ export function withTables(runs: readonly Run[], all: readonly Grid[]): readonly
     const isTable = new Set([...inside.keys()].map((cell) => cell % columns)).size > 1;
     if (!isTable) return others;
     const merged = withGroups(grid, inside);
-    return [...outside, { ...tableOf(merged.grid, merged.inside), baseline: endOf(grid, grids) }];
+    return [...outside, { ...tableOf(merged.grid, merged.inside, words), baseline: endOf(grid, grids) }];
   }, runs);
 }
 
@@ -251,11 +254,16 @@ function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
 }
 
 /** The table as text: a line for each row, with " | " between the cells. */
-function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly Run[]>): Run {
+function tableOf(
+  { xs, ys, cells }: Grid,
+  written: ReadonlyMap<number, readonly Run[]>,
+  words: ReadonlySet<string>,
+): Run {
   const width = xs.length - 1;
   const lastColumns = new Map<number, number>();
   for (const [at, cell] of cells.entries()) lastColumns.set(cell, Math.max(at % width, lastColumns.get(cell) ?? 0));
-  const widthOf = (cell: number) => (xs[(lastColumns.get(cell) ?? 0) + 1] ?? 0) - (xs[cell % width] ?? 0);
+  const rightOf = (cell: number) => xs[(lastColumns.get(cell) ?? 0) + 1] ?? 0;
+  const widthOf = (cell: number) => rightOf(cell) - (xs[cell % width] ?? 0);
   const several = [...written].filter(([, runs]) => runs.length > 1);
   const stacks = new Map(several.filter(([, runs]) => isStack(runs)));
   const rowOf = (cell: number) => Math.floor(cell / width);
@@ -268,13 +276,12 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
     }),
   );
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
-  const margins =
-    2 * marginOf([...written].map(([cell, runs]) => gapBeside(runs, xs[cell % width] ?? 0, widthOf(cell))));
+  const margins = marginsOf([...written].map(([cell, runs]) => gapBeside(runs, xs[cell % width] ?? 0, rightOf(cell))));
   const inside = new Map(
     [...written].map(([cell, runs]) => {
       return [
         cell,
-        upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, widthOf(cell), margins),
+        upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, { width: widthOf(cell), margins, words }),
       ] as const;
     }),
   );
@@ -319,15 +326,15 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
 }
 
-/** The usual margin of a cell, of which most texts keep to one side. */
-function marginOf(gaps: readonly number[]): number {
-  return Math.max(0, [...gaps].sort((one, other) => one - other)[gaps.length >> 2] ?? 0);
+/** The margins that the cells of a table usually have at both sides together. Most texts keep to one of them. */
+export function marginsOf(gaps: readonly number[]): number {
+  return 2 * Math.max(0, [...gaps].sort((one, other) => one - other)[gaps.length >> 2] ?? 0);
 }
 
 /** How near a cell's text comes to a side. */
-function gapBeside(runs: readonly Run[], left: number, width: number): number {
+export function gapBeside(runs: readonly Run[], left: number, right: number): number {
   const [first, last] = [Math.min(...runs.map((run) => run.left)), Math.max(...runs.map((run) => run.right))];
-  return Math.min(first - left, left + width - last);
+  return Math.min(first - left, right - last);
 }
 
 /**
@@ -407,11 +414,11 @@ function hasBreaks(lines: readonly Line[], width: number): boolean {
  * Whether the break after a line of a cell is intended: the next word would still have fitted in. The lines below a
  * clause's first one may be indented, and have less room.
  */
-function isBreak(lines: readonly Line[], at: number, width: number): boolean {
+export function isBreak(lines: readonly Line[], at: number, width: number): boolean {
   const [line, next] = lines.slice(at, at + 2);
   if (!line || !next) return false;
   const left = Math.min(...lines.map((one) => one.left));
-  return width - (line.right - left) > (neededRoom(next.runs[0]?.text ?? "") + 1.2) * next.size;
+  return width - (line.right - left) > (neededRoom(textOf([next])) + 1.2) * next.size;
 }
 
 /** The paragraphs of a cell, in one line. */

@@ -3,9 +3,10 @@ import type { PDFPageProxy } from "pdfjs-dist";
 import { chartsOf } from "./charts.ts";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
+import { isInRow, type Sheet, withWholeRows } from "./cut-rows.ts";
 import { withFilledGaps, withSingleAmounts, withWholeWords } from "./cutting.ts";
 import { withWholeNumbers } from "./digit-boxes.ts";
-import { doubtOf } from "./doubts.ts";
+import { type Drawn, doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
 import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
@@ -26,6 +27,13 @@ import { ticksOf, withoutSides } from "./ticks.ts";
 import { LineEnds } from "./torn-words.ts";
 import { withoutTurnedCells } from "./turned.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
+
+/** A page whose tables aren't written yet, since the next page may go on with the last row. */
+interface ReadPage extends Sheet {
+  /** Texts that run in other directions. */
+  readonly turned: readonly (readonly Run[])[];
+  readonly drawn: Drawn;
+}
 
 interface PageText {
   readonly words: string;
@@ -48,11 +56,18 @@ export function pdfText(bytes: Uint8Array, longest = LONGEST_MS): Promise<string
     const letterhead = new Letterhead();
     const lineEnds = new LineEnds();
     const end = performance.now() + longest;
-    for (let number = 1; number <= pdf.numPages && (number === 1 || performance.now() < end); number++) {
+    let open: ReadPage[] = [];
+    const textIn = (page: ReadPage) => textOfPage(page, lineEnds.words);
+    const hasTime = () => performance.now() < end;
+    for (let number = 1; number <= pdf.numPages && (number === 1 || hasTime()); number++) {
       const page = await pdf.getPage(number);
-      pages.push(await pageText(page, letterhead, lineEnds));
+      open.push(await readPage(page, letterhead, lineEnds));
       page.cleanup();
+      if (isInRow(open)) continue;
+      open = withWholeRows(open);
+      pages.push(...open.splice(0, open.length - 1).map(textIn));
     }
+    pages.push(...withWholeRows(open).map(textIn));
     if (pages.every(({ words }) => !words)) return undefined;
     const texts = pages.map((page, at) => `## Page ${at + 1}\n${described(page, at + 1)}`);
     const left = pdf.numPages - pages.length;
@@ -66,7 +81,7 @@ function described({ words, doubt }: PageText, number: number): string {
   return doubt ? `(${doubt}: look at it with page ${number})\n${words}` : words;
 }
 
-async function pageText(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<PageText> {
+async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<ReadPage> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const drawing = await drawingOf(page);
@@ -97,19 +112,24 @@ async function pageText(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const grids = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
   const turned = withoutTurnedCells(main.view, others, grids);
-  const level = [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells];
-  const split = withoutStacks(withTables(level, grids));
-  const text = [split.level, split.upright, ...turned.others].flatMap(partsOf).join("\n\n");
   return {
-    words: text,
-    doubt: doubtOf(text, {
+    runs: [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells],
+    grids,
+    turned: turned.others,
+    drawn: {
       letters,
       hasLargePicture: pictures.some(isLarge),
       hasChart: charts.length > 0,
       hasManyPictures,
       isTextHidden,
-    }),
+    },
   };
+}
+
+function textOfPage({ runs, grids, turned, drawn }: ReadPage, known: ReadonlySet<string>): PageText {
+  const { level, upright } = withoutStacks(withTables(runs, grids, known));
+  const words = [level, upright, ...turned].flatMap(partsOf).join("\n\n");
+  return { words, doubt: doubtOf(words, drawn) };
 }
 
 function placedIn(view: Matrix, boxes: readonly Box[]): Box[] {

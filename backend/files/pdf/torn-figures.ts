@@ -2,9 +2,10 @@
  * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end the
  * line after 46,250,00. Likewise the numbers of accounts and identity cards.
  */
+import { YEAR } from "./figures.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { endsInWord } from "./torn-words.ts";
+import { endsInKnownWords, endsInWord, SEPARATOR } from "./torn-words.ts";
 
 /** In em: a cell's margins and one more digit, for which the line had no room. */
 const MAX_ROOM = 2;
@@ -21,29 +22,48 @@ const REST = /^[\d,.]+%?/;
 const CUT_SHORT = /(?:,\d{3}|\d{4})\.\d$/;
 /**
  * Match the first lines of an account's number, which may be written in groups, and its last one. Quantities below each
- * other are shorter.
+ * other are shorter, unless the cell has no room for another digit.
  */
 const CODE = /^(?=.*\d)[\dA-Z]{8,}$/;
-const GROUPS = /^\d{4}(?: \d{4})+$/;
+const CODE_LENGTH = 8;
+const CUT_CODE = /^[\dA-Z]{4,}$/;
+const GROUPS = /^\d{4}(?: \d{4})*$/;
 const END = /^[\dA-Z]+(?: \d+)*$/;
 const MIN_CODE = 12;
+const MIN_CUT_CODE = 10;
+/** In em: a digit, and how exactly the margins of a cell are known. Where a column is as wide as its numbers, none is cut. */
+const DIGIT = 0.56;
+const TOLERANCE = 0.08;
 /** In em: the room that the next group would have needed. */
 const GROUP = 2.5;
 
-/** The runs of a cell of this width, of which `margins` are the empty parts at both sides. */
-export function withWholeFigures(runs: readonly Run[], width: number, margins: number): readonly Run[] {
+interface Cell {
+  readonly width: number;
+  /** The empty parts at both sides, together. */
+  readonly margins: number;
+  /** The words that stand whole elsewhere. */
+  readonly words?: ReadonlySet<string>;
+}
+
+export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run[] {
+  const { width, margins, words } = cell;
   if (runs.length < 2 || runs.some(({ isBlock, isRightToLeft }) => isBlock || isRightToLeft)) return runs;
   const lines = linesOf(runs);
-  const code = codeIn(lines, width);
+  const code = codeIn(lines, cell);
   if (code && lines[0]?.runs[0]) return [{ ...lines[0].runs[0], text: code }];
+  const known = words && endsInKnownWords(lines, width - margins, words);
   const written: Run[] = [];
   let above: Line | undefined;
   for (const line of lines) {
     const [first, ...others] = line.runs;
     const start = written.at(-1);
-    const isFull = above && !hasGaps(above) && width - (above.right - above.left) < MAX_ROOM * above.size;
+    // A line with other words before the figure goes on with it only where there is hardly room for a digit.
+    const isFull =
+      above && width - (above.right - above.left) < (hasGaps(above) ? margins + above.size : MAX_ROOM * above.size);
     const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
-    const isOne = (isFull && isTorn(before, after)) || (above && endsInWord(before, above, line, width - margins));
+    const isOne =
+      (isFull && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
+      (above && (known?.has(above) || endsInWord(before, above, line, width - margins)));
     if (first && start && isOne) written.splice(-1, 1, { ...start, text: before + after }, ...others);
     else written.push(...line.runs);
     above = line;
@@ -55,18 +75,30 @@ export function withWholeFigures(runs: readonly Run[], width: number, margins: n
  * The number of an account, a person or a company that fills a cell and had to be wrapped. Its last line is shorter,
  * while numbers of their own below each other have the same length.
  */
-function codeIn(lines: readonly Line[], width: number): string | undefined {
+function codeIn(lines: readonly Line[], { width, margins }: Cell): string | undefined {
   const [first, last, before] = [lines[0], lines.at(-1), lines.slice(0, -1)];
   const texts = lines.map((line) => textOf([line]).trim());
-  const isGrouped = GROUPS.test(texts[0] ?? "");
+  const digits = texts.join("").replaceAll(" ", "");
+  const isGrouped =
+    texts.slice(0, -1).every((text) => GROUPS.test(text)) &&
+    (texts.some((text) => text.includes(" ")) || (texts.length > 3 && !texts.every((text) => YEAR.test(text))));
   const room = MAX_ROOM + (isGrouped ? GROUP : 0);
   const isFull = ({ left, right, size }: Line) => width - (right - left) < room * size;
-  if (before.length > 0 && before.every(isFull) && WHOLE.test(texts.join(""))) return texts.join("");
-  const isPart = (text: string, at: number) => (at < before.length ? (isGrouped ? GROUPS : CODE) : END).test(text);
-  if (!first || !last || before.length === 0 || !before.every(isFull) || !texts.every(isPart)) return undefined;
-  const { length } = texts.join("").replaceAll(" ", "");
+  if (!first || !last || before.length === 0 || !before.every(isFull)) return undefined;
+  if (WHOLE.test(texts.join(""))) return texts.join("");
+  const hasNoRoom = ({ left, right, size }: Line) => {
+    const free = (width - margins - (right - left)) / size;
+    return TOLERANCE < free && free < DIGIT + TOLERANCE;
+  };
+  // Sums are often round, also without the commas that most have.
+  const isCut = before.every(hasNoRoom) && !texts.every((text) => text.endsWith("0"));
+  const start = isGrouped ? GROUPS : isCut ? CUT_CODE : CODE;
+  if (!texts.every((text, at) => (at < before.length ? start : END).test(text))) return undefined;
   const isShorter = last.right - last.left < first.right - first.left - first.size / 3;
-  return length >= MIN_CODE && isShorter ? texts.join(isGrouped ? " " : "") : undefined;
+  // Numbers that are listed often begin alike. Longer ones are as likely two as one.
+  const isRest = isCut && digits.length < 2 * CODE_LENGTH && texts[0]?.slice(0, 3) !== texts[1]?.slice(0, 3);
+  const isLong = digits.length >= (isCut ? MIN_CUT_CODE : MIN_CODE) && /\d{3}/.test(digits);
+  return isLong && (isShorter || isRest) ? texts.join(isGrouped ? " " : "") : undefined;
 }
 
 function hasGaps({ runs, size }: Line): boolean {
@@ -77,7 +109,9 @@ function hasGaps({ runs, size }: Line): boolean {
 function isTorn(first: string, second: string): boolean {
   const start = first.replace(/^[¥￥$€£]\s?/, "");
   const [rest = ""] = REST.exec(second) ?? [];
-  if (start.length < MIN_LENGTH || !rest || /\.\d\d$/.test(start) || !AMOUNT.test(start + rest)) return false;
+  // No amount begins with 00.
+  if (/^0\d/.test(start) || start.length < MIN_LENGTH || !rest || /\.\d\d$/.test(start) || !AMOUNT.test(start + rest))
+    return false;
   return !isWhole(start) || !isWhole(rest) || (CUT_SHORT.test(start) && /^\d%?$/.test(rest));
 }
 

@@ -3,7 +3,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { type Matrix, placed } from "./geometry.ts";
 import { letterWidth } from "./letter-widths.ts";
 import type { Letter } from "./letters.ts";
-import { isWide, type Line } from "./lines.ts";
+import { isWide, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** In em: between a letter and the space behind it, and between two words of a line. */
@@ -21,13 +21,20 @@ const DATE = /^(?:\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4})$/;
 const EXACT = /^(?:\d{4}([-/.])\d\d\1\d\d|\d\d:\d\d(?::\d\d)?|0\d{2,3}-\d{7,8})$/;
 /** Matches what can only be the number of an account or a document. */
 const LONG_NUMBER = /^\d{5,}$/;
-const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;
+export const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;
 /** Match the two parts of a code such as SCB13-2500/10. */
 const CODE = /^(?=.*\d)(?=.*[A-Z])[\dA-Za-z/:.×-]{5,}$/;
 const REST = /^[\dA-Za-z/:.×-]*\d[\dA-Za-z/:.×-]*$/;
 
-/** What a page knows about the ends of its lines. */
+/** In em: how far the parts of a word can be apart that are written in several fonts. */
+const KERNING = 0.1;
+/** Shorter words can be two that happen to follow each other. */
+const MIN_WORD = 5;
+
+/** What the pages read so far tell about the ends of lines. */
 export class LineEnds {
+  /** The words and codes that stand in one line somewhere. */
+  readonly words = new Set<string>();
   /** Many programs write the space at which a line ends. Once they did, a line without one ends within a word. */
   #areWritten = false;
 
@@ -41,6 +48,7 @@ export class LineEnds {
     }
     const levels = new Map<number, Run[]>();
     for (const run of runs) getOrCreate(levels, Math.round(run.baseline), () => []).push(run);
+    for (const level of levels.values()) this.#learn(level);
     const isBeforeSpace = ({ right, baseline, size }: Run) =>
       [-1, 0, 1].some((off) =>
         spaces.get(Math.round(baseline) + off)?.some((x) => Math.abs(x - right) < TOUCHING * size),
@@ -57,6 +65,44 @@ export class LineEnds {
     const before = new Set(ended);
     return runs.map((run) => ({ ...run, isBeforeSpace: before.has(run) }));
   }
+
+  #learn(level: Run[]): void {
+    level.sort((one, other) => one.left - other.left);
+    const text = level.reduce((words, run, at) => {
+      const gap = run.left - (level[at - 1]?.right ?? Number.NEGATIVE_INFINITY);
+      // Letters that touch are those of two cells whose texts are cut off.
+      const goesOn = gap < KERNING * run.size && !(/\p{L}$/u.test(words) && /^\p{L}/u.test(run.text));
+      return words + (goesOn ? "" : " ") + run.text;
+    }, "");
+    for (const word of text.split(SEPARATOR)) if (word.length >= MIN_WORD) this.words.add(word);
+  }
+}
+
+/** In em. */
+function leftIn({ left, right, size }: Line, room: number): number {
+  return (room - (right - left)) / size;
+}
+
+/** Whether not even the first letter of what follows had room in a line. */
+function isFull(line: Line, next: string, room: number): boolean {
+  return leftIn(line, room) < letterWidth(next.charAt(0)) + TOLERANCE;
+}
+
+/** The lines of a cell that end within a word which stands whole elsewhere. `room` is as in `endsInWord`. */
+export function endsInKnownWords(lines: readonly Line[], room: number, words: ReadonlySet<string>): ReadonlySet<Line> {
+  const found = new Set<Line>();
+  const texts = lines.map((line) => textOf([line]).trim().split(SEPARATOR));
+  for (const start of lines.keys()) {
+    let word = texts[start]?.at(-1) ?? "";
+    for (let end = start + 1; word && end < lines.length; end++) {
+      const [before, [rest = "", ...others] = []] = [lines[end - 1], texts[end]];
+      if (!before || !rest || before.runs.at(-1)?.isBeforeSpace || !isFull(before, rest, room)) break;
+      word += rest;
+      if (words.has(word)) for (const line of lines.slice(start, end)) found.add(line);
+      if (others.length > 0) break;
+    }
+  }
+  return found;
 }
 
 /**
@@ -69,20 +115,18 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   const [letter = ""] = after;
   if (!last || !before || !letter || isWide(before.at(-1) ?? "") || isWide(letter)) return false;
   if (/\w[-/]$/.test(before) && /^\w/.test(letter)) return true;
-  const left = (room - (line.right - line.left)) / line.size;
-  const isFull = left < letterWidth(letter) + TOLERANCE;
   // Words without figures are more often a list than one that was cut.
   const [start = "", end = ""] = [before.split(SEPARATOR).at(-1), after.split(SEPARATOR)[0]];
-  if (last.isBeforeSpace || !isFull || ![start, end].every((part) => /\d/.test(part))) return false;
+  if (last.isBeforeSpace || !isFull(line, after, room) || ![start, end].every((part) => /\d/.test(part))) return false;
   if (EXACT.test(start + end)) return true;
   if (shapeOf(start) === shapeOf(end) || [start, end].some((part) => DATE.test(part) || EXACT.test(part))) return false;
   // A space that had no room itself isn't written.
-  const isSure = last.isBeforeSpace === false && left > SPACE;
+  const isSure = last.isBeforeSpace === false && leftIn(line, room) > SPACE;
   if ([start, end].every((part) => AMOUNT.test(part))) return isSure && LONG_NUMBER.test(start) && /^\d+$/.test(end);
   return isSure || isCut(start, end);
 }
 
-function shapeOf(text: string): string {
+export function shapeOf(text: string): string {
   return text.replace(/\d/g, "0").replace(/\p{L}/gu, "a");
 }
 
