@@ -1,7 +1,15 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { compose, interceptRequests, noticed, pickFromMenu, pickFromThreadMenu, startChat } from "../driver/index.ts";
+import {
+  compose,
+  interceptRequests,
+  noticed,
+  pickFromMenu,
+  pickFromThreadMenu,
+  startChat,
+  threadListOf,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, storeModel } from "./behind-the-page.ts";
 
@@ -125,6 +133,7 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
   await button("发送").click();
   await noticed(page, "发送失败");
   await pickFromThreadMenu(page, "新会话", "删除");
+  await threadListOf(page).getByRole("link", { name: "新会话" }).waitFor({ state: "detached" });
   await window.unroute("**/messages");
   await button("发送").click();
   await page.getByRole("heading", { level: 1, name: "从头开始" }).waitFor();

@@ -224,6 +224,7 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   // The notice disappears on time, even though a hidden editor doesn't draw.
   await moved.page.getByText("演示文稿已保存").waitFor({ state: "hidden" });
   await panelTab(chat.page, "季度发布.pptx").click();
+  await editorInPanel(chat.launcher, "季度发布.pptx");
 
   const again = await restart(chat.launcher);
   await threadListOf(again.page).getByRole("link", { name: "做一页幻灯片" }).click();

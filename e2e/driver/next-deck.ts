@@ -19,15 +19,17 @@ function start() {
 export async function openNextDeck(deck: Uint8Array): Promise<SlidesEditor> {
   shared ??= start();
   const { home, started } = shared;
+  let shown = "";
   onTestFailed(async () => {
-    console.error(home.log);
+    console.error(home.log + shown);
     await endSlides();
   });
   const program = await started;
   const path = home.write(`${++decks}/deck.pptx`, deck);
   program.launchAgain([path]);
   const editor = await nextEditor(program, path);
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === "fail") shown = await program.shown();
     await editor.page.evaluate("localStorage.clear()");
     // The window is closed directly, since the program would ask about unsaved changes.
     await editor.window.close();

@@ -129,7 +129,8 @@ export class Program {
     const { process } = this;
     const isOver = () => process.exitCode !== null || process.signalCode !== null;
     return until("the program's end", () => isOver() && process.exitCode, START_PATIENCE_MS).catch(async (error) => {
-      throw new Error(`${error.message}\n${await this.#doings()}`);
+      const lastLines = this.home.log.split("\n").slice(-LAST_LINES).join("\n");
+      throw new Error(`${error.message}\n${await this.shown()}\n${lastLines}`);
     });
   }
 
@@ -164,15 +165,14 @@ export class Program {
     }
   }
 
-  /** What the program shows and has logged last. */
-  async #doings(): Promise<string> {
-    const windows = this.#browser?.isConnected() ? this.windows : [];
-    const shown = windows.map(async (window) => {
-      const dialog = window.getByRole("dialog").first().innerText({ timeout: LOOK_MS });
-      const pages = window.frames().map((frame) => frame.url());
-      return [`A window with ${pages.join(", ")}`, await dialog.catch(() => "without a dialog")].join("\n");
+  /** What the program shows in each of its pages, for the report of a failure. */
+  async shown(): Promise<string> {
+    const pages = this.#browser?.isConnected() ? this.windows.flatMap((window) => window.frames()) : [];
+    const shown = pages.map(async (page) => {
+      const content = page.locator("body").ariaSnapshot({ timeout: LOOK_MS });
+      return `${page.url()}\n${await content.catch(() => "It doesn't answer")}`;
     });
-    return [...(await Promise.all(shown)), ...this.home.log.split("\n").slice(-LAST_LINES)].join("\n");
+    return (await Promise.all(shown)).join("\n");
   }
 
   /** When the program quits, its pages exist a moment longer than the main process, and report errors about it. */

@@ -7,8 +7,10 @@ export function testHome(): Home {
   const home = new Home();
   let log = "";
   onTestFailed(() => console.error(log));
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
     log = home.log + home.backendLog;
+    if (task.result?.state === "fail")
+      log += (await Promise.all(home.programs.map((program) => program.shown()))).join("\n");
     await home.remove();
     expect(home.programs.flatMap((program) => program.problems)).toEqual([]);
     expect(log).not.toContain("mainProcessFault");

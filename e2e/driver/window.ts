@@ -16,26 +16,31 @@ export async function pressClose(window: Page): Promise<void> {
   await window.close({ runBeforeUnload: true });
 }
 
+/** The visible dialog. One that was answered stays for a moment, and its buttons do nothing any more. */
+function openDialog(window: Page): Locator {
+  return window.locator("dialog[open]:not([aria-busy])");
+}
+
 /** Clicks a button of the visible message box. */
 export function answerDialog(window: Page, button: string): Promise<void> {
-  return clickInDialog(window, window.getByRole("dialog").getByRole("button", { name: button, exact: true }));
+  return clickInDialog(window, openDialog(window).getByRole("button", { name: button, exact: true }));
 }
 
 async function clickInDialog(window: Page, button: Locator): Promise<void> {
-  // A click that reaches the page below the dialog would select another cell there.
-  await pointAt(button);
-  const target = await button.elementHandle();
-  if (!target) throw new Error(`No dialog offers ${button}`);
-  const clicks = await target.evaluateHandle((element) => {
-    const seen = { any: false };
-    element.addEventListener("click", () => Object.assign(seen, { any: true }), { capture: true });
-    return seen;
-  });
   try {
-    // Until the browser has rendered a new dialog, clicks reach the view below it.
+    // Until the browser has rendered a new dialog, clicks reach the view below it. Another dialog may also take its
+    // place meanwhile.
     await until(`a click on ${button}`, async () => {
-      await target.click();
-      return clicks.evaluate(({ any }) => any);
+      // A click that reaches the page below the dialog would select another cell there.
+      await pointAt(button);
+      const target = await button.elementHandle();
+      const clicks = await target?.evaluateHandle((element) => {
+        const seen = { any: false };
+        element.addEventListener("click", () => Object.assign(seen, { any: true }), { capture: true });
+        return seen;
+      });
+      await target?.click().catch(() => {});
+      return clicks?.evaluate(({ any }) => any);
     });
   } catch (error) {
     // The window may be closed before the click is confirmed.
@@ -68,7 +73,7 @@ export function catchSystemPickers(context: BrowserContext): void {
 
 /** Enters a path in the visible file dialog, and confirms it. */
 export async function pickPath(window: Page, path: string, kind: "file" | "folder" = "file"): Promise<void> {
-  const dialog = window.getByRole("dialog");
+  const dialog = openDialog(window);
   const field = dialog.getByLabel(kind === "file" ? "文件名" : "位置");
   await until("a file picker", async () => systemPickers.has(window) || (await field.isVisible()));
   const choose = systemPickers.get(window);

@@ -8,6 +8,8 @@ import { fileURLToPath } from "node:url";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { DesktopApp, findBrowser } from "../index.ts";
 import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
+import { serve } from "../testing/test-server.ts";
+import { Shell } from "../window/shell.ts";
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), "desktop-test-"));
@@ -59,6 +61,35 @@ describe("launches", () => {
     await expect(app.start({ browserPath })).rejects.toMatchObject({ code: "DESKTOP_BROWSER_FAILED" });
     await expect(app.createWindow()).rejects.toMatchObject({ code: "DESKTOP_NOT_READY" });
   });
+});
+
+it.skipIf(process.platform === "win32")("an exit on a busy computer keeps what a page has stored last", async () => {
+  const userDataFolder = temporaryFolder();
+  const origin = await serve((_, response) => response.setHeader("Content-Type", "text/html").end());
+  const openShell = vi.spyOn(Shell, "open");
+  async function run(script: string) {
+    const app = new DesktopApp({ name: "test", userDataFolder, endProcess: () => {} });
+    await app.start({ headless: !process.env.QUORVEL_TEST_WINDOWS });
+    const { page } = await app.createWindow();
+    await page.load(origin);
+    const result = await page.evaluate(script);
+    const shell: Shell = await openShell.mock.results.at(-1)?.value;
+    const { processInfo } = await shell.browser.channel.send("SystemInfo.getProcessInfo");
+    const helpers = processInfo.filter(({ type }) => /storage/i.test(type));
+    expect(helpers, JSON.stringify(processInfo)).not.toEqual([]);
+    for (const { id } of helpers) process.kill(id, "SIGSTOP");
+    setTimeout(() => {
+      try {
+        for (const { id } of helpers) process.kill(id, "SIGCONT");
+      } catch {
+        // The exit hasn't waited for them.
+      }
+    }, 1000);
+    await app.exit();
+    return result;
+  }
+  await run('localStorage.draft = "half a sentence"');
+  expect(await run("localStorage.draft")).toBe("half a sentence");
 });
 
 describe("a running application", () => {

@@ -4,7 +4,7 @@ import type { Server } from "node:net";
 import { join, resolve } from "node:path";
 import { BY_POLICY, DesktopError, type DesktopErrorCode, destroyedError } from "../base/errors.ts";
 import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
-import { ignore } from "../base/waiting.ts";
+import { ignore, within } from "../base/waiting.ts";
 import { MessageHub } from "../bridge/message-hub.ts";
 import type { Browser } from "../browser/browser.ts";
 import type { ProcessGone } from "../browser/browser-process.ts";
@@ -53,6 +53,7 @@ interface RunningBrowsers {
 }
 
 const OPEN_FILE_SWITCH = "--open-file=";
+const STORING_LIMIT_MS = 3000;
 /** The errors of a browser that never shows a window. */
 const NO_WINDOW: readonly DesktopErrorCode[] = [...BY_POLICY, "DESKTOP_BROWSER_FAILED"];
 
@@ -237,6 +238,8 @@ export class DesktopApp extends Observable<AppEvents> {
     await this.#starting?.catch(ignore);
     for (const page of this.#pages.values()) page.close();
     this.system.dispose();
+    const stored = this.#running?.browser.closePages();
+    if (stored) await within(STORING_LIMIT_MS, "Closing the pages", stored).catch(ignore);
     await Promise.all([this.#running?.browser.process.close(), this.#running?.offscreen.close()]);
     // The lock is released last, since the next instance can't start its browser while this one uses the profile.
     this.#lock?.close();

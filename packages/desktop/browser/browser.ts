@@ -40,6 +40,8 @@ const WEB_CLIENT_DELAY_MS = 100;
  * itself.
  */
 const OWNER_LIMIT_MS = 3000;
+/** The storage key of a site that doesn't exist. */
+const NOBODY = "https://nobody.invalid/";
 /** The browser's own pages, such as its print dialog. A web page cannot ask for these. */
 const BUILT_IN_ADDRESS = /^(chrome|chrome-untrusted|chrome-extension|devtools|edge):/;
 
@@ -177,6 +179,25 @@ export class Browser {
   closeTarget({ id, channel }: Target): void {
     channel.post("Runtime.runIfWaitingForDebugger");
     this.channel.post("Target.closeTarget", { targetId: id });
+  }
+
+  /**
+   * Closes all pages, and waits until what they have stored is on the disk. The browser itself ends without waiting for
+   * the process that writes it, so that the latest data would be missing on a busy computer.
+   */
+  async closePages(): Promise<void> {
+    const keeper = await this.openBlankTarget({ hidden: true, background: true });
+    const pages = [...this.#topTargets.values()].filter(({ id }) => id !== keeper.id);
+    await Promise.all(
+      pages.map((page) => {
+        const closed = deferred();
+        page.channel.on("closed", closed.resolve);
+        this.closeTarget(page);
+        return closed.promise;
+      }),
+    );
+    // There is nothing to delete, but this is answered after all earlier data were written.
+    await keeper.channel.send("Storage.clearDataForStorageKey", { storageKey: NOBODY, storageTypes: "local_storage" });
   }
 
   async #takeControl(settings: EngineSettings): Promise<void> {

@@ -6,17 +6,17 @@ import { Dialogs } from "./dialogs.ts";
 
 const { app, folder, file, open } = useDesktop();
 
+/** The visible dialog, unless it was answered already. */
+const DIALOG = "dialog[open]:not([aria-busy])";
 /** The visible entries in a file picker. */
 const NAMES = ".entries [role=gridcell]:first-child";
 
 async function openWithHands() {
   const { window, user } = await open();
   const texts = (selector: string) =>
-    user.inShell<string[]>(
-      `[...document.querySelectorAll("dialog[open] ${selector}")].map((node) => node.textContent)`,
-    );
+    user.inShell<string[]>(`[...document.querySelectorAll("${DIALOG} ${selector}")].map((node) => node.textContent)`);
   const find = (selector: string, text: string) =>
-    `[...document.querySelectorAll("dialog[open] ${selector}")].find((node) => node.textContent === "${text}")`;
+    `[...document.querySelectorAll("${DIALOG} ${selector}")].find((node) => node.textContent === "${text}")`;
   return {
     window,
     user,
@@ -24,7 +24,7 @@ async function openWithHands() {
       eventually(async () => expect(await texts(selector)).toEqual(expected)),
     press: (label: string) => eventually(() => user.inShell(`${find("button", label)}.click()`)),
     type: (text: string) =>
-      user.inShell(`{ const field = document.querySelector("dialog[open] [name=name]");
+      user.inShell(`{ const field = document.querySelector("${DIALOG} [name=name]");
         field.value = "${text}"; field.dispatchEvent(new Event("input")); }`),
     select: (name: string, ctrlKey = false) =>
       user.inShell(

@@ -83,7 +83,12 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
 
   /** Shows a form and returns the answer. The dialog stays open until the next form or `endDialog`. */
   function ask(form: Form): Promise<FormAnswer> {
-    return new Promise((answer) => {
+    return new Promise((resolve) => {
+      // Until the next form or the end, the dialog shows what was answered already.
+      const answer = (given: FormAnswer) => {
+        dialog.ariaBusy = "true";
+        resolve(given);
+      };
       const { fields = [] } = form;
       const controls = fields.map((field) =>
         control(field, () => answer({ kind: "field", name: field.name, ...state() })),
@@ -135,6 +140,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
         ...(folder ? detail : []),
         element("footer", {}, ...buttons),
       );
+      dialog.ariaBusy = null;
       dialog.dataset.tone = form.tone ?? "info";
       dialog.style.colorScheme = form.colorScheme ?? "";
       dialog.onkeydown = ({ key, isComposing, target }) => {

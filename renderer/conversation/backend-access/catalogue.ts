@@ -5,6 +5,7 @@ const RETRIES = 5;
 const RETRY_MS = 3000;
 
 type Loaded<Content> = Content & { readonly status: "loading" | "ready" | "failed" };
+type Change<Content> = (before: Content) => Partial<Content>;
 
 /**
  * Creates a list that many screens read, and that the page loads only once. `fallback` is shown until the backend has
@@ -12,13 +13,39 @@ type Loaded<Content> = Content & { readonly status: "loading" | "ready" | "faile
  */
 export function createCatalogue<Content extends object>(ask: () => Promise<Content>, fallback: Content) {
   const useCatalogue = create<Loaded<Content>>(() => ({ ...fallback, status: "loading" }));
+  let confirmed = fallback;
+  const unconfirmed = new Set<Change<Content>>();
   let latest = 0;
   let first: Promise<void> | undefined;
+
+  function publish(status = useCatalogue.getState().status): void {
+    let content = confirmed;
+    for (const change of unconfirmed) content = { ...content, ...change(content) };
+    useCatalogue.setState({ ...content, status }, true);
+  }
 
   /** Shows contents that were pushed by the backend. They are newer than the answer to any request under way. */
   function show(content: Content): void {
     latest++;
-    useCatalogue.setState({ ...content, status: "ready" }, true);
+    confirmed = content;
+    publish("ready");
+  }
+
+  /**
+   * Shows a change of the person's at once, and takes it back if `store` fails. Answers that don't know of it yet can't
+   * undo it.
+   */
+  async function change(own: Change<Content>, store: () => Promise<unknown>): Promise<void> {
+    unconfirmed.add(own);
+    publish();
+    try {
+      await store();
+      confirmed = { ...confirmed, ...own(confirmed) };
+    } finally {
+      unconfirmed.delete(own);
+      publish();
+      void load();
+    }
   }
 
   /** Loads the list again. Throws when the backend doesn't answer; the shown contents then stay. */
@@ -28,7 +55,7 @@ export function createCatalogue<Content extends object>(ask: () => Promise<Conte
       const content = await ask();
       if (own === latest) show(content);
     } catch (error) {
-      if (useCatalogue.getState().status === "loading") useCatalogue.setState({ ...fallback, status: "failed" }, true);
+      if (useCatalogue.getState().status === "loading") publish("failed");
       throw error;
     }
   }
@@ -60,5 +87,5 @@ export function createCatalogue<Content extends object>(ask: () => Promise<Conte
     };
   }
 
-  return { useCatalogue, show, refresh, load, follow };
+  return { useCatalogue, show, change, refresh, load, follow };
 }

@@ -71,11 +71,10 @@ export function GrantList() {
 
 /** Revokes a permission, so that agents must ask again. */
 async function revokeGrant(id: string): Promise<void> {
-  catalogue.show({ grants: useGrants.getState().grants.filter((grant) => grant.id !== id) });
-  try {
-    await callBackend("revokeGrant", { params: { id } });
-  } catch (error) {
-    reportErrorToast(error, { fallbackTitle: t.revokeFailed() });
-    await loadGrants();
-  }
+  await catalogue
+    .change(
+      ({ grants }) => ({ grants: grants.filter((grant) => grant.id !== id) }),
+      () => callBackend("revokeGrant", { params: { id } }),
+    )
+    .catch((error) => reportErrorToast(error, { fallbackTitle: t.revokeFailed() }));
 }

@@ -3,7 +3,7 @@ import { findModel, type ModelConfig } from "../../../shared/conversation/index.
 import { callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { changeThread, useThread } from "../threads/index.ts";
-import { useModels } from "./model-list.ts";
+import { changeModels, useModels } from "./model-list.ts";
 
 export function useActiveModel(threadId?: string): ModelConfig | undefined {
   const { models, chosenId } = useModels();
@@ -16,8 +16,8 @@ export function useActiveModel(threadId?: string): ModelConfig | undefined {
 }
 
 export function chooseModel(threadId: string | undefined, { id, name, accountRef }: ModelConfig): void {
-  useModels.setState({ chosenId: id });
-  callBackend("chooseModel", { params: { id } }).catch(reportErrorToast);
+  const choose = () => callBackend("chooseModel", { params: { id } });
+  changeModels(() => ({ chosenId: id }), choose).catch(reportErrorToast);
   if (!threadId) return;
   changeThread(threadId, { preferredModel: name, preferredModelAccountRef: accountRef }).catch(reportErrorToast);
 }

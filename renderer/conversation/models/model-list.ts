@@ -16,6 +16,7 @@ const catalogue = createCatalogue<ModelList>(() => callBackend("listModels"), { 
 
 export const useModels = catalogue.useCatalogue;
 export const loadModels = catalogue.load;
+export const changeModels = catalogue.change;
 
 /**
  * Loads the models, and loads them again after a lost connection, since a restarted backend may have lost their keys.

@@ -10,18 +10,13 @@ import { t } from "./texts.ts";
 
 /** Switches a skill on or off. The switch moves at once, and back if the backend refuses. */
 export async function enableSkill({ name }: Skill, enabled: boolean): Promise<void> {
-  const show = (isOn: boolean) =>
-    skillCatalogue.useCatalogue.setState(({ skills }) => ({
-      skills: skills.map((skill) => (skill.name === name ? { ...skill, enabled: isOn } : skill)),
-    }));
-  show(enabled);
-  try {
-    await callBackend("enableSkill", { body: { name, enabled } });
-  } catch (error) {
-    show(!enabled);
-    return reportErrorToast(error, { fallbackTitle: t.changeFailed() });
-  }
-  await skillCatalogue.load();
+  const store = () => callBackend("enableSkill", { body: { name, enabled } });
+  await skillCatalogue
+    .change(
+      ({ skills }) => ({ skills: skills.map((skill) => (skill.name === name ? { ...skill, enabled } : skill)) }),
+      store,
+    )
+    .catch((error) => reportErrorToast(error, { fallbackTitle: t.changeFailed() }));
 }
 
 /** Deletes a skill, and gives whether it is gone. */

@@ -32,12 +32,10 @@ export async function changeMemory(change: RouteBody<"changeMemory">): Promise<v
 }
 
 export async function forget(id: string): Promise<void> {
-  const { memory, entries } = useMemory.getState();
-  catalogue.show({ ...(memory && { memory }), entries: entries.filter((entry) => entry.id !== id) });
-  try {
-    await callBackend("forgetMemory", { params: { id } });
-  } catch (error) {
-    reportErrorToast(error, { fallbackTitle: t.forgetFailed() });
-    await loadMemory();
-  }
+  await catalogue
+    .change(
+      ({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }),
+      () => callBackend("forgetMemory", { params: { id } }),
+    )
+    .catch((error) => reportErrorToast(error, { fallbackTitle: t.forgetFailed() }));
 }
