@@ -47,6 +47,7 @@ export { planAdditions } from "./pages/additions.ts";
 export { emptiedCopyOps } from "./pages/emptied-copy.ts";
 export { missingLine, missingOfDeck, strikingTexts } from "./pages/final-look.ts";
 export { planNewPage } from "./pages/new-page.ts";
+export { withSectionsMoved } from "./pages/section-tags.ts";
 export { withPagesMoved } from "./pages/typed-numbers.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";

@@ -117,6 +117,23 @@ test.each([
   });
 });
 
+test("a new table is a plain grid where the deck's own are, without the colour of a marked row", async () => {
+  const cells = ["Step", "Plan", "Build", "Sell", "Repair"].map((name, at) => [name, `${at} months`]);
+  const sides = ["L", "R", "T", "B"].map((side) => `<a:ln${side} w="12700">${solidFillXml("000000")}</a:ln${side}>`);
+  const lined = tableXml(cells, { id: 3, box: inEmu([60, 100, 1000, 500]) }).replace(
+    /<a:tcPr\/>/g,
+    `<a:tcPr>${sides.join("")}</a:tcPr>`,
+  );
+  const rows = lined.split("<a:tr ");
+  const table = rows
+    .with(3, (rows[3] ?? "").replaceAll("</a:tcPr>", `${solidFillXml("FF0000")}</a:tcPr>`))
+    .join("<a:tr ");
+  const { table: look } = houseStyle([await pageOf([table])], 0);
+  const plain = { fill: "#FFFFFF", text: "#000000", isBold: false };
+  expect(look).toMatchObject({ header: plain, body: plain, lines: { color: "#000000", mode: "all" } });
+  expect(look.band).toBeUndefined();
+});
+
 test("a new table can be read where the deck's own has white words, on a dark picture as on white paper", async () => {
   const cells = [
     ["Step", "Time"],

@@ -29,8 +29,8 @@ export interface TableLook {
   readonly centred?: "all" | "values";
 }
 
-/** The minimum contrast between a header without a fill and the rows below it. */
-const HEADER_CONTRAST = 1.8;
+/** The minimum contrast between a header and the rows below it, and between a grid's lines and its cells. */
+const SET_OFF = 1.8;
 /** The maximum height of a row in ems. */
 const MAX_ROW_EMS = 5;
 /**
@@ -41,7 +41,10 @@ const MAX_ROWS = 10;
 /** Matches a figure with its unit, as in "4.8 months". */
 const FIGURE = /^\P{L}{0,3}\d/u;
 
-/** The looks of a table, if its header differs from its rows. Cells without a fill show the page's ground. */
+/**
+ * The looks of a table, if its header differs from its rows or it has lines around all cells. Other tables may only
+ * serve to place texts. Cells without a fill show the page's ground.
+ */
 export function ownTableLook(slide: RenderSlide, groundOf: (slide: RenderSlide) => Ground): TableLook | undefined {
   const tables = depthFirst(slide.nodes).flatMap((node) => (node.type === "table" ? node : []));
   const isDense = sumOf(tables.map(({ gridY }) => gridY.length - 1)) > MAX_ROWS;
@@ -72,13 +75,16 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide, ground
     .filter(({ col }) => col > 0 || !hasNames)
     .map(({ look, isFigure, row }) => ({ row, look: { ...look, isBold: look.isBold && !isFigure } }));
   const header = usualLook(written.filter(({ row }) => row === 0));
-  const [first, second] = [1, 2].map((at) => usualLook(told.filter(({ row }) => row === at)));
+  const looks = gridY.slice(2).map((_, at) => usualLook(told.filter(({ row }) => row === at + 1)));
+  const [first, second] = looks;
   if (!header || !first) return undefined;
   const isSetOff =
-    contrastRatio(header.fill, first.fill) >= HEADER_CONTRAST ||
+    contrastRatio(header.fill, first.fill) >= SET_OFF ||
     (header.isBold && !first.isBold && (header.fill !== first.fill || ground.isPlain));
-  if (!isSetOff) return undefined;
-  const isBanded = second !== undefined && second.fill !== first.fill;
+  const lines = linesOf(rows);
+  const isGrid = lines?.mode === "all" && contrastRatio(lines.color, first.fill) >= SET_OFF;
+  if (!isSetOff && !isGrid) return undefined;
+  const isBanded = second !== undefined && second.fill !== first.fill && areBands(looks);
   const body = isBanded ? second : first;
   const names = hasNames ? usualLook(rows.filter(({ col }) => col === 0)) : undefined;
   const [[sizePx] = []] = tally(rows.map((cell) => [cell.sizePx, 1]));
@@ -88,11 +94,18 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide, ground
     body,
     names: names && { ...names, fill: names.fill === first.fill ? body.fill : names.fill },
     band: isBanded ? first.fill : undefined,
-    lines: linesOf(rows),
+    lines,
     fontSize: sizePx && Math.round(renderedPt(sizePx, slide.scale)),
     rowEms: minOf(ems, MAX_ROW_EMS),
     centred: centredOf(rows),
   });
+}
+
+/** Tells whether every other row has the same fill. The last one may have another, since it may show totals. */
+function areBands(looks: readonly (CellLook | undefined)[]): boolean {
+  const bands = looks.slice(0, 2).map((look) => look?.fill);
+  const isTotal = (fill: string | undefined, at: number) => at === looks.length - 1 && !bands.includes(fill);
+  return looks.every((look, at) => look?.fill === bands[at % 2] || isTotal(look?.fill, at));
 }
 
 function usualLook(cells: readonly { readonly look: Partial<CellLook> }[]): CellLook | undefined {

@@ -1,4 +1,4 @@
-/** Determines the looks of a deck's cards in rows, which new cards follow. */
+/** Determines the looks of a deck's cards in rows and of their texts, which new cards follow. */
 import { compact, groupBy } from "../../../shared/index.ts";
 import {
   areaOf,
@@ -7,6 +7,7 @@ import {
   collectNodeInfos,
   fromNearest,
   hasText,
+  layoutOf,
   median,
   type NodeInfo,
   nodeIndex,
@@ -14,6 +15,7 @@ import {
 } from "../../analysis/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+import { type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
 
 /**
  * In shares of the page: the sizes of cards. Smaller boxes are labels and menus, and a larger one is the background of
@@ -32,18 +34,59 @@ export interface CardLook {
   readonly stroke?: { readonly color: string; readonly width: number };
 }
 
+/** How the texts on a card look. */
+export interface CardTexts {
+  /** Undefined if nothing on the card stands out from what is below it. */
+  readonly heading?: ParagraphLook | undefined;
+  readonly detail: ParagraphLook;
+}
+
+export interface DeckCard {
+  readonly look?: CardLook | undefined;
+  readonly texts?: CardTexts | undefined;
+}
+
 /** The size of the text on most cards. */
 export function cardTextPx(slides: readonly RenderSlide[]): number | undefined {
   return median(slides.flatMap(cardsOn).map(({ textPx }) => textPx));
 }
 
-/** The look of most cards on the nearest page that has any. Where each card has its own look, there is none to follow. */
-export function nearestCardLook(slides: readonly RenderSlide[], slideIndex: number): CardLook | undefined {
+/** Most cards on the nearest page that has any. Where each card has its own look, there is none to follow. */
+export function nearestCard(slides: readonly RenderSlide[], slideIndex: number): DeckCard | undefined {
   return fromNearest(slides, slideIndex, (slide) => {
     const cards = cardsOn(slide);
     const alike = bestBy(groupBy(cards, ({ look }) => JSON.stringify(look)).values(), ({ length }) => length) ?? [];
-    return 2 * alike.length > cards.length ? alike[0]?.look : undefined;
+    const [first] = alike;
+    return first && 2 * alike.length > cards.length
+      ? { look: first.look, texts: textsOn(first.box, slide) }
+      : undefined;
   });
+}
+
+function textsOn(card: NodeInfo, slide: RenderSlide): CardTexts | undefined {
+  const nodes = nodeIndex(slide);
+  const texts = collectNodeInfos(slide)
+    .filter((info) => isOnCard(info, card))
+    .sort((a, b) => a.y - b.y);
+  const paragraphs = texts.flatMap(({ id }) => {
+    const words = layoutOf(nodes.get(id));
+    return words ? paragraphLooks(words, slide) : [];
+  });
+  const below = paragraphs.findLastIndex((paragraph, at) => isSetOff(paragraphs[at - 1], paragraph));
+  const detail = paragraphs[below] ?? bestBy(paragraphs, ({ length }) => length);
+  return detail && { detail, heading: paragraphs[below - 1] };
+}
+
+/** Tells whether a paragraph looks like a heading above another one. */
+function isSetOff(heading: ParagraphLook | undefined, { run }: ParagraphLook): boolean {
+  if (!heading) return false;
+  const { fontSize = 0, bold } = heading.run;
+  return fontSize > (run.fontSize ?? 0) || (bold === true && !run.bold);
+}
+
+/** Tells whether a text is the card's own or lies on it. */
+function isOnCard(info: NodeInfo, card: NodeInfo): boolean {
+  return hasText(info) && (info.id === card.id || (areaOf(info) < areaOf(card) && centreInside(info, card)));
 }
 
 function cardsOn(slide: RenderSlide) {
@@ -57,7 +100,7 @@ function cardsOn(slide: RenderSlide) {
   const inRow = boxes.filter((card) => boxes.some((other) => other !== card && isBeside(other, card)));
   return inRow.flatMap((box) => {
     const textPx = textSizeOn(box, infos, nodes);
-    return textPx ? [{ look: lookOf(nodes.get(box.id), box), textPx }] : [];
+    return textPx ? [{ box, look: lookOf(nodes.get(box.id), box), textPx }] : [];
   });
 }
 
@@ -88,9 +131,7 @@ function textSizeOn(
   infos: readonly NodeInfo[],
   nodes: ReturnType<typeof nodeIndex>,
 ): number | undefined {
-  const texts = infos.filter(
-    (info) => hasText(info) && (info === card || (areaOf(info) < areaOf(card) && centreInside(info, card))),
-  );
+  const texts = infos.filter((info) => isOnCard(info, card));
   const runs = texts.flatMap(({ id }) => {
     const node = nodes.get(id);
     return node && isShapeNode(node) ? (node.text?.lines ?? []).flatMap((line) => line.runs) : [];

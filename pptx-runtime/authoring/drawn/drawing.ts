@@ -9,7 +9,8 @@ import { bottomOf, houseStyle, type TemplateLook } from "../../analysis/index.ts
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { cardTextPx, nearestCardLook } from "./deck-cards.ts";
+import { withCardTexts } from "./card-texts.ts";
+import { cardTextPx, nearestCard } from "./deck-cards.ts";
 import { inDeckChart } from "./deck-charts.ts";
 import { deckPoints, inDeckPoints } from "./deck-points.ts";
 import { inDeckTable } from "./deck-tables.ts";
@@ -41,11 +42,13 @@ interface PageToFill extends Room {
 /** The deck's looks around a page. `ops` may give the page another background, to which the colours then adapt. */
 export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRecord[]): PageLook {
   const style = houseStyle(deck.slides, slideIndex, deck);
+  const card = nearestCard(deck.slides, slideIndex);
   const house = {
     ...style,
     bodyPx: ptToPx(style.bodyPt, deck.slides[slideIndex]?.scale ?? 1),
     cardPx: cardTextPx(deck.slides),
-    cardLook: nearestCardLook(deck.slides, slideIndex),
+    cardLook: card?.look,
+    cardTexts: card?.texts,
     points: deckPoints(deck.slides, slideIndex),
   };
   const ground = ops.findLast(({ op, kind }) => op === "setBackground" && kind !== "graphics" && kind !== "reset");
@@ -56,7 +59,7 @@ export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRec
   const level = luminance(color) ?? 1;
   const ink =
     [house.detail.color, "#FFFFFF"].find((each) => each && contrastRatio(each, level) >= READABLE) ?? "#000000";
-  const { card: _card, cardLook: _look, ...rest } = house;
+  const { card: _card, cardLook: _look, cardTexts: _texts, ...rest } = house;
   const table = { ...house.table, body: { fill: color, text: ink } };
   return { ...rest, background: color, paper: color, isBusy: false, detail: { ...house.detail, color: ink }, table };
 }
@@ -85,7 +88,17 @@ export function inDeckStyle(
   { page, slideIndex, titlePx = Number.POSITIVE_INFINITY, ...room }: PageToFill,
 ) {
   const moved = movedIntoRoom(free, room, page);
-  const placed = (op: OpRecord) => moved.get(op) ?? op;
+  const sizes = textSizes(house, page, titlePx);
+  const cards = withCardTexts(
+    drawn.map((op) => moved.get(op) ?? op),
+    house,
+    page,
+    runningPx(house, titlePx),
+  );
+  const placed = (op: OpRecord) => {
+    const there = moved.get(op) ?? op;
+    return cards.get(there) ?? there;
+  };
   const looks = new Map<OpRecord, OpRecord>();
   for (const [at, op] of ops.entries()) {
     if (!drawn.includes(op)) continue;
@@ -102,7 +115,7 @@ export function inDeckStyle(
   });
   const { sized, notices } = fittedTexts(
     drawn.map((op) => looks.get(op) ?? op),
-    { ...textSizes(house, page, titlePx), bottom: bottomOf(room.area) },
+    { ...sizes, bottom: bottomOf(room.area) },
     page,
   );
   const asDrawn = (op: OpRecord): OpRecord => {
@@ -127,11 +140,15 @@ export function inDeckStyle(
   return { asDrawn, asBlock, notices };
 }
 
-function textSizes({ cardPx, bodyPx }: PageLook, { widthPx, heightPx }: RenderSlide, titlePx: number) {
+function runningPx({ bodyPx }: PageLook, titlePx: number): number {
+  return Math.min(bodyPx, MAX_SHARE_OF_TITLE * titlePx);
+}
+
+function textSizes(house: PageLook, { widthPx, heightPx }: RenderSlide, titlePx: number) {
   const side = Math.min(widthPx, heightPx);
   return {
-    usualPx: cardPx ?? Math.min(bodyPx, MAX_SHARE_OF_TITLE * titlePx),
-    minPx: clamp(MIN_TEXT.ofBody * bodyPx, MIN_TEXT.ofPage * side, MIN_TEXT.easy * side),
+    usualPx: house.cardPx ?? runningPx(house, titlePx),
+    minPx: clamp(MIN_TEXT.ofBody * house.bodyPx, MIN_TEXT.ofPage * side, MIN_TEXT.easy * side),
   };
 }
 

@@ -3,12 +3,11 @@
  * readable on its background.
  */
 import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
-import { compact, isRecord } from "../../../shared/index.ts";
+import { compact } from "../../../shared/index.ts";
 import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { ptToPx } from "../../render/portable.ts";
-import type { CardLook } from "./deck-cards.ts";
+import type { CardLook, CardTexts } from "./deck-cards.ts";
 import type { DeckPoints } from "./deck-points.ts";
 import { boxesOf, boxOf, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
@@ -18,6 +17,7 @@ export interface PageLook extends HouseStyle {
   /** The size of the text on the deck's cards. */
   readonly cardPx?: number | undefined;
   readonly cardLook?: CardLook | undefined;
+  readonly cardTexts?: CardTexts | undefined;
   readonly points?: DeckPoints | undefined;
   /**
    * Whether the page gets a background without a single known colour, such as a gradient. No contrast can be calculated
@@ -34,8 +34,6 @@ const SEEN = 3;
 /** How far a card's fill is mixed from the page's background toward the accent; on a dark page, toward white. */
 const TINT = 0.12;
 const DARK = 0.2;
-const PADDING_PT = 12;
-const BELOW_HEADING_PT = 6;
 /** In shares of the page's shorter side: a shape up to this size with a single sign on it, or none, is a mark. */
 const MARK = 0.15;
 const SIGN = /^(?:\p{L}|\P{L}{0,3})$/u;
@@ -81,8 +79,7 @@ function withGround(
     return { ...op, fill: house.accent, ...(paragraphs && { paragraphs }) };
   }
   const { ink, ...look } = isOpen ? openLook(op, words, isLaidOnCard(op, below, page), house) : {};
-  const card = withRunLooks({ ...op, ...look }, { color: ink });
-  return isHeadedCard(op) ? withAir(card, page) : card;
+  return withRunLooks({ ...op, ...look }, { color: ink });
 }
 
 /** Words laid on a card need no ground of their own. An arrow or a bar without words is seen by its colour alone. */
@@ -112,21 +109,6 @@ function lookOfCards({ cardLook, card, accent, paper, background }: PageLook): C
   if (cardLook && (cardLook.stroke || isSeen(cardLook.fill))) return cardLook;
   if (isSeen(card?.fill)) return compact({ fill: card?.fill });
   return { fill: mixColors((luminance(paper) ?? 1) < DARK ? WHITE : accent, TINT, paper) };
-}
-
-/** Aligns a card's text with its top, so that the headings of cards side by side are at the same height. */
-function withAir(op: OpRecord, page: RenderSlide): OpRecord {
-  const padding = Math.round(ptToPx(PADDING_PT, page.scale));
-  const [heading, ...lines] = Array.isArray(op.paragraphs) ? op.paragraphs : [];
-  return {
-    ...op,
-    bodyPr: { anchor: "t", insets: { l: padding, t: padding, r: padding, b: padding } },
-    paragraphs: [{ spaceAfterPt: BELOW_HEADING_PT, ...heading }, ...lines],
-  };
-}
-
-function isHeadedCard({ kind, paragraphs, bodyPr }: OpRecord): boolean {
-  return BOX.test(String(kind)) && !isRecord(bodyPr) && Array.isArray(paragraphs) && paragraphs.length > 1;
 }
 
 /**

@@ -1,6 +1,6 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
 import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
-import { compact, groupBy, maxOf, roundTo } from "../../../shared/index.ts";
+import { compact, groupBy, maxOf, roundTo, sumOf } from "../../../shared/index.ts";
 import {
   bestBy,
   collectNodeInfos,
@@ -21,6 +21,7 @@ import { areParagraphs, boxOf, type RunLooks, runsOf, textOf, withRunLooks } fro
 
 const SAME_EDGE_PX = 4;
 const SAME_SIZE_PX = 1;
+const SIZES = ["w", "h"] as const;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
 /** The vertical alignments by their names in ops. */
@@ -28,7 +29,7 @@ const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
 /**
  * Completes the looks that an op leaves open by those of its peers. These are two or more elements of the same kind
- * that are in its row or column and look alike.
+ * that are in its row or column and look alike, or a single box of the same size.
  */
 export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const box = op.op === "addElement" && !String(op.kind).startsWith("line") ? boxOf(op) : undefined;
@@ -48,7 +49,10 @@ export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const isOfSize = ([peer]: readonly NodeInfo[]) => Math.abs((peer?.fontSizePx ?? sentPx) - sentPx) <= SAME_SIZE_PX;
   const alike = [...looks.values()].sort((a, b) => Number(isOfSize(b)) - Number(isOfSize(a)) || b.length - a.length);
   const [peer, another] = alike[0] ?? [];
-  return peer && another ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page) : op;
+  const isPair = peer?.fill !== undefined && SIZES.every((side) => Math.abs(peer[side] - box[side]) <= SAME_SIZE_PX);
+  return peer && (another || isPair)
+    ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page)
+    : op;
 }
 
 function isInLine(one: PxRect, other: PxRect): boolean {
@@ -63,11 +67,15 @@ function isSameColor(one: string | undefined, other: unknown): boolean {
 }
 
 function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord {
-  const fill = op.fill || op.stroke ? undefined : peer.fill;
-  const dressed = { ...op, ...compact({ fill }) };
+  const node = nodeIndex(page).get(peer.id);
+  const { strokeColor } = peer;
+  const stroke = node &&
+    isShapeNode(node) &&
+    node.stroke &&
+    strokeColor && { color: strokeColor, width: node.stroke.widthPx };
+  const dressed = { ...op, ...(!op.fill && !op.stroke && compact({ fill: peer.fill, stroke: stroke || undefined })) };
   // On a different fill, the peers' text colour may not be readable.
   const isSameGround = isSameColor(peer.fill, dressed.fill);
-  const node = nodeIndex(page).get(peer.id);
   const words = layoutOf(node);
   const looks = words ? paragraphLooks(words, page) : [];
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
@@ -99,6 +107,8 @@ export interface ParagraphLook {
   readonly format: { readonly align: string; readonly lineSpacingPct: number; readonly spaceBeforePt: number };
   /** The format of most of its letters. */
   readonly run: RunLooks;
+  /** The number of its characters. */
+  readonly length: number;
 }
 
 export function paragraphLooks(words: TextLayout, { scale }: RenderSlide): ParagraphLook[] {
@@ -116,11 +126,11 @@ export function paragraphLooks(words: TextLayout, { scale }: RenderSlide): Parag
       letter.fontSizePx,
     );
     const format = {
-      align: first.align ?? "left",
+      align: first.align ?? (first.runs.some(({ rtl }) => rtl) ? "right" : "left"),
       lineSpacingPct: Math.round((100 * first.height) / (PPT_SINGLE * largest)),
       spaceBeforePt: roundTo(gap / ptToPx(1, scale), 1),
     };
     const run = { color: letter.color, bold: letter.bold || undefined, fontSize: roundTo(letter.fontSizePx, 1) };
-    return [{ format, run }];
+    return [{ format, run, length: sumOf(letters.map(({ text }) => text.length)) }];
   });
 }

@@ -41,6 +41,11 @@ export function textOf(paragraphs: unknown): string {
   return lines.join("\n");
 }
 
+/** Arabic and Hebrew text is right-aligned, even if the deck's other pages are in another language. */
+export function directionOf(sent: unknown): { readonly rtl?: boolean; readonly align?: string } {
+  return RIGHT_TO_LEFT.test(textOf(sent)) ? { rtl: true, align: "right" } : {};
+}
+
 export interface RunLooks {
   readonly fontFamily?: string | undefined;
   readonly color?: string | undefined;

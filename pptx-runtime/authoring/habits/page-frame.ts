@@ -18,6 +18,7 @@ import {
 import { isFooterType } from "../../file/portable.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { lineText } from "../../render/portable.ts";
+import { sectionTags } from "./section-tags.ts";
 
 /**
  * The types of elements that pages may have in common. Charts and tables are always a page's own content, even if
@@ -67,6 +68,8 @@ export interface DeckFrame {
   readonly isDrawnFreely: boolean;
   /** The number of pages that show an element in the same position. Numbers in its text may differ. */
   readonly counts: ReadonlyMap<string, number>;
+  /** The tags of sections, and the groups that hold nothing else to read. */
+  readonly tags: ReadonlySet<RenderNode>;
 }
 
 const frames = new WeakMap<readonly RenderSlide[], DeckFrame>();
@@ -86,7 +89,18 @@ function measuredFrame(slides: readonly RenderSlide[]): DeckFrame {
     });
     for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
-  return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts };
+  return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts, tags: tagNodes(slides) };
+}
+
+function tagNodes(slides: readonly RenderSlide[]): ReadonlySet<RenderNode> {
+  const tags = sectionTags(slides).flat();
+  const nodes = tags.flatMap(({ slideIndex, info }) => {
+    const slide = slides[slideIndex];
+    const index = slide && nodeIndex(slide);
+    const group = info.groupId === undefined ? undefined : index?.get(info.groupId);
+    return [index?.get(info.id), group && wordsOf(group) === info.text.trim() ? group : undefined];
+  });
+  return new Set(nodes.filter((node) => node !== undefined));
 }
 
 /**
@@ -203,7 +217,7 @@ function isCard(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
 
 function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSlide, frame: DeckFrame): boolean {
   const { pageCount, isDrawnFreely: isDrawn, counts } = frame;
-  if (isFooterType(placeholderOf(node))) return true;
+  if (isFooterType(placeholderOf(node)) || (node && frame.tags.has(node))) return true;
   if (!node || !FIXTURE_TYPES.includes(node.type) || isVacant(node) || SOURCE.test(wordsOf(node))) return false;
   if (isDrawn && (isFrame(info, slide) || (isAtMargin(info, slide) && PAGE_NUMBER.test(info.text.trim())))) return true;
   const atMargin = isAtMargin(info, slide) || isHeadingNumber(info, slide);

@@ -19,7 +19,7 @@ import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode, textFrameBounds } from "../../text-fit/portable.ts";
 import { pictureBeside, reachesEdge } from "./beside-pictures.ts";
-import { coversOf } from "./model-page.ts";
+import { belongsToTitle, coversOf } from "./model-page.ts";
 import { type DeckFrame, deckFrame, placeholderOf, withoutFrame } from "./page-frame.ts";
 
 /** Painted pages are compared in a grid of this many cells, each of a few pixels. */
@@ -146,7 +146,10 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   });
   const isHeading = ({ id }: { readonly id: string }) => TITLE_TYPES.has(placeholderOf(nodes.get(id)) ?? "");
   const title = infos.find(isHeading) ?? drawnHeading(infos, slide);
-  const others = infos.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
+  const others = infos.filter(
+    (info) =>
+      info !== title && !(title && belongsToTitle(info, title)) && !isFooterType(placeholderOf(nodes.get(info.id))),
+  );
   // A photograph that reaches the page's edge doesn't show where text, tables and charts may be.
   const below = others.filter((info) => info.type !== "picture" || !reachesEdge(info, slide));
   const gone = new Set(infos.map(({ id }) => nodes.get(id)));

@@ -22,6 +22,7 @@ import { isFooterType } from "../../file/portable.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
+import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
 import { inCardSize, inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
@@ -240,8 +241,11 @@ function asTitle(
 function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlide, slideIndex: number) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];
+  const alike = ops.map((op) => likePeers(op, page));
+  const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
-    const op = likePeers(sent, page);
+    const like = alike[at] ?? sent;
+    const op = cards.get(like) ?? like;
     const dressed = inOpenLooks(op, [...standing, ...looks], ops.slice(at + 1), house, page);
     const runs = (Array.isArray(sent.paragraphs) ? sent.paragraphs : []).flatMap(runsOf);
     // An agent that sets all colours has seen the page.

@@ -45,7 +45,11 @@ export function withChapterHighlighted(
           `The menu sets off "${name}", as on the page before. If the new page begins another chapter, set that off instead.`,
         ]
       : [];
-  return { ops: chapter && chapter !== menu.current ? looksSwapped(menu.current, chapter) : [], notices };
+  // Chapters may have colours of their own.
+  const like = menus.find((each) => each?.current.name === name)?.current ?? menu.current;
+  const ops =
+    !chapter || chapter === menu.current ? [] : [...dressed(menu.current, chapter), ...dressed(chapter, like)];
+  return { ops, notices };
 }
 
 /** Finds the page's menu: names of the same size in a line along an edge, of which exactly one looks different. */
@@ -80,19 +84,15 @@ function isAtEdge({ x, y, w, h }: NodeInfo, { widthPx, heightPx }: RenderSlide):
   return Math.min(across, 1 - across, down, 1 - down) <= MARGIN;
 }
 
-/** Swaps the looks of two chapters. Their names stay in place. */
-function looksSwapped(one: Chapter, other: Chapter): OpRecord[] {
-  const dressed = ({ info }: Chapter, like: Chapter) => {
-    const { textColor: color, fontSizePt, fill } = like.info;
-    const font = {
-      ...(color && { color }),
-      ...(fontSizePt !== info.fontSizePt && fontSizePt && { fontSizePt }),
-      bold: like.isBold,
-    };
-    return [
-      nodeOp("setFont", 0, info, { font }),
-      ...(fill === info.fill ? [] : [nodeOp("setFill", 0, info, { fill: fill ?? "none" })]),
-    ];
+function dressed({ info }: Chapter, like: Chapter): OpRecord[] {
+  const { textColor: color, fontSizePt, fill } = like.info;
+  const font = {
+    ...(color && { color }),
+    ...(fontSizePt !== info.fontSizePt && fontSizePt && { fontSizePt }),
+    bold: like.isBold,
   };
-  return [...dressed(one, other), ...dressed(other, one)];
+  return [
+    nodeOp("setFont", 0, info, { font }),
+    ...(fill === info.fill ? [] : [nodeOp("setFill", 0, info, { fill: fill ?? "none" })]),
+  ];
 }

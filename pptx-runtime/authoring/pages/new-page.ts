@@ -9,7 +9,7 @@
  *    deck's looks.
  * 4. `makingOps` builds the ops that create the page. A copy loses its model's own content.
  *
- * Finally, page numbers and chapter menus that are typed on the pages are updated.
+ * Finally, page numbers, chapter menus and section tags that are typed on the pages are updated.
  */
 import { compact, isRecord, mapValues } from "../../../shared/index.ts";
 import {
@@ -35,10 +35,11 @@ import { roomBeside } from "../drawn/in-room.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
-import { boxesOf, boxOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
+import { boxesOf, boxOf, directionOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
 import { isDrawnFreely, isSamePlace, placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { paintedContentArea } from "../habits/painted-room.ts";
+import { pageOfSection } from "../habits/section-tags.ts";
 import { areaBelow } from "../habits/side-column.ts";
 import { areaLike } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
@@ -47,8 +48,9 @@ import { withChapterHighlighted } from "./chapter-menu.ts";
 import { type ChapterStart, chapterStart, opensChapter } from "./chapter-pages.ts";
 import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
 import { type PageTexts, pageTexts, ROLES, type Role } from "./page-texts.ts";
-import { directionOf, inPlacesLooks, overruledLooks } from "./placed-texts.ts";
+import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { inOwnBox, roomOn } from "./placeless-texts.ts";
+import { withSectionNamed } from "./section-tags.ts";
 import { roomLeft } from "./shared-room.ts";
 import {
   chapterLayout,
@@ -167,19 +169,20 @@ export function planNewPage(
   const likeIndex = copied?.slideIndex ?? titledLike?.slideIndex ?? anchor;
   const numbers = withPageAdded(slides, copied, place);
   const menu = withChapterHighlighted(slides, { copied: likeIndex, place, title: title.trim() });
+  const section = withSectionNamed(slides, likeIndex, place);
 
   const { parts, notices } = filledParts(bare);
   const filled = parts.map(({ op }) => op);
   const { shaped, shaping } = bare.isOwnDesign ? { shaped: filled, shaping: [] } : inDeckCorners(filled, slides);
   const ids = idsOf(texts, bare.places);
-  const sharedFrom = titledLike?.slideIndex ?? anchor;
+  const sharedFrom = pageOfSection(slides, place) ?? titledLike?.slideIndex ?? anchor;
   const links = deck.uniqueLinks?.(sharedFrom) ?? [];
   const isEmptyChapter = bare.isOnlyTitle && !bare.isChapter && !chapter && opensChapter(title.trim());
   // A template's layout for chapters may have no footer, and a background on which the footer wouldn't be readable.
   const isBare = bare.isChapter && !bare.empty?.nodes.some((node) => FOOTER_TYPES.includes(placeholderOf(node) ?? ""));
   return {
     making: [
-      ...makingOps(bare, [...numbers.onPage, ...menu.ops, ...(chapter?.ops ?? [])]),
+      ...makingOps(bare, [...numbers.onPage, ...menu.ops, ...section.ops, ...(chapter?.ops ?? [])]),
       ...parts.flatMap(({ making = [] }) => making),
     ],
     shared:
@@ -197,6 +200,7 @@ export function planNewPage(
       ...(chapter?.notices ?? []),
       ...(isEmptyChapter ? [EMPTY_CHAPTER] : []),
       ...menu.notices,
+      ...section.notices,
       ...notices,
       ...(numbers.onOthers.length > 0 ? ["The page numbers typed on the pages behind it moved on."] : []),
       ...parts.flatMap(({ notice }) => notice ?? []),

@@ -1,6 +1,5 @@
 /** Prepares texts for a placeholder, which determines their looks. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
-import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import { runsOf, runsWithoutStart, TYPED_BULLET, textOf, typedLevels } from "../drawn/sent-texts.ts";
 
 /** The fields of a run that a placeholder doesn't override. */
@@ -52,11 +51,6 @@ export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
     const level = levels[index];
     return { ...(level && { level }), ...withoutStart(paragraph, TYPED_BULLET) };
   });
-}
-
-/** Arabic and Hebrew text is right-aligned, even if the deck's other pages are in another language. */
-export function directionOf(sent: unknown): { readonly rtl?: boolean; readonly align?: string } {
-  return RIGHT_TO_LEFT.test(textOf(sent)) ? { rtl: true, align: "right" } : {};
 }
 
 /** The names of the looks in `sent` that the placeholder overrides. */

@@ -18,14 +18,14 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { heightOf, largestFit } from "../designed/type-fit.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
-import { boxOf, textOf } from "../drawn/sent-texts.ts";
+import { boxOf, directionOf, textOf } from "../drawn/sent-texts.ts";
 import type { ModelPage } from "../habits/model-page.ts";
 import { placeholderOf } from "../habits/page-frame.ts";
 import { areaBelow, BELOW_TITLE, columnOf } from "../habits/side-column.ts";
 import { isTitle } from "../habits/text-places.ts";
 import { TITLE_SCALE } from "./layout-looks.ts";
 import type { PageTexts, Role } from "./page-texts.ts";
-import { directionOf, inPlacesLooks } from "./placed-texts.ts";
+import { inPlacesLooks } from "./placed-texts.ts";
 import { TITLE_ZONE } from "./starting-page.ts";
 
 /**

@@ -8,6 +8,7 @@ import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import type { CopiedPage } from "../habits/model-page.ts";
 import { isAtMargin, isHeadingNumber, PAGE_NUMBER, placeholderOf } from "../habits/page-frame.ts";
+import { sectionTags } from "../habits/section-tags.ts";
 import { nodeOp, textNodes } from "../node-ops.ts";
 
 const SAME_PLACE_PX = 8;
@@ -106,10 +107,14 @@ function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: C
   const ofPages = pageNumbers(slides)
     .flat()
     .flatMap(({ at, info }) => (at === slideIndex ? info.id : []));
+  const tags = sectionTags(slides)
+    .flat()
+    .flatMap((tag) => (tag.slideIndex === slideIndex ? tag.info.id : []));
   const stay = typedOn(slide).filter(
     (info) =>
       standsAlone(info) &&
       !ofPages.includes(info.id) &&
+      !tags.includes(info.id) &&
       !content.some((gone) => gone.id === info.id || gone.id === info.groupId),
   );
   return stay.flatMap((info) => {

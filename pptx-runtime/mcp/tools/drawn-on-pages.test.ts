@@ -131,6 +131,34 @@ test("cards that are added one by one have the deck's text size, and their lines
   ]);
 });
 
+test("the texts on new cards look like those on the deck's own", async () => {
+  const centred = (text: string, color: string, sz: number, bold = 0) =>
+    run(text, `sz="${sz}" b="${bold}">${solidFillXml(color)}`).replace("<a:p>", '<a:p><a:pPr algn="ctr"/>');
+  const own = [220, 560, 900].flatMap((x, at) => [
+    painted(10 + at, px(x, 180, 320, 300), "EEF2F7"),
+    shapeXml({ id: 20 + at, box: px(x, 200, 320, 50), paragraphs: centred("Retail", "2E5FAC", 2400, 1) }),
+    shapeXml({
+      id: 30 + at,
+      box: px(x, 260, 320, 200),
+      paragraphs: centred("Sales rose in all regions", "595959", 2000),
+    }),
+  ]);
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Sales"), ...own].join("")] }));
+  await agent.call("append_slide", { ops: [title("Steps"), ...cards({ x: 220, w: 320, h: 300 })] });
+  const looks = snapshot()
+    .slides[1]!.nodes.slice(-3)
+    .map((node) =>
+      layoutOf(node)!
+        .lines.filter(({ paraStart }) => paraStart)
+        .map(({ align, runs: [first] }) => [align, first!.fontSizePx, first!.color, first!.bold]),
+    );
+  const like = [
+    ["center", 32, "#2E5FAC", true],
+    ["center", 27, "#595959", false],
+  ];
+  expect(looks).toEqual([like, like, like]);
+});
+
 test("one more heading and sentence in a column each look like their own kind", async () => {
   const value = (at: number) => [
     shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),

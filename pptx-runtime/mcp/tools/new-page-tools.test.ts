@@ -805,6 +805,51 @@ test("a new page's menu tells its chapter, where that can be known", async () =>
   expect(await setOff("s_2", "Prices")).toEqual(["Market", 0]);
 });
 
+test("a new page has the tag of its section, and so has one that moves into another section", async () => {
+  const drawn = (section: string, fill: string, hasPoints: boolean, at: number) => [
+    shapeXml({ id: 2, box: px(60, 60, 1100, 60), paragraphs: run(`Page ${"I".repeat(at + 1)}`, 'sz="2600">') }),
+    shapeXml({
+      id: 5,
+      box: px(1040, 16, 180, 26),
+      properties: solidFillXml(fill),
+      paragraphs: run(section, 'sz="1000">'),
+    }),
+    ...(hasPoints
+      ? [shapeXml({ id: 3, box: px(60, 160, 1100, 300), paragraphs: run(`Fact ${at}`, 'sz="2000">') })]
+      : []),
+  ];
+  const [costs, risks] = [
+    ["COSTS", "0B5FA5"],
+    ["RISKS", "C55A11"],
+  ] as const;
+  const pages = [
+    drawn(...costs, true, 0),
+    drawn(...costs, true, 1),
+    drawn(...risks, false, 2),
+    drawn(...risks, false, 3),
+  ];
+  const opening = shapeXml({ id: 2, box: px(100, 200, 900, 100), text: "Cover" });
+  const slides = [opening, ...pages].map((shapes) => ({ shapes }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  const tagOn = (slideIndex: number) =>
+    collectNodeInfos(snapshot().slides[slideIndex]!).flatMap(({ y, text, fill }) =>
+      y === 16 ? `${text} ${fill}` : [],
+    );
+  const ops = [named("@title", "Summary"), named("@body", "Costs fell")];
+  const tags: unknown[] = [];
+  for (const insertAfterSlideId of ["s_1", "s_3", "s_4"]) {
+    const { json } = await agent.call("compose_slide", { insertAfterSlideId, ops });
+    tags.push([...tagOn(json.slideIndex), json.notices?.length ?? 0]);
+  }
+  expect(tags).toEqual([
+    ["COSTS #0B5FA5", 0],
+    ["COSTS #0B5FA5", 1],
+    ["RISKS #C55A11", 0],
+  ]);
+  await agent.call("move_slide", { slideId: "s_5", toPage: 3 });
+  expect(tagOn(2)).toEqual(["COSTS #0B5FA5"]);
+});
+
 test("where each page has its text in a panel, a new one has it there too", async () => {
   const points = (text: string) =>
     shapeXml({

@@ -2,7 +2,13 @@
 import { z } from "zod";
 import { compact, errorCode } from "../../../shared/index.ts";
 import { collectNodeInfos, hasText } from "../../analysis/index.ts";
-import { emptiedCopyOps, pageTitles, sharedElements, withPagesMoved } from "../../authoring/index.ts";
+import {
+  emptiedCopyOps,
+  pageTitles,
+  sharedElements,
+  withPagesMoved,
+  withSectionsMoved,
+} from "../../authoring/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { auditNewPage, deltaAudit } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
@@ -11,8 +17,8 @@ import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/to
 import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
 
 /**
- * Updates typed page numbers, which would otherwise be moved with their pages. `after` has the pages in their new
- * order.
+ * Updates typed page numbers and section tags, which would otherwise be moved with their pages. `after` has the pages in
+ * their new order.
  */
 async function withNumbersKept(
   call: ToolCall,
@@ -22,7 +28,7 @@ async function withNumbersKept(
 ): Promise<DeckSnapshot> {
   const { slideIds, revision } = after;
   const order = slideIds.map((id) => before.slideIds.indexOf(before.slideIds.includes(id) ? id : copied));
-  const commands = withPagesMoved(before.slides, order);
+  const commands = [...withPagesMoved(before.slides, order), ...withSectionsMoved(before.slides, order)];
   if (commands.length === 0) return after;
   try {
     const request = { commands, isolation: "per_op", expectedRevision: revision, continuesLastStep } as const;

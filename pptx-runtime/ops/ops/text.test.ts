@@ -83,6 +83,12 @@ describe("setText", () => {
     expect(paragraphsOf(await xmlAfter(first + second, sent))).toEqual([second]);
   });
 
+  it("keeps the marks of a lead in its colour when the text behind it changes", async () => {
+    const led = (text: string) => paragraph(run(accent, "（一）产业链条较短。") + run("", text));
+    const sent = setText({ runs: [{ text: "（一）产业链条较短。加工率仅为 18%。" }] });
+    expect(paragraphsOf(await xmlAfter(led("农产品以初加工为主。"), sent))).toEqual([led("加工率仅为 18%。")]);
+  });
+
   it("lets formatting travel with paragraphs that change places", async () => {
     const source = paragraph(`<a:pPr algn="r"/>${run("", "first")}`) + paragraph(run("", "second"));
     const swapped = setText({ srcPara: 1, runs: [{ text: "second" }] }, { srcPara: 0, runs: [{ text: "first" }] });

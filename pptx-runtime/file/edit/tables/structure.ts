@@ -4,7 +4,10 @@ import {
   findElements,
   findStartTag,
   getAttr,
+  insertChildBefore,
   intOr,
+  ownChildXml,
+  removeChildren,
   replaceElements,
   rewriteChildren,
   rewriteElement,
@@ -13,6 +16,7 @@ import {
 import { sumOf } from "../../../../shared/index.ts";
 import type { RereadElement } from "../../document/index.ts";
 import { type OpenedPptx, tableById } from "../../model/index.ts";
+import { FILL_TAGS } from "../../patch/index.ts";
 import { withEmptiedCells } from "../emptied-texts.ts";
 import { rewriteNth } from "../rewrite.ts";
 import { cellXmls, rewriteCells } from "./cells.ts";
@@ -28,6 +32,8 @@ export interface TableStructureEdit {
 
 const ROWS = { element: "a:tr", size: "h", extent: "cy", identity: "a16:rowId" } as const;
 const COLUMNS = { element: "a:gridCol", size: "w", extent: "cx", identity: "a16:colId" } as const;
+/** The children that follow a fill in a cell's properties. */
+const AFTER_FILL = ["a:headers", "a:extLst"];
 
 /**
  * Inserts or deletes. This isn't possible in tables with merged cells, or for the only row or column. The frame is
@@ -70,39 +76,60 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   if (!findStartTag(xml, ROWS.element) || !findStartTag(xml, COLUMNS.element)) return null;
   if (axis === COLUMNS && cellXmls(xml).some((row) => row[index] === undefined)) return null;
 
-  const model = kind === "insert-row" && !before ? nextStripe(xml, tracks.length - 1, index) : undefined;
   const copyOrDrop = (original: string) => {
     if (!inserts) return "";
-    const copy = withNewIdentity(withEmptiedCells(model ?? original), axis.identity, xml);
+    const copy = withNewIdentity(withEmptiedCells(original), axis.identity, xml);
     return before ? copy + original : original + copy;
   };
-  const size = intOr(model ? getAttr(model, axis.size) : getAttr(xml, axis.size, reference.start), 0);
+  const size = intOr(getAttr(xml, axis.size, reference.start), 0);
   const framed = withFrameExt(xml, axis.extent, (extent) => Math.max(1, extent + (inserts ? size : -size)));
   const cells =
     axis === ROWS ? framed : rewriteCells(framed, (cell, _, col) => (col === index ? copyOrDrop(cell) : cell));
-  return rewriteNth(cells, axis.element, index, copyOrDrop);
+  const edited = rewriteNth(cells, axis.element, index, copyOrDrop);
+  return edited && axis === ROWS ? withStripes(edited, stripesOf(xml), index) : edited;
 }
 
 /**
- * The row whose format a new last row takes, if the table's rows have two alternating colours. Undefined for other
- * tables, and for a row elsewhere.
+ * The fills of the first two rows below the header, if the others repeat them in turn. The last row may show totals in
+ * another colour.
  */
-function nextStripe(xml: string, last: number, index: number): string | undefined {
-  if (index !== last) return undefined;
-  const rows = findElements(xml, ROWS.element).map(({ start, end }) => xml.slice(start, end));
-  const [before = "", above = "", below = ""] = rows.slice(-3);
-  return rows.length > 3 && fillsOf(before) === fillsOf(below) && fillsOf(above) !== fillsOf(below) ? above : undefined;
+function stripesOf(tableXml: string): string[][] {
+  const rows = findElements(tableXml, ROWS.element).map(({ start, end }) => fillsOf(tableXml.slice(start, end)));
+  const [first = [], second = []] = rows.slice(1);
+  const isStriped = rows.slice(1, -1).every((fills, at) => isSame(fills, at % 2 ? second : first));
+  return rows.length > 3 && isStriped && !isSame(first, second) ? [first, second] : [];
 }
 
-/** The fills of a row's cells, without those of their borders. */
-function fillsOf(row: string): string {
-  const fills = findElements(row, "a:tcPr").map(({ start, end }) =>
-    row
-      .slice(start, end)
-      .replace(/<a:ln\w+[\s>].*?<\/a:ln\w+>/gs, "")
-      .match(/<a:\w+Fill\b.*/s),
+/**
+ * Goes on with the stripes from the row at `index`. Otherwise, a row in the midst would have the same colour as the one
+ * beside it.
+ */
+function withStripes(tableXml: string, stripes: readonly string[][], index: number): string {
+  return replaceElements(tableXml, ROWS.element, (row, at) => {
+    const isStripe = at > 0 && at >= index && stripes.some((fills) => isSame(fills, fillsOf(row)));
+    const fills = stripes[(at - 1) % 2];
+    return isStripe && fills && !isSame(fills, fillsOf(row)) ? withFills(row, fills) : row;
+  });
+}
+
+/** The fill of each cell in a row, or "" where it has none of its own. */
+function fillsOf(row: string): string[] {
+  return findElements(row, "a:tc").map(({ start, end }) => {
+    const properties = ownChildXml(row.slice(start, end), ["a:tcPr"]);
+    return (properties && ownChildXml(properties, FILL_TAGS)) ?? "";
+  });
+}
+
+function withFills(row: string, fills: readonly string[]): string {
+  return replaceElements(row, "a:tc", (cell, col) =>
+    rewriteChildren(cell, ["a:tcPr"], (properties) =>
+      insertChildBefore(removeChildren(properties, FILL_TAGS), AFTER_FILL, fills[col] ?? ""),
+    ),
   );
-  return fills.join();
+}
+
+function isSame(fills: readonly string[], others: readonly string[]): boolean {
+  return fills.join() === others.join();
 }
 
 /** Gives a copied row or column a new id. Applications use the ids to distinguish them. */

@@ -128,12 +128,18 @@ describe("rows and columns", () => {
       () =>
         `<a:tcPr><a:lnB w="1"><a:solidFill><a:srgbClr val="${left.length}00000"/></a:solidFill></a:lnB><a:solidFill><a:srgbClr val="${left.shift()}"/></a:solidFill></a:tcPr>`,
     );
-    const { slide } = await editSlide(striped, ({ opened, id }) =>
-      [3, 4].map((index) => editTableStructure(opened, 0, id(), { kind: "insert-row", index })),
-    );
-    const [table] = slide.elements;
-    const shown = table?.type === "table" ? table.rows.map(([cell]) => cell?.fill) : [];
-    expect(shown).toMatchObject([...fills, "FFFFFF", "EEEEEE"].map((color) => ({ color: `#${color}` })));
+    const fillsAfter = async (kind: TableStructureEdit["kind"], rows: readonly number[]) => {
+      const { slide } = await editSlide(striped, ({ opened, id }) =>
+        rows.map((index) => editTableStructure(opened, 0, id(), { kind, index })),
+      );
+      const [table] = slide.elements;
+      return table?.type === "table" ? table.rows.map(([cell]) => cell?.fill) : [];
+    };
+    const shown = (colors: readonly string[]) => colors.map((color) => ({ color: `#${color}` }));
+    const longer = [...fills, "FFFFFF", "EEEEEE"];
+    expect(await fillsAfter("insert-row", [3, 4])).toMatchObject(shown(longer));
+    expect(await fillsAfter("insert-row", [1])).toMatchObject(shown(longer.slice(0, 5)));
+    expect(await fillsAfter("delete-row", [1])).toMatchObject(shown(fills.slice(0, 3)));
   });
 
   it("gives the copy of a column an id of its own", async () => {

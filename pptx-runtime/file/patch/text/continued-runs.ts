@@ -81,7 +81,18 @@ function recurringWords(rewording: Rewording, at: number): Span[] {
   const [start, end] = [isCut(before, words) ? before : "", isCut(words, after) ? after : ""];
   const sought = start + words + end;
   const found = sameOccurrence(sought, old, from - start.length, text);
-  return found === undefined ? [] : [{ from: found + start.length, to: found + start.length + words.length }];
+  if (found === undefined) return [];
+  const span = { from: found + start.length, to: found + start.length + words.length };
+  return [withOuterMarks(span, text, whole, whole.indexOf(words), words.length)];
+}
+
+/** Extends a repeated word by the marks around it that are repeated, too, such as the brackets of "(1)". */
+function withOuterMarks({ from, to }: Span, text: string, whole: string, place: number, length: number): Span {
+  const isSame = (at: number) => text[from + at] !== undefined && text[from + at] === whole[place + at];
+  let [before, after] = [0, length];
+  while (place - before > 0 && isSame(-before - 1)) before++;
+  while (place + after < whole.length && isSame(after)) after++;
+  return { from: from - before, to: Math.max(to, from + after) };
 }
 
 /** The position in the new text of the occurrence that corresponds to the one in the old text. */

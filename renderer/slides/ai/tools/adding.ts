@@ -91,7 +91,11 @@ const shape = defineTool({
   }),
   isOffered: withoutScope,
   run(input, call) {
-    const paragraphs = input.text ? paragraphsOf(input.text, { align: "center", ...input }) : undefined;
+    // The lines of a card are aligned as on the deck's own cards.
+    const isCard = input.text?.includes("\n");
+    const paragraphs = input.text
+      ? paragraphsOf(input.text, isCard ? input : { align: "center", ...input })
+      : undefined;
     return insert("addElement", input, { kind: input.shape, fill: input.fill, paragraphs }, call);
   },
 });

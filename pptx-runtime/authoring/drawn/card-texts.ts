@@ -1,0 +1,122 @@
+/**
+ * Sets the texts of the cards that agents draw: a heading, and what it says below. Where the agent leaves their sizes
+ * open, they look as on the deck's own cards, and stand in the middle of the card.
+ */
+import { clamp, compact, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
+import { largestFit } from "../designed/type-fit.ts";
+import { frameHeight } from "./fitted-texts.ts";
+import type { PageLook } from "./open-looks.ts";
+import { boxOf, directionOf, runsOf, textOf } from "./sent-texts.ts";
+
+const PADDING_PT = 12;
+const BELOW_HEADING_PT = 6;
+const BOX = /rect$/i;
+/** A heading's size in shares of the text below it, by default and at most. */
+const HEADING = { usual: 1.25, most: 1.6 };
+const SMALLER = [0.9, 0.8, 0.7, 0.6];
+/** The share of a card's height up to which its text may be as large as running text, and larger than on other cards. */
+const ROOMY = 0.7;
+/**
+ * The number of lines below the heading for which a card is set. Cards that are added one by one have their headings at
+ * the same height then, unless there is more to say.
+ */
+const USUAL_LINES = 3;
+
+/**
+ * Returns the cards among `ops` with their texts set. Those of the same size get the same type. `runningPx` is the size
+ * of running text.
+ */
+export function withCardTexts(
+  ops: readonly OpRecord[],
+  house: PageLook,
+  page: RenderSlide,
+  runningPx: number,
+): Map<OpRecord, OpRecord> {
+  const cards = ops.filter(isHeadedCard);
+  const sizes = groupBy(cards, (op) => {
+    const { w = 0, h = 0 } = boxOf(op) ?? {};
+    return `${Math.round(w)} ${Math.round(h)} ${isOpen(op)}`;
+  });
+  return new Map([...sizes.values()].flatMap((group) => setAlike(group, house, page, runningPx)));
+}
+
+function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
+  const isCard = op === "addElement" && BOX.test(String(kind)) && !isRecord(bodyPr);
+  return isCard && Array.isArray(paragraphs) && paragraphs.length > 1;
+}
+
+function isOpen({ paragraphs }: OpRecord): boolean {
+  return Array.isArray(paragraphs) && !paragraphs.flatMap(runsOf).some(({ fontSize }) => fontSize);
+}
+
+function setAlike(
+  cards: readonly OpRecord[],
+  house: PageLook,
+  page: RenderSlide,
+  runningPx: number,
+): [OpRecord, OpRecord][] {
+  const padding = Math.round(ptToPx(PADDING_PT, page.scale));
+  const [first] = cards;
+  const box = first && boxOf(first);
+  if (!first || !box) return [];
+  if (!isOpen(first)) return cards.map((op) => [op, inFrame(op, padding, padding)]);
+  const ownPx = Math.round(house.cardTexts?.detail.run.fontSize ?? runningPx);
+  const set = (px: number) => cards.map((op) => inSizes(op, px, house));
+  const heightsAt = (px: number) => [...set(px), usualCard(px)].map((op) => frameHeight(op, box.w, padding));
+  const heightAt = (px: number) => ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heightsAt(px), 0);
+  // Larger text must not need more lines: a single character on the last one would look worse.
+  const isLarger = (px: number) => {
+    const own = heightsAt(ownPx);
+    return heightAt(px) <= ROOMY * box.h && heightsAt(px).every((h, at) => h <= (px / ownPx) * (own[at] ?? 0));
+  };
+  const px = largestFit(
+    [Math.max(ownPx, Math.round(runningPx)), ownPx, ...SMALLER.map((share) => share * ownPx)],
+    (each) => (each > ownPx ? isLarger(each) : heightAt(each) <= box.h),
+  );
+  const top = padding + Math.max(0, Math.round((box.h - heightAt(px)) / 2));
+  return set(px).map((op, at) => [cards[at] ?? op, inFrame(op, padding, top)]);
+}
+
+function usualCard(fontSize: number): OpRecord {
+  const line = (size: number) => ({ runs: [{ text: "A", fontSize: size }] });
+  return { op: "addElement", paragraphs: [line(HEADING.usual * fontSize), ...Array(USUAL_LINES).fill(line(fontSize))] };
+}
+
+/** The text begins at the same height on all cards, so that their headings are in line. */
+function inFrame(op: OpRecord, padding: number, top: number): OpRecord {
+  const [heading, ...lines] = Array.isArray(op.paragraphs) ? op.paragraphs : [];
+  return {
+    ...op,
+    bodyPr: { anchor: "t", insets: { l: padding, t: top, r: padding, b: padding } },
+    paragraphs: [{ spaceAfterPt: BELOW_HEADING_PT, ...heading }, ...lines],
+  };
+}
+
+function inSizes(op: OpRecord, detailPx: number, { cardTexts }: PageLook): OpRecord {
+  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
+  const [first, ...others] = paragraphs.map((paragraph) => textOf([paragraph]).length);
+  const hasHeading = first !== undefined && first < maxOf(others, 0);
+  const { heading, detail } = cardTexts ?? {};
+  const [headingPx, textPx] = [heading?.run.fontSize, detail?.run.fontSize];
+  const share = headingPx && textPx ? clamp(headingPx / textPx, 1, HEADING.most) : HEADING.usual;
+  const direction = directionOf(paragraphs);
+  return {
+    ...op,
+    paragraphs: paragraphs.map((paragraph, at) => {
+      const isHeading = hasHeading && at === 0;
+      const like = isHeading ? heading : detail;
+      const isOnOwnCard = !op.fill && !op.stroke;
+      const look = compact({
+        bold: isHeading && (heading ? heading.run.bold : true) ? true : undefined,
+        color: isOnOwnCard ? like?.run.color : undefined,
+      });
+      const fontSize = Math.round(isHeading ? share * detailPx : detailPx);
+      const runs = runsOf(paragraph).map((run) => ({ ...look, ...run, fontSize }));
+      const align = like?.format.align === "center" ? "center" : direction.align;
+      return { ...compact({ ...direction, align }), ...paragraph, runs };
+    }),
+  };
+}
