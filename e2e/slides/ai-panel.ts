@@ -24,6 +24,7 @@ export async function enterKey(editor: SlidesEditor, model: ScriptedModel, provi
 
 export async function send(editor: SlidesEditor, request: string): Promise<void> {
   await composerOf(editor).fill(request);
+  await editor.hasKeys();
   await editor.press("Enter");
 }
 

@@ -1,11 +1,18 @@
 import { expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
-import { compose, openDeck, pickPath, until } from "../driver/index.ts";
+import { compose, openDeck, pickPath, type SlidesEditor, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { discPng } from "./format-deck.ts";
 
+/** Opens a blank deck, which takes keys at once. */
+async function openBlank(slideCount?: number): Promise<SlidesEditor> {
+  const editor = await openDeck(testHome(), await createBlankPptx(slideCount));
+  await editor.hasKeys();
+  return editor;
+}
+
 test("a blank deck gets a nested list, and a drawn shape takes text from an input method", async () => {
-  const editor = await openDeck(testHome(), await createBlankPptx());
+  const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
@@ -32,8 +39,7 @@ test("a blank deck gets a nested list, and a drawn shape takes text from an inpu
 });
 
 test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and picture leave no empty ones", async () => {
-  const home = testHome();
-  const editor = await openDeck(home, await createBlankPptx());
+  const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
@@ -47,9 +53,10 @@ test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and
   await editor.page.getByText("第 3 张，共 3 张").waitFor();
   await editor.tab("插入");
   await editor.button("图片").click();
-  await pickPath(editor.window, home.write("disc.png", discPng(800, 600)));
+  await pickPath(editor.window, editor.program.home.write("disc.png", discPng(800, 600)));
   await editor.button("裁剪").waitFor();
   await editor.answered();
+  await editor.hasKeys();
 
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 4 张，共 4 张").waitFor();
@@ -65,7 +72,7 @@ test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and
 });
 
 test("on another layout the text takes its place there, and the layout restyles the titles of its slides", async () => {
-  const editor = await openDeck(testHome(), await createBlankPptx());
+  const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
@@ -98,7 +105,7 @@ test("on another layout the text takes its place there, and the layout restyles 
 });
 
 test("a footer and the numbers come to all slides but the first, to new ones as well, and go again", async () => {
-  const editor = await openDeck(testHome(), await createBlankPptx(2));
+  const editor = await openBlank(2);
   const dialog = editor.page.getByRole("dialog", { name: "页眉和页脚" });
   const footers = async () => {
     const part = await editor.save();
@@ -130,7 +137,7 @@ test("a footer and the numbers come to all slides but the first, to new ones as 
 });
 
 test("quick hands lose nothing: words come before their slide is there, and a moved copy makes a row of copies", async () => {
-  const editor = await openDeck(testHome(), await createBlankPptx());
+  const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();

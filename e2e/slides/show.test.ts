@@ -257,6 +257,7 @@ test.skipIf(process.platform !== "linux")(
       } as const;
       await slidesApi.setAnimations({ slideIndex: 0, items: [item] });
     });
+    await editor.hasKeys();
     await editor.press("F5");
     await reaches(editor, "0/0");
     await clickInShow(editor, [60, 40]);

@@ -92,6 +92,7 @@ test("what is inserted while the strip has the focus gets the next keys, and an 
     await insert();
     await expect.poll(() => page.getByTestId("selection").textContent(), { message: name }).not.toBe("");
     await page.getByRole("dialog").waitFor({ state: "detached" });
+    await editor.hasKeys();
     await editor.press("Delete");
     await expect.poll(() => page.getByTestId("selection").textContent(), { message: name }).toBe("");
     expect((await savedDeck(editor)).letters, name).toBe("ABC");

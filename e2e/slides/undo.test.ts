@@ -86,8 +86,12 @@ test("a text that was left is undone and redone line by line, as while it was ty
     await expect.poll(() => shown(editor)).toContain(word);
     await editor.answered();
   };
-  // Both are sent at once, since a pause after the key would make two steps of them.
-  const typeLine = (word: string) => Promise.all([keyboard.press("Enter"), keyboard.insertText(word)]);
+  // A pause after the key would make two steps of a line. A busy machine may make one, so the page's clock stands still.
+  const typeLine = async (word: string) => {
+    await editor.page.evaluate("{ const now = Date.now(); globalThis.clock = Date.now; Date.now = () => now; }");
+    await Promise.all([keyboard.press("Enter"), keyboard.insertText(word)]);
+    await editor.page.evaluate("Date.now = clock");
+  };
   await editor.click([200, 200], { clickCount: 2 });
   await keyboard.insertText("一");
   await pause("一");

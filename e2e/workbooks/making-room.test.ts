@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { threadWithFiles } from "../conversation/preview-samples.ts";
-import { panelTab, startChat, workbookInPanel } from "../driver/index.ts";
+import { panelTab, startChat, workbookInPanel, workbookWithKeys } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const sheet = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
@@ -13,7 +13,7 @@ test("a changed workbook makes no room for the next before it is saved", async (
   const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
   const before = readFileSync(pathOf("一月.xlsx"));
   await open("一月.xlsx");
-  const page = await workbookInPanel(chat, "一月.xlsx");
+  const page = await workbookWithKeys(chat, "一月.xlsx");
   await page.getByRole("button", { name: "加粗" }).press("Enter");
   const unsaved = panelTab(chat.page, "一月.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" });
   await unsaved.waitFor();

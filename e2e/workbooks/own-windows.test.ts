@@ -41,9 +41,10 @@ test("a workbook that a window shows already gets no second one, however it is c
     env: { QUORVEL_XLSX_SURFACE_MODE: "independent-window" },
   });
   await workbookWindow(program, "一月.xlsx");
+  // The program has opened a new workbook at its start.
+  await expect.poll(() => workbooksIn(program).length).toBe(2);
   await once(program.launchAgain([link, "二月.xlsx"]), "exit");
   const { window, page } = await workbookWindow(program, "二月.xlsx");
-  // The program has opened a new workbook at its start.
   expect(workbooksIn(program)).toHaveLength(3);
   await openFromWorkbook(page, window, link);
   await page.getByText("已取消打开").first().waitFor();

@@ -22,7 +22,7 @@ test("a quit asks once about all unsaved workbooks, over the one in sight, and s
   const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
   for (const name of names) {
     await open(name);
-    const page = await workbookInPanel(chat, name);
+    const page = await workbookWithKeys(chat, name);
     await page.getByRole("button", { name: "加粗" }).press("Enter");
     await panelTab(chat.page, name).locator("..").getByRole("img", { name: "有未保存的更改" }).waitFor();
   }

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { deferred } from "../../shared/index.ts";
 import { onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`;
@@ -133,5 +134,28 @@ test("a new first row of a table looks like its rows, and not like its headings"
   const boldRows = cells.filter(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.bold);
   expect(boldRows.map((cell) => cell.row)).toEqual([1]);
   expect(problems).toEqual([]);
+  await close();
+});
+
+test("a theme that is chosen while the page still waits for its language is shown", async () => {
+  const language = deferred<string>();
+  const answers = { getTheme: () => "dark", getLanguage: () => language.promise };
+  const { page, emit, untilOpen, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx", answers });
+  const theme = () => page.locator("html").getAttribute("data-ui-theme");
+  // The browser remembers the theme of the page before, so only the second one proves that the page listens.
+  for (const [chosen, shown] of [
+    ["dark", "dark"],
+    ["light", "business"],
+  ] as const) {
+    await expect
+      .poll(async () => {
+        await emit("onThemeChanged", chosen);
+        return theme();
+      })
+      .toBe(shown);
+  }
+  language.resolve("zh");
+  await untilOpen();
+  expect(await theme()).toBe("business");
   await close();
 });

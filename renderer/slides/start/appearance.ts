@@ -4,13 +4,16 @@ import { chooseTheme, setLanguage } from "../../ui-kit/index.ts";
 import { api } from "../editor/index.ts";
 
 export async function followAppearance(): Promise<void> {
-  const [language, firstTheme] = await Promise.all([
-    api.getLanguage().catch(() => "zh"),
-    api.getTheme().catch((): Theme => "system"),
+  // Each is followed as soon as it is known, since it may change while the other one is still awaited.
+  const language = api.getLanguage().catch(() => "zh");
+  const theme = api.getTheme().catch((): Theme => "system");
+  await Promise.all([
+    language.then((first) => {
+      setLanguage(first);
+      api.onLanguageChanged(setLanguage);
+    }),
+    theme.then((first) => api.onThemeChanged(followTheme(first))),
   ]);
-  setLanguage(language);
-  api.onLanguageChanged(setLanguage);
-  api.onThemeChanged(followTheme(firstTheme));
 }
 
 /** Sets the theme, and answers a function that changes it. A page that has no host to ask follows "system". */

@@ -25,21 +25,21 @@ export async function bootSpreadsheetView(): Promise<void> {
   const grid = import("./spreadsheet-view-app.tsx");
   // These fonts are needed first, as the grid measures its headings with them.
   const fonts = loadWorkbookFonts(["Arial", "Calibri", "Aptos", "Aptos Narrow"]).catch(() => {});
-  const [language, theme, scale] = await Promise.all([
-    workbookHost.getLanguage().catch(() => "zh"),
-    workbookHost.getTheme().catch((): WorkbookTheme => "system"),
-    workbookHost.getUiScale().catch(() => 1),
-  ]);
-  setLanguage(language);
-  followTheme(theme);
-  applyScale(scale);
-  workbookHost.onLanguageChanged(setLanguage);
-  workbookHost.onUiScaleChanged(applyScale);
+  // Each is followed as soon as it is known, since it may change while another one is still awaited.
+  const language = workbookHost.getLanguage().catch(() => "zh");
+  const theme = workbookHost.getTheme().catch((): WorkbookTheme => "system");
+  const scale = workbookHost.getUiScale().catch(() => 1);
+  await Promise.all([language.then(followLanguage), theme.then(followTheme), scale.then(followScale)]);
   workbookHost.onChromePressed(closePopups);
   window.addEventListener("blur", closePopups);
   const { showWindow } = await grid;
   await Promise.race([fonts, pause(MAX_FONT_WAIT_MS)]);
   showWindow(hasWorkbook);
+}
+
+function followLanguage(first: string): void {
+  setLanguage(first);
+  window.workbookHost.onLanguageChanged(setLanguage);
 }
 
 function followTheme(first: WorkbookTheme): void {
@@ -56,6 +56,8 @@ function followTheme(first: WorkbookTheme): void {
 }
 
 /** Applies the scale to the page's own controls. The zoom of a sheet belongs to the workbook. */
-function applyScale(scale: number): void {
-  document.documentElement.style.setProperty("--ui-scale", String(scale));
+function followScale(first: number): void {
+  const apply = (scale: number) => document.documentElement.style.setProperty("--ui-scale", String(scale));
+  apply(first);
+  window.workbookHost.onUiScaleChanged(apply);
 }
