@@ -3,6 +3,7 @@ import "./compiling.ts";
 import { dirname } from "node:path";
 import { errorMessage } from "../shared/index.ts";
 import { logFailure, readSettings } from "./base/index.ts";
+import { trustSystemCertificates } from "./network/index.ts";
 import { startBackend } from "./start.ts";
 
 // When the supervisor has crashed, writing to its pipes fails.
@@ -27,6 +28,7 @@ try {
   });
   if (process.connected === false) void exit();
   console.log(`[backend] listening ${JSON.stringify({ frontendUrl, apiUrl })}`);
+  trustSystemCertificates().catch((error) => logFailure("the system's certificates are missing", error));
   if (!settings.desktopCapability) console.log(`[backend] log in at ${loginLink()}`);
 } catch (error) {
   console.error(`[backend] cannot start: ${errorMessage(error)}`);

@@ -4,15 +4,21 @@ import "./fitting-node.cjs";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { findDownloadObstacle, runNpm } from "./npm.mjs";
 import { doOnce } from "./one-at-a-time.mjs";
 import { patchPackages } from "./patches.mjs";
-import { fail, npmCanDownload, ROOT, requireSpace, runNpm } from "./run.mjs";
+import { fail, ROOT, requireSpace } from "./run.mjs";
 
 const stamp = join(ROOT, "node_modules", ".installed-lock");
 
 /** The size of the dependencies with npm's copies of them, and that of an update, which replaces earlier ones. */
 const NEEDED_MB = { first: 1200, update: 100 };
-const NO_NETWORK = "连接不上下载组件的服务器。请检查网络和代理，然后重新启动。";
+const OBSTACLES = {
+  network: `连接不上下载组件的服务器。请检查网络和代理，然后重新启动。
+如果公司要求通过代理上网，请先运行：npm config set proxy http://代理的地址:端口`,
+  certificate: `公司的安全网关会检查加密连接，而 Node.js ${process.versions.node} 不认识它的证书，所以无法下载组件。
+请安装 Node.js 24 的最新版（https://nodejs.org），然后重新启动。如果仍然不行，请管理员把网关的根证书安装到这台电脑的系统中。`,
+};
 
 const readLock = () => readFileSync(join(ROOT, "package-lock.json"), "utf8");
 const versionOf = (/** @type {string} */ lock) => createHash("sha256").update(lock).digest("hex");
@@ -45,14 +51,15 @@ await doOnce(isInstalled, async () => {
   const lock = readLock();
   requireSpace(existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first);
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
-  const canDownload = npmCanDownload().then((can) => {
-    if (!can) console.error(NO_NETWORK);
-    return can;
+  const obstacleFound = findDownloadObstacle().then((obstacle) => {
+    if (obstacle) console.error(OBSTACLES[obstacle]);
+    return obstacle;
   });
   const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts");
   if (!isDone || !isWhole(lock)) {
     requireSpace(NEEDED_MB.update);
-    fail((await canDownload) ? "有些组件没有安装成功。请检查网络，然后重新启动。" : NO_NETWORK);
+    const obstacle = await obstacleFound;
+    fail(obstacle ? OBSTACLES[obstacle] : "有些组件没有安装成功。请检查网络，然后重新启动。");
   }
   // The old file is deleted first and not overwritten, since other checkouts may share it by a hard link. Windows may
   // refuse to rename a new one.

@@ -17,14 +17,17 @@ import { dirname, join } from "node:path";
 import { DesktopApp } from "@quorvel/desktop";
 import { parse } from "acorn";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { recordingTools } from "../packages/desktop/testing/recording-tools.ts";
 import { misfit } from "./fitting-node.cjs";
 
 const SCRIPTS = [
+  "../backend/network/system-proxy.mjs",
   "../packages/desktop/app/instance-address.mjs",
   "../packages/desktop/browser/installed-browsers.mjs",
   "build/folder.mjs",
   "fitting-machine.mjs",
   "fitting-node.cjs",
+  "npm.mjs",
   "one-at-a-time.mjs",
   "patches.mjs",
   "prepare.mjs",
@@ -67,8 +70,12 @@ function checkout(name = "R&D 研发") {
   writeFileSync(join(root, "package-lock.json"), JSON.stringify(LOCK));
   writeFileSync(
     join(root, "npm-cli.js"),
-    `import { appendFileSync, existsSync, mkdirSync, writeFileSync } from "node:fs";
-    if (existsSync("offline")) process.exit(1);
+    `import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+    if (existsSync("obstacle")) {
+      console.error(readFileSync("obstacle", "utf8"));
+      process.exit(1);
+    }
+    writeFileSync("proxy", process.env.https_proxy ?? "none");
     if (process.argv[2] === "view") process.exit();
     appendFileSync("calls", "ci\\n");
     mkdirSync("node_modules/tsx", { recursive: true });
@@ -113,10 +120,30 @@ test("an interrupted installation holds up no later one, though its process id i
   expect(await setUp()).toBe(1);
 });
 
-test("an installation without a network names that", async () => {
+test.each([
+  ["ENOTFOUND", "连接不上"],
+  ["SELF_SIGNED_CERT_IN_CHAIN", "安全网关"],
+  ["UNABLE_TO_VERIFY_LEAF_SIGNATURE", "安全网关"],
+])("an installation that can't download because of %s names the reason", async (code, reason) => {
   const { path, run } = checkout();
-  writeFileSync(path("offline"), "");
-  expect(await run("set-up.mjs")).toEqual({ status: 1, output: expect.stringContaining("连接不上") });
+  writeFileSync(path("obstacle"), `npm error code ${code}`);
+  expect(await run("set-up.mjs")).toEqual({ status: 1, output: expect.stringContaining(reason) });
+});
+
+test.skipIf(process.platform === "win32")("an installation uses the proxy of the system's settings", async () => {
+  const tools = recordingTools();
+  for (const name of ["http_proxy", "https_proxy", "all_proxy", "XDG_CURRENT_DESKTOP"])
+    for (const variable of [name, name.toUpperCase()]) vi.stubEnv(variable, undefined);
+  tools.install(
+    "gsettings",
+    `echo "org.gnome.system.proxy mode 'manual'
+org.gnome.system.proxy.https host 'gateway'
+org.gnome.system.proxy.https port 8080"`,
+  );
+  tools.install("scutil", "printf '  HTTPSEnable : 1\\n  HTTPSProxy : gateway\\n  HTTPSPort : 8080\\n'");
+  const { path, setUp } = checkout();
+  await setUp();
+  expect(readFileSync(path("proxy"), "utf8")).toBe("http://gateway:8080");
 });
 
 test("an update that the disk has no room for says so, and leaves the earlier build", async () => {

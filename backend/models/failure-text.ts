@@ -8,6 +8,12 @@ const NEARBY: readonly (readonly [pattern: RegExp, code: string, text: string])[
   [new RegExp(MODEL_MISSING), "NO_MODEL", "还没有可用的模型，请先添加一个模型。"],
   [new RegExp(KEY_MISSING), "MODEL_KEY_REQUIRED", "这个模型的 API Key 未能保留，请在模型配置中重新输入。"],
   [new RegExp(PROXY_REFUSED), "PROXY_UNAUTHORIZED", "代理服务器要求登录，或不接受当前的用户名和密码。请检查代理设置。"],
+  [
+    // The second part matches both Node's codes and its messages.
+    new RegExp(`(${PROXY_FAILED}|${UNREACHABLE}): .*(self.signed.cert|issuer.cert|first cert|leaf.signature)`, "i"),
+    "MODEL_UNREACHABLE",
+    "连接模型服务时收到了不受信任的证书，它多半来自公司的安全网关或内部服务器。请管理员把公司的根证书安装到这台电脑的系统中，并用 Node.js 24 的最新版启动 Lumaro。",
+  ],
   [new RegExp(PROXY_FAILED), "PROXY_UNREACHABLE", "无法通过代理服务器连接模型服务。请检查代理设置和接口地址。"],
   [
     new RegExp(`${UNREACHABLE}: ECONNREFUSED`),

@@ -13,4 +13,5 @@ export {
 } from "./model-fetch.ts";
 export { proxySettings } from "./proxy-settings.ts";
 export { NETWORK_ROUTES } from "./routes.ts";
+export { trustSystemCertificates } from "./system-certificates.ts";
 export { vettedLookup } from "./vetted-lookup.ts";

@@ -4,7 +4,7 @@ import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { goesDirect } from "./exceptions.ts";
 import { proxyLogin, proxySettings } from "./proxy-settings.ts";
-import { readSystemProxy } from "./system-proxy.ts";
+import { readSystemProxy } from "./system-proxy.mjs";
 
 declare module "../base/state.ts" {
   interface Backend {

@@ -1,12 +1,15 @@
+import { execFile } from "node:child_process";
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import tls from "node:tls";
+import { promisify } from "node:util";
 import { afterAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { launcherProxy } from "../../main/base/index.ts";
 import { recordingTools } from "../../packages/desktop/testing/recording-tools.ts";
 import type { ProxyConfig } from "../../shared/conversation/index.ts";
 import { answered, filesHolding, temporaryFolder, threadWithModel } from "../testing/rig.ts";
 import { goesDirect } from "./exceptions.ts";
-import { readSystemProxy } from "./system-proxy.ts";
+import { readSystemProxy } from "./system-proxy.mjs";
 import { startProxy } from "./testing/proxy-server.ts";
 
 const PASSWORD = "pr0xy-s3cret:7";
@@ -89,6 +92,33 @@ test("a proxy that isn't there is named in the thread, and a model on this compu
   const rawError = expect.stringContaining("ECONNREFUSED");
   expect(await ask()).toMatchObject({ extra: { errorFallback: { error_code: "PROXY_UNREACHABLE", rawError } } });
   expect(model.requests).toHaveLength(2);
+});
+
+test("an untrusted certificate is named, from a model's own server and from a gateway on the way", async () => {
+  const { client, moveModel, ask, save } = await officeNetwork();
+  // The backend's own certificate is one that only the desktop trusts.
+  const gateway = await startProxy({ targetPort: Number(new URL(client.url).port) });
+  onTestFinished(() => gateway.close());
+  await save({ port: `${gateway.port}` });
+  for (const address of [client.url, "https://models.example.com"]) {
+    await moveModel(address);
+    const error_msg = expect.stringContaining("证书");
+    expect(await ask()).toMatchObject({ extra: { errorFallback: { error_msg } } });
+  }
+});
+
+test.skipIf(!("setDefaultCACertificates" in tls))("a certificate that only the system knows is trusted", async () => {
+  const { client, dataRoot } = await threadWithModel();
+  const script = `import { trustSystemCertificates } from "./system-certificates.ts";
+    const status = () => fetch("${client.url}").then((answer) => answer.status, (error) => error.cause.code);
+    const before = await status();
+    await trustSystemCertificates();
+    console.log(before, await status());
+    process.exit();`;
+  const args = ["--import", "tsx", "--input-type=module", "--eval", script];
+  const env = { ...process.env, SSL_CERT_FILE: join(dataRoot, "backend", "certificate.pem") };
+  const { stdout } = await promisify(execFile)(process.execPath, args, { env, cwd: import.meta.dirname });
+  expect(stdout).toMatch(/^DEPTH_ZERO_SELF_SIGNED_CERT \d+\n$/);
 });
 
 test("the launcher is told of the proxy at each save and start", async () => {

@@ -3,7 +3,7 @@ import { type ProxyConfig, type ProxySettings, proxyTarget } from "../../shared/
 import { type Backend, refuse } from "../base/index.ts";
 import { readPreference, type UnlockedKeys, writePreference } from "../store/index.ts";
 import { writeProxyHint } from "./hint-file.ts";
-import { readSystemProxy } from "./system-proxy.ts";
+import { readSystemProxy } from "./system-proxy.mjs";
 
 /** The default settings. An office's own network is rarely reached by its proxy. */
 const UNTOUCHED: ProxySettings = {

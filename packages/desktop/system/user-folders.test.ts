@@ -28,7 +28,13 @@ test.skipIf(process.platform === "win32")("Windows tells where OneDrive has take
     documents: "C:\\Users\\张 三\\OneDrive - 公司\\文档",
     downloads: "D:\\下载",
   });
+
   tools.install("reg", "exit 1");
+  const answer = { Desktop: null, Personal: "C:\\Users\\张 三\\OneDrive - 公司\\文档" };
+  writeFileSync(join(tools.home, "answer"), `\ufeff${JSON.stringify(answer)}\r\n`, "utf16le");
+  tools.install("powershell.exe", 'cat answer > "$QUORVEL_FOLDERS"');
+  expect(readShellFolders({})).toEqual({ documents: answer.Personal });
+  tools.install("powershell.exe", "exit 1");
   expect(readShellFolders({})).toEqual({});
 });
 

@@ -1,21 +1,22 @@
 /** Finds the folders for people's files. */
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { powerShell } from "./system-tool.ts";
 
 /** The folders' names on disk on Windows and macOS, in every language, unless they were moved. */
 const USUAL_NAMES = { desktop: "Desktop", documents: "Documents", downloads: "Downloads" } as const;
 
 export type UserFolder = keyof typeof USUAL_NAMES;
 
-const SHELL_FOLDERS = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders";
+const SHELL_FOLDERS = "Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders";
 const SHELL_NAMES: Readonly<Record<UserFolder, string>> = {
   desktop: "Desktop",
   documents: "Personal",
   downloads: "{374DE290-123F-4565-9164-39C4925E467B}",
 };
-const EXPORT_LIMIT_MS = 5000;
+const TOOL_OPTIONS = { windowsHide: true, timeout: 5000 };
 const LINUX_NAMES: Readonly<Record<UserFolder, string>> = {
   desktop: "DESKTOP",
   documents: "DOCUMENTS",
@@ -57,8 +58,8 @@ export function readShellFolders(env = process.env): Partial<Record<UserFolder, 
   try {
     // The output of `reg query` is in the system's old code page, but the files that it writes are in UTF-16.
     const file = join(folder, "folders.reg");
-    spawnSync("reg", ["export", SHELL_FOLDERS, file, "/y"], { windowsHide: true, timeout: EXPORT_LIMIT_MS });
-    const values = registryTexts(readFileSync(file, "utf16le"));
+    spawnSync("reg", ["export", `HKCU\\${SHELL_FOLDERS}`, file, "/y"], TOOL_OPTIONS);
+    const values = existsSync(file) ? registryTexts(readFileSync(file, "utf16le")) : askPowerShell(folder);
     const found = Object.entries(SHELL_NAMES).flatMap(([name, value]) => {
       const path = values.get(value.toLowerCase());
       return path ? [[name, withVariables(path, env)]] : [];
@@ -69,6 +70,18 @@ export function readShellFolders(env = process.env): Partial<Record<UserFolder, 
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** Asks PowerShell for the folders, since some companies forbid the tools for the registry. */
+function askPowerShell(folder: string): Map<string, string | null> {
+  const file = join(folder, "folders.json");
+  const names = Object.values(SHELL_NAMES).map((name) => `'${name}'`);
+  // This is also allowed where a company restricts the language.
+  const [program, ...args] = powerShell(`Get-ItemProperty -LiteralPath 'HKCU:\\${SHELL_FOLDERS}' |
+    Select-Object ${names.join()} | ConvertTo-Json | Set-Content -LiteralPath $env:QUORVEL_FOLDERS -Encoding Unicode`);
+  spawnSync(program, args, { ...TOOL_OPTIONS, env: { ...process.env, QUORVEL_FOLDERS: file } });
+  const found: Record<string, string | null> = JSON.parse(readFileSync(file, "utf16le").replace(/^\ufeff/, ""));
+  return new Map(Object.entries(found).map(([name, path]) => [name.toLowerCase(), path]));
 }
 
 /** Parses an exported registry. A value with variables is written as the bytes of its UTF-16 text, in several lines. */

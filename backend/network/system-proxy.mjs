@@ -1,4 +1,7 @@
-/** Reads the system's proxy settings from the environment, or else from those of the desktop. */
+/**
+ * Reads the system's proxy settings from the environment, or else from those of the desktop. This is plain JavaScript,
+ * since the first start needs them for its downloads.
+ */
 import { execFile } from "node:child_process";
 import { readFile } from "node:fs/promises";
 import { isIP } from "node:net";
@@ -6,37 +9,40 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 
-interface SystemProxy {
-  /** The addresses of the proxies for models with HTTP and HTTPS. */
-  readonly http?: string | undefined;
-  readonly https?: string | undefined;
-  readonly exceptions: readonly string[];
-  /** Whether a script chooses the proxy, which only a browser can run. */
-  readonly isScripted: boolean;
-}
+/**
+ * @typedef SystemProxy
+ * @property {string} [http] the address of the proxy for servers with HTTP
+ * @property {string} [https] that for servers with HTTPS
+ * @property {readonly string[]} exceptions
+ * @property {boolean} isScripted whether a script chooses the proxy, which only a browser can run
+ */
 
 const TOOL_TIMEOUT_MS = 3000;
 const INTERNET_SETTINGS = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings";
 
-export async function readSystemProxy(system = process.platform, env = process.env): Promise<SystemProxy> {
+/** @returns {Promise<SystemProxy>} */
+export async function readSystemProxy(system = process.platform, env = process.env) {
   const { http, https, exceptions = [], isScripted = false } = inEnvironment(env) ?? (await inSettings(system, env));
   return { http: asAddress(http), https: asAddress(https), exceptions, isScripted };
 }
 
-function inEnvironment(env: NodeJS.ProcessEnv): Partial<SystemProxy> | undefined {
-  const read = (name: string) => env[name] || env[name.toUpperCase()];
+/** @param {NodeJS.ProcessEnv} env @returns {Partial<SystemProxy> | undefined} */
+function inEnvironment(env) {
+  const read = (/** @type {string} */ name) => env[name] || env[name.toUpperCase()];
   const http = read("http_proxy") ?? read("all_proxy");
   const https = read("https_proxy") ?? http;
   return http || https ? { http, https, exceptions: withSubdomains(read("no_proxy")?.split(/[\s,]+/)) } : undefined;
 }
 
-function inSettings(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
+/** @param {NodeJS.Platform} system @param {NodeJS.ProcessEnv} env */
+function inSettings(system, env) {
   if (system === "win32") return inRegistry();
   if (system === "darwin") return inNetworkServices();
   return env.XDG_CURRENT_DESKTOP?.includes("KDE") ? inPlasma(env) : inGnome();
 }
 
-async function inRegistry(): Promise<Partial<SystemProxy>> {
+/** @returns {Promise<Partial<SystemProxy>>} */
+async function inRegistry() {
   const output = await outputOf("reg", "query", INTERNET_SETTINGS);
   const values = entriesOf(output, /^\s+(\w+)\s+REG_\w+\s+(.*)$/gm);
   if (Number(values.ProxyEnable) !== 1) return { isScripted: Boolean(values.AutoConfigURL) };
@@ -47,10 +53,11 @@ async function inRegistry(): Promise<Partial<SystemProxy>> {
   return { http, https, exceptions: exceptions.split(";").filter(Boolean) };
 }
 
-async function inNetworkServices(): Promise<Partial<SystemProxy>> {
+/** @returns {Promise<Partial<SystemProxy>>} */
+async function inNetworkServices() {
   const output = await outputOf("scutil", "--proxy");
   const values = entriesOf(output, /^\s+(\w+) : (.*)$/gm);
-  const proxyFor = (protocol: string) =>
+  const proxyFor = (/** @type {string} */ protocol) =>
     values[`${protocol}Enable`] === "1" ? `${values[`${protocol}Proxy`]}:${values[`${protocol}Port`]}` : undefined;
   const [, listed = ""] = /ExceptionsList : <array> \{([^}]*)\}/.exec(output) ?? [];
   const exceptions = Array.from(listed.matchAll(/\d+ : (.*)/g), ([, entry = ""]) => entry);
@@ -62,11 +69,12 @@ async function inNetworkServices(): Promise<Partial<SystemProxy>> {
   };
 }
 
-async function inGnome(): Promise<Partial<SystemProxy>> {
+/** @returns {Promise<Partial<SystemProxy>>} */
+async function inGnome() {
   const output = await outputOf("gsettings", "list-recursively", "org.gnome.system.proxy");
   const values = entriesOf(output, /^org\.gnome\.system\.proxy[. ](\S+(?: host| port)?) (.*)$/gm);
   if (values.mode !== "'manual'") return { isScripted: values.mode === "'auto'" };
-  const proxyFor = (protocol: string) => {
+  const proxyFor = (/** @type {string} */ protocol) => {
     const host = values[`${protocol} host`]?.replaceAll("'", "");
     return host && `${host}:${values[`${protocol} port`]}`;
   };
@@ -74,7 +82,8 @@ async function inGnome(): Promise<Partial<SystemProxy>> {
   return { http: proxyFor("http"), https: proxyFor("https"), exceptions: withSubdomains(ignored) };
 }
 
-async function inPlasma(env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
+/** @param {NodeJS.ProcessEnv} env @returns {Promise<Partial<SystemProxy>>} */
+async function inPlasma(env) {
   const file = join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "kioslaverc");
   const values = entriesOf(await readFile(file, "utf8").catch(() => ""), /^(\w+)(?:\[\$e\])?=(.*)$/gm);
   if (values.ProxyType !== "1") return { isScripted: ["2", "3"].includes(values.ProxyType ?? "") };
@@ -86,8 +95,12 @@ async function inPlasma(env: NodeJS.ProcessEnv): Promise<Partial<SystemProxy>> {
   };
 }
 
-/** Runs a program and returns its output. Empty if it is missing or fails. */
-async function outputOf(program: string, ...args: string[]): Promise<string> {
+/**
+ * Runs a program and returns its output. Empty if it is missing or fails.
+ * @param {string} program
+ * @param {string[]} args
+ */
+async function outputOf(program, ...args) {
   const options = { windowsHide: true, timeout: TOOL_TIMEOUT_MS };
   return promisify(execFile)(program, args, options).then(
     ({ stdout }) => stdout,
@@ -95,18 +108,23 @@ async function outputOf(program: string, ...args: string[]): Promise<string> {
   );
 }
 
-function entriesOf(text: string, line: RegExp): Record<string, string | undefined> {
+/** @param {string} text @param {RegExp} line @returns {Record<string, string | undefined>} */
+function entriesOf(text, line) {
   return Object.fromEntries(Array.from(text.matchAll(line), ([, name = "", value = ""]) => [name, value.trim()]));
 }
 
-/** Adds subdomains to the exceptions, since a name stands for these here, too. */
-function withSubdomains(entries: readonly string[] = []): string[] {
+/**
+ * Adds subdomains to the exceptions, since a name stands for these here, too.
+ * @param {readonly string[]} entries
+ */
+function withSubdomains(entries = []) {
   return entries
     .filter(Boolean)
     .flatMap((entry) => (/^[.*]|[/:]/.test(entry) || isIP(entry) ? entry : [entry, `.${entry}`]));
 }
 
-function asAddress(text: string | undefined): string | undefined {
+/** @param {string | undefined} text */
+function asAddress(text) {
   if (!text) return undefined;
   const address = text.includes("://") ? text : `http://${text}`;
   return /^https?:/.test(address) && URL.canParse(address) ? address : undefined;

@@ -1,0 +1,66 @@
+/** Runs npm, which installs the dependencies. This is plain JavaScript, like everything that runs before that. */
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { readSystemProxy } from "../backend/network/system-proxy.mjs";
+import { ROOT } from "./run.mjs";
+
+/**
+ * Runs npm. Returns whether it has succeeded.
+ * @param {string[]} args
+ */
+export async function runNpm(...args) {
+  console.log(`> npm ${args.join(" ")}`);
+  const [status] = await once(await startNpm(args, "inherit"), "exit");
+  return status === 0;
+}
+
+/**
+ * Asks for a single package, since an installation would take minutes to find out that it can't download any. Returns
+ * the reason for that, or nothing.
+ * @returns {Promise<"network" | "certificate" | undefined>}
+ */
+export async function findDownloadObstacle() {
+  const quickly = ["--fetch-retry-mintimeout=1000", "--fetch-retry-maxtimeout=5000"];
+  const npm = await startNpm(["view", "tsx", "version", ...quickly], "pipe");
+  let complaint = "";
+  npm.stdout?.resume();
+  npm.stderr?.on("data", (text) => {
+    complaint += text;
+  });
+  const [status] = await once(npm, "close");
+  if (status === 0) return undefined;
+  return /SELF_SIGNED_CERT|ISSUER_CERT|LEAF_SIGNATURE/.test(complaint) ? "certificate" : "network";
+}
+
+/** @param {string[]} args @param {"inherit" | "pipe"} stdio */
+async function startNpm(args, stdio) {
+  const options = { cwd: ROOT, stdio, env: await npmEnvironment() };
+  const script = npmScript();
+  return script ? spawn(process.execPath, [script, ...args], options) : spawn("npm", args, options);
+}
+
+/**
+ * npm doesn't read the system's settings. In many companies, only these name the proxy, and only the system knows the
+ * certificate with which a gateway signs the connections that it inspects.
+ */
+async function npmEnvironment() {
+  const { http, https, exceptions } = await readSystemProxy();
+  return {
+    NODE_USE_SYSTEM_CA: "1",
+    ...process.env,
+    ...(http && { http_proxy: http }),
+    ...(https && { https_proxy: https }),
+    // npm knows no stars: a name stands for its subdomains, too.
+    ...(exceptions.length > 0 && { no_proxy: exceptions.map((entry) => entry.replace(/^\*\./, "")).join() }),
+  };
+}
+
+/** The path of the npm that has started this process, or else of the npm that was installed with Node. */
+function npmScript(env = process.env, node = process.execPath) {
+  const beside = ["node_modules", "../lib/node_modules"].map((folder) =>
+    join(dirname(node), folder, "npm/bin/npm-cli.js"),
+  );
+  return [env.npm_execpath ?? "", ...beside].find((path) => basename(path) === "npm-cli.js" && existsSync(path));
+}
