@@ -1,4 +1,4 @@
-/** Saves workbooks. Calls that change a file, or the edits for one, run one after another. */
+/** Saves workbooks. Calls that change their files, or the edits for one, run one after another. */
 import { AsyncMutex, isRecord } from "../../shared/index.ts";
 import {
   hasSaveChange,
@@ -44,10 +44,18 @@ type Saves = Pick<
 
 export function createSaves({ ask }: Line): Saves {
   const queue = new AsyncMutex();
+  /**
+   * Recovery copies don't wait for saves, since a save can take until people have answered a question, or until a drive
+   * responds. A save removes the copy that it makes outdated, so it waits for a copy that is being written.
+   */
+  const copies = new AsyncMutex();
   const inTurn =
     <Request, Answer>(work: (request: Request) => Promise<Answer>) =>
     (request: Request) =>
-      queue.run(() => work(request));
+      queue.run(async () => {
+        await copies.run(() => {});
+        return work(request);
+      });
 
   const decide = (action: SaveDecisionRequest["action"], message: "acceptSavedBaseline" | "discardSavedCandidate") =>
     inTurn(async (input: SaveDecisionRequest) => {
@@ -58,7 +66,7 @@ export function createSaves({ ask }: Line): Saves {
 
   return {
     saveWorkbookEdits: inTurn((request) => ask("saveWorkbookEdits", withChange(request))),
-    writeRecoveryCopy: inTurn((request) => ask("writeRecoveryCopy", withChange(request))),
+    writeRecoveryCopy: (request) => copies.run(() => ask("writeRecoveryCopy", withChange(request))),
     hasLostFile: () => ask("hasLostFile"),
     beginSaveEditsTransfer: inTurn((request) => ask("beginSaveEditsTransfer", checkedBegin(request))),
     sendSaveEditsChunk: inTurn((request) => ask("sendSaveEditsChunk", packedChunk(request))),

@@ -1,6 +1,8 @@
+import { setImmediate } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { MIB } from "../../shared/index.ts";
 import { WORKBOOK_CHANNELS, type WorkbookBridge, type WorkbookEvent } from "../../shared/workbook/index.ts";
+import { editOf, payloadOf } from "../../xlsx-runtime/testing/saves.ts";
 import { connect } from "./connect.ts";
 
 const SESSION = "00000001-0000-4000-8000-000000000000";
@@ -106,6 +108,27 @@ test("saves wait for each other, also for one that fails", async () => {
   expect(ends).toEqual(["first", "second refused"]);
   answers[1]?.();
   await Promise.all(all);
+});
+
+test("unsaved work is copied while a save waits for an answer, and the next save waits for the copy", async () => {
+  const answers: (() => void)[] = [];
+  const { bridge, sent } = page(() => new Promise<void>((resolve) => answers.push(resolve)));
+  const request = { sessionId: SESSION, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) } as const;
+  const saved = bridge.saveWorkbookEdits(request);
+  await expect.poll(() => sent).toHaveLength(1);
+  const copied = bridge.writeRecoveryCopy(request);
+  const savedAgain = bridge.saveWorkbookEdits(request);
+  await expect.poll(() => sent).toHaveLength(2);
+  answers[0]?.();
+  await saved;
+  // Everything that doesn't wait has been sent by then.
+  await setImmediate();
+  expect(sent.map(([channel]) => channel)).toEqual(["workbook:saveWorkbookEdits", "workbook:writeRecoveryCopy"]);
+  answers[1]?.();
+  await copied;
+  await expect.poll(() => sent).toHaveLength(3);
+  answers[2]?.();
+  await savedAgain;
 });
 
 const handshake = (rendererEpoch: number) => ({
