@@ -1,5 +1,6 @@
 /** Small helpers for the whole project. Nothing here depends on the rest of it. */
 export { isOneOf } from "./choices.ts";
+export { commonTexts } from "./common-texts.ts";
 export { CodedError, errorCode, errorMessage, orElse } from "./errors.ts";
 export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";
 export { FORMAT_COLORS } from "./format-colors.ts";

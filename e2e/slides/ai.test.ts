@@ -4,8 +4,9 @@ import { zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import { SCRIPTED_HOST, type ScriptStep } from "../../ai-core/testing/index.ts";
 import { buildDeck, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { orElse } from "../../shared/index.ts";
+import { deferred, orElse } from "../../shared/index.ts";
 import {
+  compose,
   nextEditor,
   openDeck,
   pickPath,
@@ -250,6 +251,32 @@ test("notes are written undisturbed while the model works, and whoever watches s
   await send(editor, "再加一页");
   await answered(editor, "又加了一页");
   await expect.poll(() => status.textContent()).toBe("第 3 张，共 4 张");
+});
+
+test("what the model changes in a text stays while the person types on in another line of it", async () => {
+  const box = [100 * PX, 100 * PX, 500 * PX, 200 * PX] as const;
+  const text = "Due in 2025\nBring a pen";
+  const { model, editor } = await openPanel({ deck: buildDeck({ slides: [shapeXml({ text, box })] }) });
+  const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  const isComposing = deferred();
+  model.script(
+    async () => {
+      await isComposing.promise;
+      return scripting('setText(els[0].id, "Due in 2026\\nBring a pen\\nBe on time")');
+    },
+    { text: "改好了" },
+  );
+  await send(editor, "改成 2026 年");
+  await editor.click([350, 200], { clickCount: 2 });
+  await field.waitFor();
+  await editor.press("ControlOrMeta+End");
+  await compose(editor.window, ["b", "bi"], "笔", async () => {
+    isComposing.resolve();
+    await answered(editor, "改好了");
+  });
+  const merged = ["Due in 2026", "Bring a pen笔", "Be on time"];
+  await expect.poll(() => field.locator("p").allTextContents()).toEqual(merged);
+  await expect.poll(() => wordsOf(editor)).toEqual([[merged.join("")]]);
 });
 
 test("the model hears which words are set off, which fonts are missing, and what can't be read on a picture", async () => {

@@ -4,10 +4,10 @@
  */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
-import { type EditorState, TextSelection } from "prosemirror-state";
+import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
-import { errorCode } from "../../../../shared/index.ts";
+import { commonTexts, errorCode } from "../../../../shared/index.ts";
 import {
   api,
   editor,
@@ -21,6 +21,7 @@ import {
 } from "../../editor/index.ts";
 import { readText, sendText, writeText } from "../document-text.ts";
 import { editRecords } from "../model/edit-records.ts";
+import { changesBeside, replacedLines } from "../model/merging.ts";
 import { isSame, NO_ORIGIN, type Paragraph, WIDE_RE, withOrigins } from "../model/paragraphs.ts";
 import { t } from "../texts.ts";
 import { mapStyles } from "./commands.ts";
@@ -36,6 +37,9 @@ const contentOf = (paragraphs: readonly Paragraph[]) =>
     format,
     runs: runs.map(({ text, field, look }) => ({ text, field, look })),
   }));
+
+/** The words of each line, as keys for comparing. */
+const wordsOf = (paragraphs: readonly Paragraph[]) => textsOf(paragraphs).map((texts) => JSON.stringify(texts));
 
 /** The editor's state after redoing all undone steps. */
 function withAllRedone(state: EditorState): EditorState {
@@ -72,6 +76,9 @@ interface SentStep {
   readonly isPartial: boolean;
 }
 
+/** Brings the changes of others into a state of the editor. */
+type Merge = (state: EditorState) => Transaction;
+
 let lastStepId = 0;
 
 export class TextSession {
@@ -97,6 +104,8 @@ export class TextSession {
   /** The editor's document when it last matched `#held`. */
   #sent: Node;
   #sending: Promise<void> | undefined;
+  /** The words of the lines that weren't typed here. Others may change these while one types on. */
+  readonly #given: Set<string>;
   /** Whether the document has changed and the editor hasn't been updated yet. */
   #isBehind = false;
 
@@ -106,6 +115,7 @@ export class TextSession {
     held: readonly Paragraph[],
   ) {
     this.#held = held;
+    this.#given = new Set(wordsOf(held));
     this.#sent = view.state.doc;
     const slide = editor.getState().slides[address.slideIndex ?? -1];
     this.#slideId = slide?.slideId;
@@ -136,7 +146,7 @@ export class TextSession {
     this.#lowestDepth = undoDepth(state);
     const send = async () => {
       try {
-        for (const { doc, depth } of stepsSince(lowestDepth, state)) await this.#send(doc, depth);
+        await this.#sendSteps(lowestDepth, state);
       } catch (error) {
         this.#lowestDepth = Math.min(this.#lowestDepth, lowestDepth);
         throw error;
@@ -150,18 +160,29 @@ export class TextSession {
     return sending;
   }
 
-  async #send(doc: Node, depth: number): Promise<void> {
+  async #sendSteps(first: number, state: EditorState): Promise<void> {
+    for (const { doc, depth } of stepsSince(first, state)) {
+      const merge = await this.#send(doc, depth);
+      if (merge) return this.#sendSteps(first, state.apply(merge(state)));
+    }
+  }
+
+  /** Sends a text. If others have changed theirs meanwhile, this returns how to bring that in before the next attempt. */
+  async #send(doc: Node, depth: number): Promise<Merge | undefined> {
     const edited = fromDoc(doc);
     while (!isSame(edited, fromDoc(this.#sent))) {
       const address = this.#presentAddress();
       if (!address) {
         this.#sent = doc;
-        return this.#keepElsewhere(edited);
+        await this.#keepElsewhere(edited);
+        return undefined;
       }
+      const merge = this.#isBehind ? await this.#changesOfOthers(address) : undefined;
+      if (merge) return merge;
       const last = this.#steps.at(-1);
       if (!last && isSame(contentOf(edited), contentOf(this.#held))) {
         this.#sent = doc;
-        return;
+        return undefined;
       }
       const undone = this.#undoneStep(edited, depth);
       const step = undone ?? (last?.depth === depth ? last : this.#newStep(depth));
@@ -174,9 +195,13 @@ export class TextSession {
         } else if (await this.#isPlaceStillThere()) throw new Error(t.notWritten());
       } catch (error) {
         if (!OVERTAKEN.has(errorCode(error) ?? "")) throw error;
-        await this.#letOthersFinish();
+        // Others are editing the same slide. The editor may be closed when they have finished.
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        const merge = await this.#changesOfOthers(this.#presentAddress());
+        if (merge) return merge;
       }
     }
+    return undefined;
   }
 
   /** Finds the earliest of the sent steps that the document must undo to restore this text. */
@@ -218,7 +243,7 @@ export class TextSession {
       [this.#held, this.#sent, this.#sentDepth] = [text, doc, depth];
     }
     const isKept = this.#sent === latest.doc;
-    await this.#send(left.doc, undoDepth(left));
+    await this.#sendSteps(undoDepth(left), left);
     if (isKept) this.#keptUndone = latest.doc;
   }
 
@@ -241,13 +266,47 @@ export class TextSession {
     sayWhyNot(t.keptElsewhere());
   }
 
-  /** Waits while others edit the same slide, and then continues from their text. The editor may be closed by then. */
-  async #letOthersFinish(): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    const address = this.#presentAddress();
+  /** Reads the document's text. If others have changed it, this returns how to bring that into the typed text. */
+  async #changesOfOthers(address: TextAddress | undefined): Promise<Merge | undefined> {
     const text = address && (await readText(undefined, address));
     const fresh = text && withOrigins(text.paragraphs);
-    if (fresh && !isSame(textsOf(fresh), textsOf(this.#held))) this.#goOnFrom(fresh);
+    return fresh && !isSame(textsOf(fresh), textsOf(this.#held)) ? this.#takeIn(fresh) : undefined;
+  }
+
+  /**
+   * Continues from a text that others have changed, and brings their changes into the editor. A line that was typed or
+   * changed here stays as it is.
+   */
+  #takeIn(fresh: readonly Paragraph[]): Merge {
+    const held = this.#held;
+    const [before, after] = [wordsOf(held), wordsOf(fresh)];
+    const typed = [...before.entries()].flatMap(([from, words]) =>
+      this.#given.has(words) ? [] : [{ from, to: from + 1, newFrom: from, newTo: from + 1 }],
+    );
+    const changes = replacedLines(before, after);
+    const merge: Merge = ({ doc, tr }) => {
+      const contents = [held, fromDoc(doc)].map((text) => contentOf(text).map((line) => JSON.stringify(line)));
+      const own = [...replacedLines(contents[0] ?? [], contents[1] ?? []), ...typed];
+      for (const { from, to, newFrom, newTo } of changesBeside(own, changes)) {
+        // The editor's text has at least one line.
+        if (newFrom === newTo && to - from === tr.doc.childCount) continue;
+        const startOf = (line: number) =>
+          tr.doc.children.slice(0, line).reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+        tr.replaceWith(startOf(from), startOf(to), toDoc(fresh.slice(newFrom, newTo)).children);
+      }
+      return tr.setMeta("addToHistory", false);
+    };
+    // Unchanged lines keep their origins, by which the typed text finds its place.
+    const kept = commonTexts(before, after);
+    this.#goOnFrom(fresh.map((line, at) => held[kept[at] ?? -1] ?? line));
+    this.#sent = toDoc(this.#held);
+    for (const { newFrom, newTo } of changes) for (const words of after.slice(newFrom, newTo)) this.#given.add(words);
+    if (!this.view.isDestroyed) {
+      this.view.dispatch(merge(this.view.state));
+      // A composition would be interrupted. The looks follow at its end.
+      if (!this.view.composing) this.#adoptLooks(fresh);
+    }
+    return merge;
   }
 
   #goOnFrom(fresh: readonly Paragraph[]): void {
@@ -301,14 +360,15 @@ export class TextSession {
     if (!this.view.isDestroyed && (this.#isBehind || this.awaitsLook)) await this.follow();
   }
 
-  /**
-   * Replaces the editor's text by one that somebody else has changed. Typed text that hasn't been sent takes
-   * precedence.
-   */
+  /** Adopts a text that somebody else has changed. Typed text that hasn't been sent stays. */
   #adoptText(fresh: readonly Paragraph[]): void {
     const { doc, selection } = this.view.state;
+    if (!doc.eq(this.#sent)) {
+      this.#takeIn(fresh);
+      return;
+    }
     this.#goOnFrom(fresh);
-    if (!doc.eq(this.#sent)) return;
+    for (const words of wordsOf(fresh)) this.#given.add(words);
     this.#sent = toDoc(fresh);
     this.view.updateState(initialState(this.#sent));
     [this.#sentDepth, this.#lowestDepth] = [0, 0];
