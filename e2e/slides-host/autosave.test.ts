@@ -162,8 +162,9 @@ test("a Save As leaves the old file as somebody has saved it by hand", async () 
   await editor.save();
   await editor.button("文件").click();
   await editor.choose("另存为…");
-  await pickPath(editor.window, home.path("copy.pptx"));
-  await expect.poll(() => existsSync(home.path("copy.pptx"))).toBe(true);
-  await editor.page.getByText("已另存为").first().waitFor();
+  const copy = home.path("copy.pptx");
+  await pickPath(editor.window, copy);
+  // The status bar has the path for as long as the file is open, but tells of the save only for a while.
+  await editor.page.getByTitle(copy).first().waitFor();
   expect(textInFile(editor.path)).toBe("On purpose");
 });

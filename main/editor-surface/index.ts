@@ -14,6 +14,6 @@ export {
   snapshotAndSubscribe,
 } from "./hosted-record.ts";
 export { HostedSurfaceManager, MAX_RESIDENT_SURFACES, resolveDevelopmentSurfaceLimit } from "./manager.ts";
-export { RecentFiles, recentFilesPath } from "./recent-files.ts";
+export { type RecentFiles, recentFilesOf } from "./recent-files.ts";
 export { HostedSurfaceControlRouter, type SurfaceControlHandlers, SurfaceRefusal } from "./router.ts";
 export { allowsFrameUrl, followShellPage, isSuspended, MAIN_HOST, type ShellPage } from "./shell-page.ts";

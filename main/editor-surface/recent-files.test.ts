@@ -1,8 +1,9 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { DesktopApp } from "@quorvel/desktop";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../pptx-runtime/testing/scratch.ts";
-import { RecentFiles } from "./recent-files.ts";
+import { RecentFiles, recentFilesOf } from "./recent-files.ts";
 
 test("additions at the same moment all arrive, newest first, once each and twenty at most", async () => {
   const path = join(scratchFolder(), "new", "recent.json");
@@ -11,6 +12,13 @@ test("additions at the same moment all arrive, newest first, once each and twent
   await Promise.all([...decks, "/decks/9.pptx"].map((deck) => recent.add(deck)));
   const others = decks.slice(2).filter((deck) => deck !== "/decks/9.pptx");
   expect(await new RecentFiles(path).list()).toEqual(["/decks/9.pptx", ...others.reverse()]);
+});
+
+test("what was opened last is in the list before the disk has stored it", async () => {
+  const app = new DesktopApp({ name: "test", userDataFolder: scratchFolder() });
+  const stored = ["/a.xlsx", "/b.xlsx"].map((path) => recentFilesOf(app, "xlsx").add(path));
+  expect(await recentFilesOf(app, "xlsx").list()).toEqual(["/b.xlsx", "/a.xlsx"]);
+  await Promise.all(stored);
 });
 
 test("a list that cannot be written holds up no open and no save", async () => {

@@ -2,14 +2,10 @@ import { join, resolve } from "node:path";
 import type { DesktopApp } from "@quorvel/desktop";
 import { readJson } from "@quorvel/service-host/small-files";
 import { writeDurableJson } from "../../machine/index.ts";
-import { AsyncMutex } from "../../shared/index.ts";
+import { AsyncMutex, getOrCreate } from "../../shared/index.ts";
 import { appendLog } from "../base/index.ts";
 
 const MAX_RECENT_FILES = 20;
-
-export function recentFilesPath({ paths }: Pick<DesktopApp, "paths">, kind: "pptx" | "xlsx"): string {
-  return join(paths.userData, `${kind}-recent-files.json`);
-}
 
 /** The documents of one kind that were opened last, newest first. Only these can be opened by a page. */
 export class RecentFiles {
@@ -35,8 +31,9 @@ export class RecentFiles {
 
   /** Adds a document that was opened or saved. This never fails: the open or save itself has succeeded. */
   add(path: string): Promise<void> {
+    // It is in the list at once, however long the disk takes.
+    this.#added = [...new Set([path, ...this.#added])].slice(0, MAX_RECENT_FILES);
     return this.#additions.run(async () => {
-      this.#added = [...new Set([path, ...this.#added])].slice(0, MAX_RECENT_FILES);
       try {
         // The stored list has to be read first, or it would be overwritten.
         await this.#read();
@@ -53,4 +50,12 @@ export class RecentFiles {
     this.#stored = Array.isArray(stored) ? stored.filter((entry) => typeof entry === "string") : [];
     return this.#stored;
   }
+}
+
+const lists = new Map<string, RecentFiles>();
+
+/** The list of one kind. All parts of the program share it, since its file may not have the latest documents yet. */
+export function recentFilesOf({ paths }: Pick<DesktopApp, "paths">, kind: "pptx" | "xlsx"): RecentFiles {
+  const path = join(paths.userData, `${kind}-recent-files.json`);
+  return getOrCreate(lists, path, () => new RecentFiles(path));
 }

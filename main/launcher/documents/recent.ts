@@ -8,15 +8,14 @@ import { folderLabel, lookAt } from "@quorvel/desktop";
 import { wayFrom } from "../../../machine/index.ts";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
 import { resolveLumaroUserDataRoot } from "../../base/index.ts";
-import { RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
+import { recentFilesOf } from "../../editor-surface/index.ts";
 import type { Launcher } from "../state.ts";
 import { openDocument } from "./opening.ts";
 
 const idOf = (path: string) => createHash("sha256").update(path).digest("base64url");
 
 async function recentPaths({ app, slides }: Launcher): Promise<string[]> {
-  const workbooks = new RecentFiles(recentFilesPath(app, "xlsx"));
-  const lists = await Promise.all([slides?.host.getRecentFiles() ?? [], workbooks.list()]);
+  const lists = await Promise.all([slides?.host.getRecentFiles() ?? [], recentFilesOf(app, "xlsx").list()]);
   return lists.flat();
 }
 

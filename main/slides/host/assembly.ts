@@ -9,7 +9,7 @@ import { createSlidesApiHandlerRegistry, SlidesApiService } from "../../../pptx-
 import { ResilientPersistenceFactory } from "../../../pptx-runtime/persistence/index.ts";
 import { NativeSlidesWorkspace } from "../../../pptx-runtime/workspace/index.ts";
 import { appendLog, pageFolder, pagePath, ShutdownSequence, workerPath } from "../../base/index.ts";
-import { RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
+import { recentFilesOf } from "../../editor-surface/index.ts";
 import {
   configureSlidesSession,
   NativeSlidesIpcRouter,
@@ -158,7 +158,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     dialogs: options.dialogs ?? app.dialogs,
     streams: new PptxResourceStreamBroker({ spoolRoot }),
     preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
-    recentFiles: new RecentFiles(recentFilesPath(app, "pptx")),
+    recentFiles: recentFilesOf(app, "pptx"),
     trustedInput: new PptxTrustedInputBroker(),
     assistantPresses: new PptxTrustedInputBroker(),
     clipboard: new SlidesClipboard(app.system.clipboard),

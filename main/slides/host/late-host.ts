@@ -1,5 +1,5 @@
 import { ended, errorMessage } from "../../../shared/index.ts";
-import { type HostedEditorHost, RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
+import { type HostedEditorHost, recentFilesOf } from "../../editor-surface/index.ts";
 import { openAgentsDoor } from "./agents/door.ts";
 import type { LiveMcpOptions } from "./agents/live-mcp.ts";
 import { NOTHING_TO_CLOSE } from "./lifecycle/records.ts";
@@ -79,7 +79,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
 
   /** The recent files. They don't need the engine, since the conversation page shows them at its start. */
   readonly getRecentFiles = (): Promise<string[]> =>
-    this.#host?.getRecentFiles() ?? new RecentFiles(recentFilesPath(this.#options.app, "pptx")).list();
+    this.#host?.getRecentFiles() ?? recentFilesOf(this.#options.app, "pptx").list();
 
   readonly startLiveMcp = (options: LiveMcpOptions): Promise<{ port: number; url: string }> => {
     this.#agents ??= openAgentsDoor(options).then((door) => {

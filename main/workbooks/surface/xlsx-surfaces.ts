@@ -10,9 +10,9 @@ import {
   HostedSurfaceManager,
   isSuspended,
   MAIN_HOST,
-  RecentFiles,
+  type RecentFiles,
   type RelayAnswer,
-  recentFilesPath,
+  recentFilesOf,
   type ShellPage,
 } from "../../editor-surface/index.ts";
 import type { ThreadBound, XlsxAgentHooks, XlsxFactCheckSource, XlsxNativeHost } from "../host/index.ts";
@@ -86,7 +86,7 @@ export class XlsxSurfaces {
       updateTaskUsage: (usage) => manager.updateTaskUsage(usage),
     };
     manager.registerHost(this.host);
-    this.#subscriptions.push(keepRecent(manager, this.host, new RecentFiles(recentFilesPath(app, "xlsx"))));
+    this.#subscriptions.push(keepRecent(manager, this.host, recentFilesOf(app, "xlsx")));
     if (shell) {
       workbooks.registerShellWindow(MAIN_HOST, shell.window);
       this.#subscriptions.push(

@@ -13,7 +13,7 @@ import {
   XlsxAgentIpcRouter,
 } from "../../../../xlsx-runtime/host/index.ts";
 import { bridgePath, pageFolder, takeStill } from "../../../base/index.ts";
-import { emitHosted, RecentFiles, recentFilesPath } from "../../../editor-surface/index.ts";
+import { emitHosted, recentFilesOf } from "../../../editor-surface/index.ts";
 import { PptxAttachmentBroker } from "../../../slides/ai/index.ts";
 import { receiveAgentReady } from "../agents/readiness.ts";
 import { receiveAgentReply } from "../agents/requests.ts";
@@ -56,7 +56,7 @@ export function start(host: WorkbookHost): void {
         const hosted = findByPage(host, page.id);
         if (hosted) showAgain(hosted);
       },
-      listRecentWorkbooks: () => new RecentFiles(recentFilesPath(app, "xlsx")).list(),
+      listRecentWorkbooks: () => recentFilesOf(app, "xlsx").list(),
       log: logHost,
     }),
     registerXlsxFetchImageIpc(),
