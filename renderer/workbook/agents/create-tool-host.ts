@@ -95,6 +95,7 @@ async function readCells(
     for (const { row, column, cell } of (await readShownCells(access, id, area)).entries())
       found.set(`${row}:${column}`, cell);
   const sheet = gridSheet(access, id);
+  const hidesRows = (sheet?.getFilter()?.getFilteredOutRows().length ?? 0) > 0;
   return new Map(
     addresses.flatMap((address) => {
       const place = parseCell(address);
@@ -102,7 +103,8 @@ async function readCells(
       const { row, column } = place;
       const cell = found.get(`${row}:${column}`) ?? { value: null };
       const isCut = typeof cell.value === "number" && sheet && isNumberCut(sheet, row, column);
-      return [[address, isCut ? { ...cell, isCut } : cell] as const];
+      const isOfShownRows = hidesRows && /\bSUBTOTAL\(/i.test(cell.formula ?? "");
+      return [[address, { ...cell, ...(isCut && { isCut }), ...(isOfShownRows && { isOfShownRows }) }] as const];
     }),
   );
 }

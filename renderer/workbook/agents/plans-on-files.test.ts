@@ -134,6 +134,20 @@ test("a filter follows its rows and columns on a sheet that isn't shown", async 
   expect([...saved.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d+)"/g)].map(([, row]) => row)).toEqual(["4", "6"]);
 });
 
+test("a total of the rows that a filter shows isn't told as that of all", async () => {
+  const book = await openForAgents(SALES);
+  await book.change({ op: "set_range", sheetId, start: "D6", values: [["=SUBTOTAL(109,B2:B4)", "=SUM(B2:B4)"]] });
+  const totals = () => callReadTool(book.tools, "read_cells", { sheetId, addresses: ["D6", "E6"] });
+  expect(await totals()).toBe("D6: =SUBTOTAL(109,B2:B4) [49]\nE6: =SUM(B2:B4) [49]");
+  await book.change(
+    { op: "set_filter", sheetId, range: "A1:C4" },
+    { op: "set_filter_criteria", sheetId, column: "A", values: ["North", "West"] },
+  );
+  expect(await totals()).toBe(
+    "D6: =SUBTOTAL(109,B2:B4) [42 (without the rows that a filter hides)]\nE6: =SUM(B2:B4) [49]",
+  );
+});
+
 test("a changed filter of the file keeps what it asks when columns come in before it", async () => {
   const rows = [1, 2, 3].map((at) => row(at, text(`A${at}`, `Item ${at}`), number(`B${at}`, at))).join("");
   const book = await openWhole(smallWorkbook([{ rows, after: '<autoFilter ref="A1:B3"/>' }]));

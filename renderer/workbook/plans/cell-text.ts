@@ -14,9 +14,10 @@ function scalarText(value: CellScalar): string {
 }
 
 /** A cell as agents read it: its value, or its formula followed by the result. */
-export function cellText({ value, formula, date, time, isCut }: CellRecord): string {
+export function cellText({ value, formula, date, time, isCut, isOfShownRows }: CellRecord): string {
   const text = date ?? time ?? scalarText(value);
-  const shown = isCut ? `${text} (people see ####: the column is too narrow)` : text;
+  const part = isOfShownRows ? `${text} (without the rows that a filter hides)` : text;
+  const shown = isCut ? `${part} (people see ####: the column is too narrow)` : part;
   if (formula === undefined) return shown;
   return value === null ? formula : `${formula} [${shown}]`;
 }

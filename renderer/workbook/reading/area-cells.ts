@@ -33,6 +33,8 @@ export interface CellRecord {
   readonly time?: string;
   /** Whether the column is too narrow for the number, so that people see ####. */
   readonly isCut?: true;
+  /** Whether the result leaves out rows that a filter hides. */
+  readonly isOfShownRows?: true;
 }
 
 export const EMPTY_CELL: CellRecord = { value: null };
