@@ -38,7 +38,12 @@ const READY_LOOK_INTERVAL_MS = 2;
 const LOOK = `globalThis.shell?.state() ?? (location.protocol.startsWith("http") && document.readyState === "complete")`;
 const FASTEST_CANCEL_MS = 300;
 /** Whether a cookie is kept. `navigator.cookieEnabled` doesn't know of policies. */
-const TRY_COOKIE = `document.cookie = "tried=1; Max-Age=5", document.cookie.includes("tried")`;
+const TRY_COOKIE = `{
+  document.cookie = "tried=1";
+  const isKept = document.cookie.includes("tried");
+  document.cookie = "tried=; Max-Age=0";
+  isKept;
+}`;
 
 export class Shell extends Observable<ShellEvents> {
   readonly browser: Browser;
