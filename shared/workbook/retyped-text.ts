@@ -1,5 +1,5 @@
 /** Applies a new text to formatted paragraphs. Unchanged parts keep their formats. */
-import { commonTexts } from "../common-texts.ts";
+import { commonTexts } from "../index.ts";
 
 interface Run {
   readonly text: string;
