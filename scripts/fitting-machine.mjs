@@ -3,7 +3,7 @@
 import "./fitting-node.cjs";
 import { installedBrowsers } from "../packages/desktop/browser/installed-browsers.mjs";
 import { isBuilt } from "./build/folder.mjs";
-import { fail, ROOT } from "./run.mjs";
+import { fail, ROOT, trueName } from "./run.mjs";
 
 export const NO_BROWSER = `没有找到 Chrome、Edge 或 Chromium 浏览器，Lumaro 需要其中一个。
 请安装 Chrome（https://www.google.cn/chrome/）或 Edge（https://www.microsoft.com/edge），然后重新启动。
@@ -16,5 +16,8 @@ if (!isBuilt()) {
   // The bundler takes what follows these characters for the query or the fragment of an address.
   if (/[#?]/.test(ROOT))
     fail(`Lumaro 所在文件夹的路径中不能有“#”或“?”：${ROOT}\n请给文件夹改名，或把 Lumaro 移到别处，然后重新启动。`);
+  // Windows refuses the links there that npm makes for the project's own packages.
+  if (trueName(ROOT).startsWith("\\\\"))
+    fail(`Lumaro 不能放在网络文件夹中：${ROOT}\n请把它移到这台电脑自己的磁盘上，例如 C:\\Lumaro，然后重新启动。`);
   if (!mayInstallBrowser && installedBrowsers().length === 0) fail(NO_BROWSER);
 }

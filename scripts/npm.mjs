@@ -6,6 +6,10 @@ import { basename, dirname, join } from "node:path";
 import { readSystemProxy } from "../backend/network/system-proxy.mjs";
 import { ROOT } from "./run.mjs";
 
+const END_WITH_PARENT = join(import.meta.dirname, "end-with-parent.cjs");
+/** How long a single request may take. Some firewalls never answer, and npm would wait for minutes. */
+const PATIENCE_MS = 30_000;
+
 /**
  * Runs npm. Returns whether it has succeeded.
  * @param {string[]} args
@@ -18,27 +22,35 @@ export async function runNpm(...args) {
 
 /**
  * Asks for a single package, since an installation would take minutes to find out that it can't download any. Returns
- * the reason for that, or nothing.
+ * the reason for that, or nothing. A refusal is an answer too: it may concern this request alone.
  * @returns {Promise<"network" | "certificate" | undefined>}
  */
 export async function findDownloadObstacle() {
   const quickly = ["--fetch-retry-mintimeout=1000", "--fetch-retry-maxtimeout=5000"];
-  const npm = await startNpm(["view", "tsx", "version", ...quickly], "pipe");
+  const npm = await startNpm(["view", "tsx", "version", ...quickly], "pipe", PATIENCE_MS);
   let complaint = "";
   npm.stdout?.resume();
   npm.stderr?.on("data", (text) => {
     complaint += text;
   });
   const [status] = await once(npm, "close");
-  if (status === 0) return undefined;
+  if (status === 0 || /code E40[134]/.test(complaint)) return undefined;
   return /SELF_SIGNED_CERT|ISSUER_CERT|LEAF_SIGNATURE/.test(complaint) ? "certificate" : "network";
 }
 
-/** @param {string[]} args @param {"inherit" | "pipe"} stdio */
-async function startNpm(args, stdio) {
-  const options = { cwd: ROOT, stdio, env: await npmEnvironment() };
+/**
+ * Starts npm, which ends when this process does. Otherwise, it would delete the files of the next start.
+ * @param {string[]} args
+ * @param {"inherit" | "pipe"} stdio
+ * @param {number} [timeout]
+ */
+async function startNpm(args, stdio, timeout) {
+  /** @type {import("node:child_process").SpawnOptions} */
+  const options = { cwd: ROOT, stdio, env: await npmEnvironment(), timeout, killSignal: "SIGKILL" };
   const script = npmScript();
-  return script ? spawn(process.execPath, [script, ...args], options) : spawn("npm", args, options);
+  return script
+    ? spawn(process.execPath, ["--require", END_WITH_PARENT, script, ...args], options)
+    : spawn("npm", args, options);
 }
 
 /**

@@ -1,7 +1,7 @@
 // Runs scripts and tools. This is plain JavaScript, like everything that runs before the dependencies are installed.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { readFileSync, statfsSync } from "node:fs";
+import { readFileSync, realpathSync, statfsSync } from "node:fs";
 import { join, resolve } from "node:path";
 
 export const ROOT = resolve(import.meta.dirname, "..");
@@ -17,6 +17,20 @@ const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
 export function fail(complaint) {
   console.error(complaint);
   process.exit(1);
+}
+
+/**
+ * What the system itself calls a folder. People may write its path in another case, such as "d:" for "D:", and on
+ * Windows a drive letter may stand for a server.
+ * @param {string} path
+ */
+export function trueName(path) {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    // The folder is gone. Windows also can't tell this for some drives, such as those in the memory.
+    return path;
+  }
 }
 
 /**

@@ -51,14 +51,11 @@ await doOnce(isInstalled, async () => {
   const lock = readLock();
   requireSpace(existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first);
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
-  const obstacleFound = findDownloadObstacle().then((obstacle) => {
-    if (obstacle) console.error(OBSTACLES[obstacle]);
-    return obstacle;
-  });
-  const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts");
+  const obstacle = await findDownloadObstacle();
+  // Without a connection, npm's copies of an earlier installation may be enough. If not, npm notices that at once.
+  const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts", ...(obstacle ? ["--offline"] : []));
   if (!isDone || !isWhole(lock)) {
     requireSpace(NEEDED_MB.update);
-    const obstacle = await obstacleFound;
     fail(obstacle ? OBSTACLES[obstacle] : "有些组件没有安装成功。请检查网络，然后重新启动。");
   }
   // The old file is deleted first and not overwritten, since other checkouts may share it by a hard link. Windows may

@@ -9,6 +9,7 @@ import {
   mkdtempSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -25,6 +26,7 @@ const SCRIPTS = [
   "../packages/desktop/app/instance-address.mjs",
   "../packages/desktop/browser/installed-browsers.mjs",
   "build/folder.mjs",
+  "end-with-parent.cjs",
   "fitting-machine.mjs",
   "fitting-node.cjs",
   "npm.mjs",
@@ -71,13 +73,17 @@ function checkout(name = "R&D 研发") {
   writeFileSync(
     join(root, "npm-cli.js"),
     `import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-    if (existsSync("obstacle")) {
+    if (existsSync("obstacle") && !(existsSync("copies") && process.argv.includes("--offline"))) {
       console.error(readFileSync("obstacle", "utf8"));
       process.exit(1);
     }
     writeFileSync("proxy", process.env.https_proxy ?? "none");
     if (process.argv[2] === "view") process.exit();
     appendFileSync("calls", "ci\\n");
+    if (existsSync("ends-start")) {
+      process.kill(process.ppid, "SIGKILL");
+      await new Promise((resolve) => setTimeout(resolve, 150_000));
+    }
     mkdirSync("node_modules/tsx", { recursive: true });
     writeFileSync("node_modules/tsx/index.mjs", ${JSON.stringify(BUILDER)});
     writeFileSync("node_modules/tsx/package.json", '{"exports":"./index.mjs"}');
@@ -117,6 +123,22 @@ test("an interrupted installation holds up no later one, though its process id i
   writeFileSync(path(".installing"), String(process.pid));
   utimesSync(path(".installing"), new Date(0), new Date(0));
   expect(await setUp()).toBe(1);
+  expect(await setUp()).toBe(1);
+});
+
+test("a download ends with its start, however that ends, and the next start installs", async () => {
+  const { path, run, setUp } = checkout();
+  writeFileSync(path("ends-start"), "");
+  // This waits until npm has ended too, since it has the same output.
+  expect(await run("set-up.mjs")).not.toMatchObject({ status: 0 });
+  rmSync(path("ends-start"));
+  expect(await setUp()).toBe(2);
+});
+
+test("an installation without a connection makes do with npm's copies", async () => {
+  const { path, setUp } = checkout();
+  writeFileSync(path("obstacle"), "npm error code ENOTFOUND");
+  writeFileSync(path("copies"), "");
   expect(await setUp()).toBe(1);
 });
 
@@ -171,6 +193,15 @@ test("starts at the same time install and build once", async () => {
   expect([linesOf("calls"), linesOf("builds")]).toEqual([1, 1]);
 });
 
+test("a build counts though the project's path is written in another way", async () => {
+  const { path, run } = checkout();
+  symlinkSync(path("."), path("../same"), "junction");
+  mkdirSync(path(".build"));
+  writeFileSync(path(".build/sources.json"), JSON.stringify({ root: path("../same"), versions: [] }));
+  expect((await run("prepare.mjs")).status).toBe(0);
+  expect(existsSync(path("builds"))).toBe(false);
+});
+
 test("an update waits until the running program is quit, which is given the launch meanwhile", async () => {
   const { path, run, linesOf } = checkout();
   for (const name of ["HOME", "XDG_CONFIG_HOME", "APPDATA"]) vi.stubEnv(name, path("home"));
@@ -205,9 +236,15 @@ test.skipIf(!hasStranger)("a start that can't write to the program's folder says
   expect(output).toMatch(/^没有权限写入 Lumaro 所在的文件夹：.*R&D 研发\n.*\n$/);
 });
 
+/** Lets every folder look like one on a server. */
+const ON_SERVER = `--import=data:text/javascript,${encodeURIComponent(
+  'import fs from "node:fs"; fs.realpathSync.native = () => "\\\\\\\\server\\\\home";',
+)}`;
+
 test.skipIf(!hasStranger).each([
   ["without a browser", "Lumaro", { QUORVEL_BROWSER: "no-browser" }, "没有找到 Chrome"],
   ["in a folder whose path can't be built", "C#", {}, "不能有“#”"],
+  ["on a server's drive", "Lumaro", { NODE_OPTIONS: ON_SERVER }, "不能放在网络文件夹"],
 ])("a first start %s says so before it downloads anything", async (_, folder, env, complaint) => {
   const { path, run } = checkout(folder);
   chmodSync(path(".."), 0o755);

@@ -198,6 +198,15 @@ org.gnome.system.proxy.https port 443`;
     expect(await readSystemProxy(system, { XDG_CONFIG_HOME: tools.home, ...env })).toMatchObject(proxy);
   });
 
+  test("that of Windows is found where the registry tools are forbidden", async () => {
+    const tools = recordingTools();
+    tools.install("reg", "exit 1");
+    const lines = ["", "ProxyEnable   : 1", "ProxyServer   : gateway:80", "ProxyOverride : ", "AutoConfigURL : ", ""];
+    tools.install("powershell.exe", `cat <<'END'\n${lines.join("\r\n")}\nEND`);
+    const proxy = { http: "http://gateway:80", https: "http://gateway:80", exceptions: [], isScripted: false };
+    expect(await readSystemProxy("win32", {})).toEqual(proxy);
+  });
+
   test("one that a script decides is said to be so", async () => {
     const tools = recordingTools();
     tools.install("gsettings", `echo "org.gnome.system.proxy mode 'auto'"`);

@@ -17,8 +17,15 @@ import { promisify } from "node:util";
  * @property {boolean} isScripted whether a script chooses the proxy, which only a browser can run
  */
 
-const TOOL_TIMEOUT_MS = 3000;
-const INTERNET_SETTINGS = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings";
+/** PowerShell takes some seconds to start on a slow computer. */
+const TOOL_TIMEOUT_MS = 6000;
+const INTERNET_SETTINGS = "Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings";
+/** This is also allowed where a company restricts PowerShell's language. */
+const PRINT_SETTINGS = [
+  `Get-ItemProperty -LiteralPath 'HKCU:\\${INTERNET_SETTINGS}'`,
+  "Format-List ProxyEnable, ProxyServer, ProxyOverride, AutoConfigURL",
+  "Out-String -Width 9999",
+].join(" | ");
 
 /** @returns {Promise<SystemProxy>} */
 export async function readSystemProxy(system = process.platform, env = process.env) {
@@ -43,8 +50,11 @@ function inSettings(system, env) {
 
 /** @returns {Promise<Partial<SystemProxy>>} */
 async function inRegistry() {
-  const output = await outputOf("reg", "query", INTERNET_SETTINGS);
-  const values = entriesOf(output, /^\s+(\w+)\s+REG_\w+\s+(.*)$/gm);
+  // Some companies forbid the tools for the registry.
+  const output =
+    (await outputOf("reg", "query", `HKCU\\${INTERNET_SETTINGS}`)) ||
+    (await outputOf("powershell.exe", "-NoProfile", "-NonInteractive", "-Command", PRINT_SETTINGS));
+  const values = entriesOf(output, /^ *(\w+) +(?:REG_\w+|:)(.*)$/gm);
   if (Number(values.ProxyEnable) !== 1) return { isScripted: Boolean(values.AutoConfigURL) };
   const { ProxyServer: server = "", ProxyOverride: exceptions = "" } = values;
   // There is either a single proxy, or one for each protocol.

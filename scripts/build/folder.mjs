@@ -2,7 +2,7 @@
 // start needn't compile anything.
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { ROOT } from "../run.mjs";
+import { ROOT, trueName } from "../run.mjs";
 
 /**
  * The folder of the build. `QUORVEL_BUILD=NAME` selects another one, so that a build doesn't change a running program.
@@ -43,7 +43,7 @@ export function isBuilt() {
     /** @type {{ root: string, versions: [path: string, version: ReturnType<typeof versionOf> | null][] }} */
     const { root, versions } = JSON.parse(readFileSync(RECORD, "utf8"));
     return (
-      root === ROOT &&
+      (root === ROOT || trueName(root) === trueName(ROOT)) &&
       versions.every(([path, known]) => {
         const now = versionOf(path);
         return now !== undefined && now.size === known?.size && now.writtenAt === known.writtenAt;

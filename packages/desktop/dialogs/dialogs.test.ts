@@ -115,16 +115,23 @@ describe("dialogs", () => {
     expect(await window.page.evaluate("document.hasFocus()")).toBe(false);
   });
 
-  it("offer a person's documents for what is saved first", async () => {
+  it("offer a person's documents for what is saved first, and no folder that refused a file", async () => {
     const home = join(folder, "home");
     file("home/Documents/a.txt", "");
     vi.stubEnv("HOME", home);
     vi.stubEnv("USERPROFILE", home);
     onTestFinished(() => void vi.unstubAllEnvs());
     const { window, press } = await openWithHands();
-    const saved = new Dialogs(async () => window).showSaveDialog({ defaultPath: "a.xlsx" }, window);
-    await press("保存");
-    expect(await saved).toBe(join(home, "Documents/a.xlsx"));
+    const dialogs = new Dialogs(async () => window);
+    const save = async (defaultPath: string) => {
+      const saved = dialogs.showSaveDialog({ defaultPath }, window);
+      await press("保存");
+      return saved;
+    };
+    expect(await save("b.xlsx")).toBe(join(home, "Documents/b.xlsx"));
+    const refusing = join(file("home/refusing/c.txt", ""), "../b.xlsx");
+    expect(await save(refusing)).toBe(refusing);
+    expect(await save("b.xlsx")).toBe(join(home, "Documents/b.xlsx"));
   });
 
   it("pick files from a start folder through a filter, and ask before replacing one", async () => {
@@ -155,6 +162,7 @@ describe("dialogs", () => {
     await type("report");
     await press("保存");
     expect(await saved).toBe(join(start, "new/report.pdf"));
+    file("docs/new/report.pdf", "");
 
     const savedAgain = app.dialogs.showSaveDialog({ defaultPath: "again.pdf", filters }, window);
     await press("保存");

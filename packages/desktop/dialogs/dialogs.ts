@@ -1,6 +1,7 @@
 /** Shows message boxes and file pickers. They block a window, or have a window of their own if there is no owner. */
 import { dirname } from "node:path";
 import type { Size } from "../base/rectangles.ts";
+import { lookAt } from "../system/looks.ts";
 import { userFolder } from "../system/user-folders.ts";
 import { FilePicker, type PickerMode, type PickerOptions } from "./file-picker.ts";
 import type { AskUser, ColorScheme, PickFiles } from "./form.ts";
@@ -29,6 +30,8 @@ export class Dialogs {
   colorScheme: ColorScheme | undefined;
   readonly #openWindow: (size: Size) => Promise<DialogOwner>;
   #lastFolder: string | undefined;
+  /** Where the last file was to be saved, which the folder may have refused since. */
+  #lastSave: string | undefined;
   #hasSystemPicker = true;
 
   /** @internal */
@@ -54,15 +57,21 @@ export class Dialogs {
     return path;
   }
 
-  /** Shows a picker. The first one starts in the person's documents, and later ones in the last folder. */
+  /**
+   * Shows a picker. The first one starts in the person's documents, and later ones in the last folder, unless that was
+   * chosen for a file that couldn't be saved there.
+   */
   async #pick(mode: PickerMode, options: PickerOptions, owner: DialogOwner | undefined): Promise<string[]> {
+    if (this.#lastSave && (await lookAt(this.#lastSave))) this.#lastFolder = dirname(this.#lastSave);
+    this.#lastSave = undefined;
     const start = this.#lastFolder ?? userFolder("documents");
     const paths = await this.#hold(owner, PICKER_WINDOW, async (ask, pickFiles) => {
       const picked = await this.#pickBySystem(mode, options, pickFiles);
       return picked ?? new FilePicker(ask, mode, options, start).run();
     });
     const [path] = paths;
-    if (path !== undefined) this.#lastFolder = mode === "folder" ? path : dirname(path);
+    if (mode === "save") this.#lastSave = path;
+    else if (path !== undefined) this.#lastFolder = mode === "folder" ? path : dirname(path);
     return paths;
   }
 
