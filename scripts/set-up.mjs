@@ -13,6 +13,7 @@ const stamp = join(ROOT, "node_modules", ".installed-lock");
 
 /** The size of the dependencies with npm's copies of them, and that of an update, which replaces earlier ones. */
 const NEEDED_MB = { first: 1200, update: 100 };
+const BRIEFLY = ["--prefer-offline", "--fetch-retries=1", "--fetch-retry-mintimeout=1000", "--fetch-timeout=20000"];
 const OBSTACLES = {
   network: `连接不上下载组件的服务器。请检查网络和代理，然后重新启动。
 如果公司要求通过代理上网，请先运行：npm config set proxy http://代理的地址:端口`,
@@ -52,8 +53,8 @@ await doOnce(isInstalled, async () => {
   requireSpace(existsSync(join(ROOT, "node_modules")) ? NEEDED_MB.update : NEEDED_MB.first);
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
   const obstacle = await findDownloadObstacle();
-  // Without a connection, npm's copies of an earlier installation may be enough. If not, npm notices that at once.
-  const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts", ...(obstacle ? ["--offline"] : []));
+  // Without a connection, npm's copies of an earlier installation may be enough. If not, npm would try for minutes.
+  const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts", ...(obstacle ? BRIEFLY : []));
   if (!isDone || !isWhole(lock)) {
     requireSpace(NEEDED_MB.update);
     fail(obstacle ? OBSTACLES[obstacle] : "有些组件没有安装成功。请检查网络，然后重新启动。");

@@ -73,7 +73,7 @@ function checkout(name = "R&D 研发") {
   writeFileSync(
     join(root, "npm-cli.js"),
     `import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-    if (existsSync("obstacle") && !(existsSync("copies") && process.argv.includes("--offline"))) {
+    if (existsSync("obstacle") && !(existsSync("copies") && process.argv.includes("--prefer-offline"))) {
       console.error(readFileSync("obstacle", "utf8"));
       process.exit(1);
     }
