@@ -223,7 +223,7 @@ test("a new slide has the deck's title, text and number, and the model sees it",
 
 test("notes are written undisturbed while the model works, and whoever watches sees its new slide", async () => {
   const { model, editor } = await openPanel();
-  const notes = editor.page.getByLabel("演讲者备注").and(editor.page.locator(":read-write"));
+  const notes = editor.page.getByLabel("演讲者备注");
   const status = editor.page.getByText(/^第 \d+ 张，共 \d+ 张$/);
   const move = scripting("moveBy(els[0].id, 1, 0)");
   const adding = (slideIndex: number) => calling("add_slide", { slideIndex, title: "Summary" });

@@ -177,7 +177,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await editor.press(CUT);
   await expect.poll(saved).toBe("| | e|f");
   const notes = editor.page.getByLabel("演讲者备注");
-  await notes.and(editor.page.locator(":read-write")).click();
+  await notes.click();
   await editor.press(PASTE);
   await expect.poll(() => notes.inputValue()).toBe("a\tb\nc\td");
   // The cells are first pasted into the text of a cell, and then over selected cells.

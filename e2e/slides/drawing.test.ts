@@ -32,7 +32,7 @@ test("text is drawn in the font that its deck embeds", async () => {
 test("notes are saved by key without leaving the field, and the clipboard keys act on them", async () => {
   const editor = await openDeck(testHome(), letteredDeck("A"));
   const notes = editor.page.getByLabel("演讲者备注");
-  await notes.and(editor.page.locator(":read-write")).click();
+  await notes.click();
   await editor.type("先讲结论");
   expect((await editor.save())("ppt/notesSlides/notesSlide1.xml")).toContain("先讲结论");
   await editor.press("ControlOrMeta+a", "ControlOrMeta+x");

@@ -65,7 +65,7 @@ test("a picture comes from a file, and takes the keys from the notes", async () 
   const home = testHome();
   const editor = await openDeck(home, formatDeck());
   const notes = editor.page.getByLabel("演讲者备注");
-  await notes.and(editor.page.locator(":read-write")).click();
+  await notes.click();
   await editor.type("先讲结论");
   await editor.tab("插入");
   await editor.button("图片").click();

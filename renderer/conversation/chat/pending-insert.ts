@@ -9,6 +9,11 @@ export interface PendingChatInsert {
   /** Whether the text replaces the whole draft. Otherwise, it is added on a line of its own. */
   readonly replaceAll?: boolean;
   /**
+   * Whether the text returns by itself, such as a message that couldn't be sent. The person may be typing the next one
+   * by then, so the caret and the focus stay where they are.
+   */
+  readonly isReturned?: boolean;
+  /**
    * Whether the person typed this text before the composer had the focus. It then goes before the text that was typed
    * there since.
    */

@@ -4,7 +4,7 @@ import { type AgentRecord, seedAgentRecords, TEAM_BREED_ID } from "../../../shar
 import { mapValues } from "../../../shared/index.ts";
 import { classifyComposerFiles } from "../attachments/accepted-files.ts";
 import { composerTextOf, contentOf, positionalText, schema } from "./editor/document.ts";
-import { cutToLength, removeToken, replaceSelection } from "./editor/edits.ts";
+import { appendLine, cutToLength, removeToken, replaceSelection } from "./editor/edits.ts";
 import { parsePromptTemplate } from "./editor/template.ts";
 import { buildPickerOptions } from "./menus/agent-options.ts";
 import { detectMention, detectPathCompletion } from "./menus/triggers.ts";
@@ -28,6 +28,18 @@ test("too long a paste loses its own end, never half a character or what stood t
   const state = before.apply(replaceSelection(before, "a\r\nb😀c"));
   expect(composerTextOf(cutToLength(state, 9)!.doc.content)).toBe("12a\nb345");
   expect(cutToLength(state, 11)).toBeUndefined();
+});
+
+test.each([
+  ["", "甲条条\n乙"],
+  ["下一", "下一条条\n甲\n乙"],
+])("messages that return while the person types after %j leave the words whole", (typed, wanted) => {
+  let state = stateOf(typed, typed.length);
+  for (const returned of ["甲", "乙"]) {
+    state = state.apply(appendLine(state, returned));
+    state = state.apply(replaceSelection(state, "条"));
+  }
+  expect(composerTextOf(state.doc.content)).toBe(wanted);
 });
 
 test("a template's blanks say their label until touched, hints nothing; other braces are text", () => {

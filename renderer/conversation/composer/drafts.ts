@@ -83,7 +83,7 @@ export function stashDraft(threadId: string, attachments: readonly AttachmentBlo
 export function restoreDraft(threadId: string): void {
   const doc = drafts.get(asideOf(threadId));
   if (doc && doc.childCount > 0) {
-    setPendingChatInsert({ threadId, text: composerTextOf(doc.content) });
+    setPendingChatInsert({ threadId, text: composerTextOf(doc.content), isReturned: true });
     keepDraft(asideOf(threadId), schema.node("doc"));
   }
   restoreAttachments(threadId, setAsideAttachments.get(threadId));

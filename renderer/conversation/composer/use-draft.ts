@@ -3,12 +3,13 @@ import type { Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { useEffect, useRef, useState } from "react";
+import { isTextField } from "../../ui-kit/index.ts";
 import { attachFiles } from "../attachments/index.ts";
 import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "../chat/index.ts";
 import { keepDraft, knownDraft, storedDraft } from "./drafts.ts";
 import { contentOf } from "./editor/document.ts";
 import { createEditorState } from "./editor/editor.tsx";
-import { replaceRange } from "./editor/edits.ts";
+import { appendLine, replaceRange } from "./editor/edits.ts";
 import { selectFirstBlank } from "./editor/node-views.ts";
 import { endPolishing } from "./polish/draft.ts";
 
@@ -21,6 +22,12 @@ function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatI
   );
   view.focus();
   if (isTemplate) selectFirstBlank(view.dom);
+}
+
+function takeBack(view: EditorView, text: string): void {
+  endPolishing(view);
+  view.dispatch(closeHistory(appendLine(view.state, text)));
+  if (!isTextField(document.activeElement)) view.focus();
 }
 
 /**
@@ -64,7 +71,8 @@ export function useDraft(threadId: string) {
       const takeWaiting = () => {
         for (const insert of takePendingInserts(threadId)) {
           if (insert.files) attachFiles(threadId, insert.files);
-          if (insert.isTypedAhead) view.dispatch(withTypedAhead(view.state, insert.text, place.current));
+          if (insert.isReturned) takeBack(view, insert.text);
+          else if (insert.isTypedAhead) view.dispatch(withTypedAhead(view.state, insert.text, place.current));
           else {
             takeIn(view, insert);
             place.current = view.state.doc.content.size;

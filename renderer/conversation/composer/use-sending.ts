@@ -36,7 +36,7 @@ interface Sending {
 
 export function useSending({ draftId, viewRef, addressee, account, slides, isBlocked, hasSomething, onSend }: Sending) {
   function putBack({ content, attachments }: Said) {
-    setPendingChatInsert({ threadId: draftId, text: content });
+    setPendingChatInsert({ threadId: draftId, text: content, isReturned: true });
     restoreAttachments(draftId, attachments);
   }
 

@@ -12,6 +12,7 @@ import {
   useSlideQuery,
   useStoredSize,
 } from "../editor/index.ts";
+import { notesDraft, type StoredNotes } from "./draft.ts";
 import { NOTES_HEIGHT } from "./height.ts";
 import styles from "./notes.module.css";
 
@@ -21,9 +22,20 @@ const t = defineMessages({
   height: ["备注窗格高度", "Height of the notes"],
 });
 
-async function askNotes(slideIndex: number) {
+async function askNotes(slideIndex: number): Promise<StoredNotes> {
   const askedAt = performance.now();
   return { askedAt, text: await api.getNotes(slideIndex) };
+}
+
+const indexOf = (slideId: string) => editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
+
+/** Changes the field to a text that ends with the present one. The caret stays at the same word. */
+function putAbove(field: HTMLTextAreaElement, text: string): void {
+  const { selectionStart, selectionEnd, value } = field;
+  const added = text.length - value.length;
+  field.value = text;
+  field.setSelectionRange(selectionStart + added, selectionEnd + added);
+  field.scrollTop = field.scrollHeight;
 }
 
 export function Notes() {
@@ -41,49 +53,48 @@ export function Notes() {
 
 function NotesField({ slideId, height }: { readonly slideId: string; readonly height: number }) {
   const stored = useSlideQuery(askNotes);
-  const [draft, setDraft] = useState<string>();
-  const unsent = useRef<string>(undefined);
-  const sends = useRef(0);
-  /** Since when the document holds everything that was typed here. It says something older until then. */
-  const heldSince = useRef(0);
-
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [text, setText] = useState<string>();
+  const [draft] = useState(() =>
+    notesDraft({
+      read: () => api.getNotes(indexOf(slideId)),
+      async write(text) {
+        const slideIndex = indexOf(slideId);
+        if (slideIndex >= 0) await api.setNotes({ slideIndex, text });
+      },
+      show(text) {
+        if (field.current && text !== undefined) putAbove(field.current, text);
+        setText(text);
+      },
+    }),
+  );
   const commit = useCallback(async () => {
-    const text = unsent.current;
-    const slideIndex = editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
-    if (text === undefined || slideIndex < 0) return;
-    unsent.current = undefined;
-    const send = ++sends.current;
-    try {
-      await api.setNotes({ slideIndex, text });
-      if (send === sends.current && unsent.current === undefined) heldSince.current = performance.now();
-    } catch (error) {
-      unsent.current ??= text;
-      throw error;
-    }
-  }, [slideId]);
+    if (indexOf(slideId) >= 0) await draft.commit();
+  }, [draft, slideId]);
 
   useEffect(() => registerTransientEdit(commit), [commit]);
   useEffect(() => () => void commit().catch(reportFailure), [commit]);
   const pauses = useMemo(() => handingOver(() => commit().catch(reportFailure)), [commit]);
   useEffect(() => pauses.stop, [pauses]);
   useEffect(() => {
-    if (stored && stored.askedAt > heldSince.current) setDraft(undefined);
-  }, [stored]);
+    if (stored) draft.load(stored);
+  }, [stored, draft]);
 
   return (
     <textarea
+      ref={field}
       className={styles.notes}
       style={{ height }}
       aria-label={t.notes()}
       placeholder={t.prompt()}
-      readOnly={stored === undefined}
-      value={draft ?? stored?.text ?? ""}
+      value={text ?? stored?.text ?? ""}
       onChange={({ target }) => {
-        unsent.current = target.value;
-        heldSince.current = Infinity;
-        setDraft(target.value);
+        draft.type(target.value);
+        setText(target.value);
         pauses.typed();
       }}
+      onCompositionStart={() => draft.compose(true)}
+      onCompositionEnd={() => draft.compose(false)}
       onBlur={() => commit().catch(reportFailure)}
     />
   );

@@ -22,9 +22,14 @@ export async function hasUnsavedSheets(page: DesktopPage): Promise<boolean> {
   return view !== undefined && hasChanges(view);
 }
 
-/** Whether the page has reported any changes. The report may be a moment old. */
+/**
+ * Whether the page has reported any changes. The report may be a moment old. Until the first one, the only changes are
+ * those of an earlier run.
+ */
 export function hasToldSheetsChanges(page: DesktopPage): boolean {
-  return (requireRuntime().views.get(page.id)?.pendingEdits ?? 0) > 0;
+  const view = requireRuntime().views.get(page.id);
+  if (view?.pendingEdits !== undefined) return view.pendingEdits > 0;
+  return view?.bound ? view.bound.isRestored === true : view?.offeredKey !== undefined;
 }
 
 const ANSWER_MS = 5000;

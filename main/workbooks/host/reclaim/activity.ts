@@ -1,6 +1,6 @@
 /** Finds out whether a workbook is in use, as far as the page and the host know. */
 import { randomUUID } from "node:crypto";
-import { pause, withDeadline } from "../../../../shared/index.ts";
+import { pause, runUnobserved, withDeadline } from "../../../../shared/index.ts";
 import {
   isSameSaveSource,
   type ResidentCloseReply,
@@ -63,7 +63,18 @@ function stateOf({ page, identity, rendererEpoch, sidecarEpoch, resyncGeneration
 export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<void> {
   if (!canObserve(host, hosted)) return;
   await askForState(host, hosted);
-  if (hosted.resident.busy) observeLater(host, hosted, ASK_AGAIN_MS);
+  if (!hosted.resident.busy) return;
+  runUnobserved(() => showKnownChanges(host, hosted));
+  observeLater(host, hosted, ASK_AGAIN_MS);
+}
+
+/**
+ * Marks a workbook as changed before its page can tell. The page is hardly ever idle while a user types one cell after
+ * another, or while it loads a restored workbook.
+ */
+function showKnownChanges(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
+  if (!canObserve(host, hosted) || hosted.display.dirty) return;
+  if (host.sheets.hasToldSheetsChanges(hosted.page)) changeDisplay(hosted, { dirty: true });
 }
 
 /** Asks the page of a workbook that was just used, without waiting until it has been quiet for a while. */
@@ -106,8 +117,6 @@ function adopt({ sheets }: WorkbookHost, hosted: XlsxHostedWorkbook, { state }: 
   resident.state = state;
   const isKnown = state === "clean" || state === "dirty";
   resident.busy = !activity.ready || activity.busy || !isKnown;
-  // While a user types one cell after another, the page is hardly ever idle between two.
-  if (resident.busy && !display.dirty && sheets.hasToldSheetsChanges(page)) changeDisplay(hosted, { dirty: true });
   if (resident.busy) return;
   const isSettled = display.documentState !== "conflict" && display.documentState !== "quarantined";
   const path = sheets.getSheetsWorkbookPath(page);

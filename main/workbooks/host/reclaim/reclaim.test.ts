@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { onWorkbookSessionOpened } from "../sidecar/switching.ts";
 import { beginClose, flushHostedEditor } from "../surface/closing.ts";
 import { ResidentPage } from "../testing/resident-page.ts";
 import { addTestWorkbook, createTestHost } from "../testing/test-host.ts";
@@ -111,6 +112,20 @@ test("only a workbook whose page has told its state looks idle, and a late answe
   touch(host, hosted);
   await late;
   expect([activity().busy, hosted.display.dirty]).toEqual([true, true]);
+});
+
+test("a restored workbook has unsaved changes before its page shows it, and the next one has none", async () => {
+  const { host, hosted } = rig();
+  const changes = { areKnown: true };
+  host.sheets.hasToldSheetsChanges = () => changes.areKnown;
+  host.sheets.getSheetsResidentSource = () => {
+    throw new Error("The view shows no workbook yet");
+  };
+  await observeResident(host, hosted);
+  expect(hosted.display.dirty).toBe(true);
+  changes.areKnown = false;
+  onWorkbookSessionOpened(host, hosted.page, "next");
+  expect(hosted.display.dirty).toBe(false);
 });
 
 test("a workbook that was used a moment ago can be waited for", async () => {

@@ -13,6 +13,8 @@ export function onWorkbookSessionOpened(host: WorkbookHost, page: DesktopPage, s
   invalidateAgentRuntime(host, hosted, "XLSX_WORKBOOK_SWITCHED", true);
   hosted.rendererState = "loading";
   hosted.revision = 0;
+  // The page tells its changes only when it shows the workbook, which can take long.
+  hosted.display = { ...hosted.display, dirty: host.sheets.hasToldSheetsChanges(page) };
   const { handle, generation: oldGeneration } = hosted.identity;
   const newGeneration = oldGeneration + 1;
   hosted.identity = { handle, generation: newGeneration };

@@ -15,6 +15,14 @@ export function replaceSelection(state: EditorState, text: string): Transaction 
   return replaceRange(state, state.selection.from, state.selection.to, contentOf(text));
 }
 
+/** Adds a text on a line of its own. Whoever is typing goes on where they were. */
+export function appendLine({ doc, selection, tr }: EditorState, text: string): Transaction {
+  const end = doc.content.size;
+  if (end === 0 || text === "") return tr.insert(end, contentOf(text));
+  tr.insert(end, contentOf(`\n${text}`));
+  return tr.setSelection(TextSelection.create(tr.doc, selection.anchor, selection.head));
+}
+
 /**
  * Selects everything as a text selection, because Backspace and Delete have no effect on the library's own "select
  * all". The next edit becomes an undo step of its own, however soon it comes.
