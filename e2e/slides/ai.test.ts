@@ -279,22 +279,25 @@ test("what the model changes in a text stays while the person types on in anothe
   await expect.poll(() => wordsOf(editor)).toEqual([[merged.join("")]]);
 });
 
-test("the model hears which words are set off, which fonts are missing, and what can't be read on a picture", async () => {
+test("the model hears which words are set off, which fonts are missing, what can't be read on a picture, and where a phrase is left", async () => {
   const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
   const bold = '<a:p><a:r><a:rPr b="1"/><a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>';
   const slide = {
     shapes: pictureXml("rId2", { id: 2, box }) + shapeXml({ id: 3, box, paragraphs: bold }),
     rels: [{ id: "rId2", type: "image", target: "../media/image1.png" }],
   };
-  const deck = buildDeck({ slides: [slide], parts: { "ppt/media/image1.png": TINY_PNG } });
+  const masters = [{ shapes: card(2, "Down here", 900) }];
+  const deck = buildDeck({ slides: [slide], masters, parts: { "ppt/media/image1.png": TINY_PNG } });
   const { model, editor, outputs } = await openPanel({ deck });
+  const replacing = applying({ op: "findReplace", find: "down", replace: "up" });
   const red = 'setStyle(els[1].id, { color: "#FF0000", fontFamily: "Brand Sans" })';
-  model.script(calling("read_slide", { slideIndex: 0 }), scripting(red), { text: "改好了" });
+  model.script(calling("read_slide", { slideIndex: 0 }), scripting(red), replacing, { text: "改好了" });
   await send(editor, "换个颜色");
   await answered(editor, "改好了");
   expect(outputs()).toEqual([
     expect.stringMatching(/Set off .* "Costs:"/),
     expect.stringMatching(/Low contrast: .*\n.*no font "Brand Sans"/s),
+    expect.stringContaining('"down" is still shown in the master or layout ("Down here") on slideIndex 0.'),
   ]);
 });
 

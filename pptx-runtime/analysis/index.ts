@@ -20,7 +20,9 @@ export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } 
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
 export { isMostlyBold, layoutOf, RIGHT_TO_LEFT, unwrappedLines, wordsOf } from "./reading/node-text.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
+export { formatPhraseLeft } from "./reading/phrase-left.ts";
 export { formatSlideDump } from "./reading/slide-dump.ts";
+export { formatSubPoints } from "./reading/sub-points.ts";
 export {
   emuToPx,
   GEOMETRY_PX_ERROR,

@@ -108,7 +108,7 @@ Keep texts short: a card's body in one or two sentences, a bullet in one line.`,
   },
   find_replace_display_text: {
     description:
-      'Replace a phrase in every text and table cell of the deck, keeping its looks. Check for status "partial".',
+      'Replace a phrase in every text and table cell of the deck, keeping its looks. Check for status "partial", and finish what stillShown names.',
   },
   append_slide: {
     description: `Add a page at the end of the deck and fill it. It comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. The other ops are those of apply_ops, without target.slide.`,

@@ -370,15 +370,28 @@ test("a batch of replacements lands whole, keeps runs, reaches charts, and tells
   ]);
 });
 
-test("a phrase that is replaced everywhere is named in the charts that keep it", async () => {
-  const { agent } = await agentOn(reportDeck());
+test("a phrase is replaced in the whole deck, and the places that keep it are named, also with other capitals", async () => {
+  const box = px(60, 40, 600, 60);
+  const [footer, title] = ["Maple store", "Store managers lead the store"].map((text) =>
+    shapeXml({ id: 2, box, text }),
+  );
+  const deck = buildDeck({ slides: [title!, title!], masters: [{ shapes: footer! }] });
+  const { agent, texts } = await agentOn(deck);
   const series = [{ name: "Sales", values: [3, 5] }];
-  const chart = { slideIndex: 0, chartKind: "bar", categories: ["AI", "Others"], series };
+  const chart = { slideIndex: 1, chartKind: "bar", categories: ["Store 1", "Online"], series };
   const { chartId } = (await agent.call("add_chart_to_slide", chart)).json;
-  const replaceAll = async (find: string) =>
-    (await agent.call("find_replace_display_text", { find, replace: "Robots" })).json.leftInCharts;
-  expect(await replaceAll("AI")).toEqual([{ page: 1, elementId: chartId }]);
-  expect(await replaceAll("Figures")).toBeUndefined();
+  const { json } = await agent.call("find_replace_display_text", { find: "store", replace: "shop" });
+  expect(texts(0).map((text) => text.replaceAll("|", ""))).toEqual(["Store managers lead the shop"]);
+  for (const place of [
+    'the master or layout ("Maple store")',
+    'shape e_2 ("Store managers lead the shop")',
+    `chart ${chartId} ("Store 1")`,
+  ])
+    expect(json.stillShown).toContain(place);
+  const online = { find: "Online", replace: "Web" };
+  expect(await agent.refusal("find_replace_display_text", online)).toContain(`chart ${chartId} ("Online")`);
+  const lead = await agent.call("find_replace_display_text", { find: "lead", replace: "run" });
+  expect(lead.json).not.toHaveProperty("stillShown");
 });
 
 test("what is set off in a text is named to its translator, who can keep it", async () => {

@@ -8,6 +8,7 @@ import {
   formatAudit,
   formatNativeDeckOutline,
   formatSlideDump,
+  formatSubPoints,
   formatWordsSetOff,
   joinPresent,
   renderPageMarkdown,
@@ -80,11 +81,13 @@ function pageDump(call: ToolCall, snapshot: DeckSnapshot, { slide, slideIndex }:
   const types = new Set(collectNodeInfos(slide).map(({ type }) => type));
   const { elements } = call.readState(slideIndex);
   const project = elementIdProjector(snapshot);
+  const texts = elements.map(({ id, paragraphs }) => compact({ id: project(id, slideIndex), paragraphs }));
   return joinPresent("\n", [
     `P${slideIndex + 1} slideId ${slide.slideId}`,
     formatSlideDump(slide, types.has("chart") ? elements : undefined),
     types.has("table") && TABLE_HINT,
-    formatWordsSetOff(elements.map(({ id, paragraphs }) => compact({ id: project(id, slideIndex), paragraphs }))),
+    formatWordsSetOff(texts),
+    formatSubPoints(texts),
   ]);
 }
 

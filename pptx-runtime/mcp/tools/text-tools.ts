@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { compact, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
+import { formatPhraseLeft } from "../../analysis/index.ts";
 import {
   buildDisplayTextReplaceOps,
   buildTextReflowPlan,
@@ -21,8 +22,6 @@ import { resolveElement } from "./resolve-element.ts";
 
 const GROUPED_TABLES =
   "Tables inside a group cannot be edited by cell; ungroup them first (ungroupElement), then retry.";
-const CHARTS_KEEP_IT =
-  "Charts are left alone here, and these still have the phrase. Replace it there by batch_replace_text, with the chartText that read_slide gives.";
 const UNMATCHED =
   'Inspect failures and re-read each remaining target with read_slide detail:"state". Use replace_text for a text element (it matches across runs and keeps the source formatting), and setTableCell with explicit srcPara and srcRun mappings for a table cell.';
 
@@ -110,7 +109,7 @@ export const findReplaceDisplayTextTool = defineTool({
   name: "find_replace_display_text",
   kind: "write",
   description:
-    'Replace a phrase everywhere in the deck\'s reader-facing text (text elements and table cells), keeping rich formatting. It matches the source text across formatting runs and visual line wraps, case-sensitively, and never touches pictures or charts. What succeeds is kept; check for status "partial".',
+    'Replace a phrase everywhere in the deck\'s reader-facing text (text elements and table cells), keeping rich formatting. It matches the source text across formatting runs and visual line wraps, case-sensitively, and never touches pictures, charts or masters; stillShown names where the phrase is left, also with other capitals. What succeeds is kept; check for status "partial".',
   args: {
     find: trimmedText(120),
     replace: z.string().max(160),
@@ -132,18 +131,15 @@ export const findReplaceDisplayTextTool = defineTool({
     const grouped: SkippedTable[] = [];
     const states = call.readAllStates(before);
     const commands = buildDisplayTextReplaceOps(states, find, replace, skipExisting, before.slides, grouped);
-    const expanded = skipExisting && replace.includes(find) ? replace : undefined;
-    const isLeft = (text: string) => (expanded ? text.replaceAll(expanded, "") : text).includes(find);
-    const charts = states.flatMap(({ elements }, slideIndex) =>
-      elements
-        .filter(({ chartText }) => chartText?.some(({ text }) => isLeft(text)))
-        .map(({ id }) => located(slideIndex, id)),
-    );
     const skipped = grouped.map(({ slideIndex, elementId }) => located(slideIndex, elementId));
     if (commands.length === 0) {
       const inTables =
         skipped.length > 0 ? ` It matched in grouped table(s) ${JSON.stringify(skipped)}. ${GROUPED_TABLES}` : "";
-      return fail(`"${find}" was not found in editable display text that still needs replacement.${inTables}`);
+      const shown = formatPhraseLeft(before.slides, { find, replace });
+      const elsewhere = shown ? ` ${shown}` : "";
+      return fail(
+        `"${find}" was not found in editable display text that still needs replacement.${inTables}${elsewhere}`,
+      );
     }
 
     const { mutation, snapshot } = await call.commit(
@@ -164,7 +160,7 @@ export const findReplaceDisplayTextTool = defineTool({
       replacedElements: countElements(replaced),
       changedPages: changedIndexes.map((index) => index + 1),
       ...(skipped.length > 0 && { skippedGroupedTables: skipped, skippedReason: GROUPED_TABLES }),
-      ...(charts.length > 0 && { leftInCharts: charts, leftReason: CHARTS_KEEP_IT }),
+      stillShown: formatPhraseLeft(snapshot.slides, { find, replace }),
       ...(failed.length > 0 && {
         unmatchedElements: failed.map((op) => ({ ...placeOf(op), row: op.row, col: op.col })),
         unmatchedReason: UNMATCHED,

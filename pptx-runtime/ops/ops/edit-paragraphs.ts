@@ -147,7 +147,10 @@ function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParag
   const { before, after } = outerBlanks(texts, sent);
   const blank = (): EditParagraph => ({ runs: [{ text: "" }] });
   const whole = [...before.map(blank), ...edited, ...after.map(blank)];
-  const continued = continuedLines(texts, whole.map(paragraphPlainText), placesOf(old, sources));
+  const continued = continuedLines(texts, whole.map(paragraphPlainText), {
+    ...placesOf(old, sources),
+    newLevels: whole.map(({ level }) => level),
+  });
   const reworded = whole.map((line, index) => rewordedLine(sources[continued[index]?.source ?? 0]?.runs ?? [], line));
   return joinedLines(sources, continued, reworded);
 }

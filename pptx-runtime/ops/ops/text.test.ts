@@ -73,6 +73,18 @@ describe("setText", () => {
     ]);
   });
 
+  it("gives an added line the looks of the level that it names", async () => {
+    const sized = (level: number, sz: number, text: string) =>
+      paragraph(`<a:pPr lvl="${level}"/>${run(`<a:rPr sz="${sz}"/>`, text)}`);
+    const old = [sized(1, 2000, "one"), sized(2, 1200, "two"), sized(2, 1200, "three")];
+    const lines = ["one", "two", "three"].map((text) => ({ runs: [{ text }] }));
+    const added = (level?: number) => ({ runs: [{ text: "four" }], level });
+    const addedTo = async (level?: number) =>
+      paragraphsOf(await xmlAfter(old.join(""), setText(...lines, added(level))));
+    expect(await addedTo()).toEqual([...old, sized(2, 1200, "four")]);
+    expect(await addedTo(1)).toEqual([...old, sized(1, 2000, "four")]);
+  });
+
   it("leaves lines alone that are sent again as they are", async () => {
     const led = (lead: string, text: string) => paragraph(run(accent, lead) + run("", text));
     const [first, second] = [

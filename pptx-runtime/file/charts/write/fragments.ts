@@ -67,6 +67,8 @@ export function axisChildren(axis: AxisLayout): string[] {
     settingsXml({ axPos: axis.side }),
     axis.gridlines ? chartTag("majorGridlines") : "",
     axis.captionXml ?? "",
+    // Without these, other programs draw tick marks across the axis.
+    settingsXml({ majorTickMark: "none", minorTickMark: "none" }),
     settingsXml({ tickLblPos: axis.labelsAtEdge ? "low" : undefined }),
     settingsXml({ crossAx: axis.crossing, crosses: axis.crosses }),
   ].filter(Boolean);

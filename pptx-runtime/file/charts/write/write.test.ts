@@ -179,3 +179,15 @@ it.each([
   expect(withRoomBelowZero(xml)).toBe(xml);
   expect(withRoomBelowZero(below).includes('<c:min val="0"/>')).toBe(false);
 });
+
+it.each(["bar", "bar3D", "line", "scatter", "comboBarLine"] as const)(
+  "the axes of a new %s have no tick marks",
+  (kind) => {
+    const series = [{ values: [1, 2] }, { values: [3, 5] }];
+    const xml = buildChartSpaceXml({ kind, categories: ["a", "b"], series });
+    const axes = xml.match(/<c:(cat|val|ser)Ax>/g) ?? [];
+    const bare = /<c:majorTickMark val="none"\/><c:minorTickMark val="none"\/>(<c:tickLblPos [^>]*>)?<c:crossAx /g;
+    expect(axes.length).toBeGreaterThan(1);
+    expect(xml.match(bare)).toHaveLength(axes.length);
+  },
+);

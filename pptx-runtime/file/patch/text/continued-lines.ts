@@ -17,6 +17,8 @@ interface Places {
   readonly levels?: readonly (number | undefined)[];
   /** The formats of the old lines. Equal formats have the same value. */
   readonly looks?: readonly string[];
+  /** The list levels that an edit names for the new lines. */
+  readonly newLevels?: readonly (number | undefined)[];
   /** Whether the old lines begin after a soft break. */
   readonly areSoft?: readonly boolean[];
 }
@@ -60,17 +62,31 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   }
 
   const levelOf = (place: number) => places.levels?.[written[place] ?? beyond] ?? 0;
+  const levels = written.map((_, place) => levelOf(place));
   const looks = written.map((index) => places.looks?.[index]);
-  const byUsualness = (place: number, other: number) =>
-    levelOf(place) - levelOf(other) || countOf(looks, looks[place]) - countOf(looks, looks[other]);
+  const byUsualness = (after: number, before: number) => {
+    const deeper = levelOf(after) - levelOf(before);
+    // Behind a sub-point, a line can be another one or the next main point. Above one, it can only be a sub-point.
+    const isMoreUsual = deeper < 0 && countOf(levels, levels[after]) > countOf(levels, levels[before]);
+    return isMoreUsual ? 1 : deeper || countOf(looks, looks[after]) - countOf(looks, looks[before]);
+  };
   const kinds = written.map((index, place) => ({
     look: JSON.stringify([looks[place], levelOf(place)]),
     isSoft: places.areSoft?.[index] ?? false,
   }));
-  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness), levelOf);
+  const mainAbove = (place: number) => {
+    const above = levels.slice(0, place).findLastIndex((level) => level < levelOf(place));
+    return above < 0 ? undefined : above;
+  };
+  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness, mainAbove), levelOf);
+  const atLevel = (level: number | undefined, place = levels.length - 1) => {
+    if (level === undefined || level === levels[place]) return undefined;
+    const above = levels.slice(0, place).lastIndexOf(level);
+    return [above, levels.indexOf(level)].find((other) => other >= 0);
+  };
   let next = 0;
   let latest = -1;
-  return lines.map((line) => {
+  return lines.map((line, index) => {
     const isSpacerNext = latest + 1 < old.length && !isWritten(old[latest + 1]);
     if (!isWritten(line)) {
       if (isSpacerNext) return { source: ++latest, isAdded: false };
@@ -79,7 +95,9 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
       return { source: Math.max(0, spacer < 0 ? latest : spacer), isAdded: true };
     }
     const isAdded = found[next] === undefined;
-    latest = written[kept[next++] ?? written.length] ?? beyond;
+    const place = kept[next++];
+    const asNamed = isAdded ? atLevel(places.newLevels?.[index], place) : undefined;
+    latest = written[asNamed ?? place ?? written.length] ?? beyond;
     return { source: latest, isAdded };
   });
 }
@@ -132,18 +150,22 @@ function inGroups(
 }
 
 /**
- * The format for an added line: the more frequent one of its neighbours, such as that of the points below a heading.
+ * The format for an added line: the more frequent one of its neighbours, such as that of the points below a heading. At
+ * the end, the main point above takes the place of the next line.
  */
 function besideOthers(
   places: readonly (number | undefined)[],
-  compare: (place: number, other: number) => number,
+  compare: (after: number, before: number) => number,
+  mainAbove: (place: number) => number | undefined,
 ): (number | undefined)[] {
   return places.map((place, line) => {
     if (place !== undefined) return place;
     const before = places.slice(0, line).findLast((other) => other !== undefined);
-    const after = places.slice(line).find((other) => other !== undefined);
-    if (before === undefined || after === undefined) return after;
-    return compare(after, before) > 0 ? after : before;
+    const next = places.slice(line).find((other) => other !== undefined);
+    if (before === undefined) return next;
+    const after = next ?? mainAbove(before);
+    if (after !== undefined && compare(after, before) > 0) return after;
+    return next === undefined ? undefined : before;
   });
 }
 

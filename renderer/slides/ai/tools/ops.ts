@@ -1,6 +1,8 @@
 /** The engine's named ops, for whatever has no tool of its own. */
 import { z } from "zod";
+import { formatPhraseLeft } from "../../../../pptx-runtime/analysis/index.ts";
 import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
+import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
 import { renamedIds } from "../scope.ts";
@@ -66,8 +68,19 @@ export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownF
     ...(renamed.size > 0
       ? [`Element ids have changed: ${[...renamed].map((ids) => ids.join(" is now ")).join(", ")}.`]
       : []),
+    ...(await phrasesLeft(ops)),
     ...(await Promise.all(audits)),
   ].join("\n");
+}
+
+/** Names the places that still show a phrase which was to be replaced in the whole deck. */
+async function phrasesLeft(ops: readonly CanonicalOp[]): Promise<string[]> {
+  const replaced = ops.flatMap((op) =>
+    op.op === "findReplace" && !op.firstOnly && op.slideIndex === undefined && op.elementId === undefined ? op : [],
+  );
+  if (replaced.length === 0) return [];
+  const slides = ((await api.getRenderSlides()) ?? []).map(underRunTimeIds);
+  return replaced.flatMap((op) => formatPhraseLeft(slides, op) ?? []);
 }
 
 /** The slides at these positions. An op may name one that an earlier op has yet to add, which is left out. */

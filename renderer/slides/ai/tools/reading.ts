@@ -3,6 +3,7 @@ import {
   directionNote,
   formatNativeDeckOutline,
   formatSlideDump,
+  formatSubPoints,
   formatWordsSetOff,
   joinPresent,
   truncateOutline,
@@ -43,22 +44,23 @@ function placeholdersOf({ nodes }: RenderSlide): string {
   return named.length > 0 ? `Placeholders: ${named.join(", ")}` : "";
 }
 
-async function wordsSetOffOn(slide: RenderSlide, slideIndex: number): Promise<string | undefined> {
+/** What the plain texts of a slide don't tell: the highlighted words and the levels. */
+async function formsOn(slide: RenderSlide, slideIndex: number): Promise<string> {
   const written = allNodes(slide.nodes.filter(({ decoration }) => !decoration)).filter(
     (node) => isShape(node) && writtenText(node) !== "",
   );
   const addresses = written.map(({ sourceId }) =>
     compact({ slideIndex, sourceId, groupId: groupIdOf(slide, sourceId) }),
   );
-  const texts = await api.getEditableTexts(addresses);
-  return formatWordsSetOff(
-    addresses.map(({ sourceId: id }, at) => ({
-      id,
-      paragraphs: (texts[at]?.paragraphs ?? []).map(({ runs }) => ({
-        runs: runs.map(({ text, look }) => ({ ...look, text })),
-      })),
+  const editable = await api.getEditableTexts(addresses);
+  const texts = addresses.map(({ sourceId: id }, at) => ({
+    id,
+    paragraphs: (editable[at]?.paragraphs ?? []).map(({ runs, format }) => ({
+      level: format?.level ?? 0,
+      runs: runs.map(({ text, look }) => ({ ...look, text })),
     })),
-  );
+  }));
+  return joinPresent("\n\n", [formatWordsSetOff(texts), formatSubPoints(texts)]);
 }
 
 const slide = defineTool({
@@ -78,7 +80,7 @@ const slide = defineTool({
     const parts = [
       formatSlideDump(underRunTimeIds(read)),
       placeholdersOf(read),
-      await wordsSetOffOn(read, slideIndex),
+      await formsOn(read, slideIndex),
       ...(await Promise.all(charts)),
       notes && `Notes:\n${notes}`,
     ];
