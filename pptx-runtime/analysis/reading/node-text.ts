@@ -8,6 +8,8 @@ import { bestBy } from "../tally.ts";
 /** The scripts that are written from the right. */
 export const RIGHT_TO_LEFT = /\p{Script=Arabic}|\p{Script=Hebrew}/u;
 
+const HAN = /\p{Script=Han}/gu;
+
 /** The width of a space in ems. A wrapped line doesn't have the one at its end. */
 const SPACE_EM = 0.28;
 
@@ -54,6 +56,11 @@ export function unwrappedLines(lines: readonly TextLine[]): Pick<GlyphRun, "text
 
 export function nonSpaceLength(text: string): number {
   return text.replace(/\s/g, "").length;
+}
+
+/** How long a text is in Latin letters. A Chinese character says as much as two of them. */
+export function latinLength(text: string): number {
+  return text.replace(HAN, "$&$&").length;
 }
 
 /** The text without bullets. Wrapped lines are joined, and paragraphs and line breaks become line feeds. */

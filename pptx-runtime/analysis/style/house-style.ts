@@ -11,7 +11,7 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 import { hex6 } from "../reading/node-colors.ts";
 import { nodeIndex } from "../reading/node-ids.ts";
 import { collectNodeInfos, hasText, type NodeInfo } from "../reading/node-infos.ts";
-import { nonSpaceLength } from "../reading/node-text.ts";
+import { latinLength } from "../reading/node-text.ts";
 import { renderedPt } from "../reading/units.ts";
 import { bottomOf, centreInside } from "../rectangles.ts";
 import { median, tally } from "../tally.ts";
@@ -35,9 +35,8 @@ const PAGE_LEEWAY = 0.75;
  * shorter side is `pagePt` long.
  */
 const DETAIL = { ratio: 0.75, least: 12, most: 20, pagePt: 540 };
-/** The minimum length of running text in Latin letters. A Chinese character counts as two. */
+/** The minimum length of running text in Latin letters, without spaces. */
 const RUNNING_TEXT_LENGTH = 30;
-const HAN = /\p{Script=Han}/gu;
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
 /**
@@ -263,8 +262,7 @@ function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefine
   const texts = slide ? collectNodeInfos(slide).filter(({ id, locked }) => !locked && !isTitle(id)) : [];
   return texts.some(
     ({ text, fontSizePt }) =>
-      fontSizePt === Math.round(role?.fontSize ?? 0) &&
-      nonSpaceLength(text.replace(HAN, "$&$&")) >= RUNNING_TEXT_LENGTH,
+      fontSizePt === Math.round(role?.fontSize ?? 0) && latinLength(text.replace(/\s/g, "")) >= RUNNING_TEXT_LENGTH,
   );
 }
 

@@ -7,6 +7,7 @@ import {
   collectNodeInfos,
   fromNearest,
   hasText,
+  latinLength,
   layoutOf,
   median,
   type NodeInfo,
@@ -23,6 +24,7 @@ import { type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
  */
 const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.4 };
 const SAME_PLACE_PX = 3;
+/** In Latin letters. */
 const MIN_TEXT_LENGTH = 12;
 /** The length of a colour without transparency. */
 const OPAQUE = "#RRGGBB".length;
@@ -136,6 +138,6 @@ function textSizeOn(
     const node = nodes.get(id);
     return node && isShapeNode(node) ? (node.text?.lines ?? []).flatMap((line) => line.runs) : [];
   });
-  const [longest] = tally(runs.map(({ fontSizePx, text }) => [fontSizePx, text.length]));
+  const [longest] = tally(runs.map(({ fontSizePx, text }) => [fontSizePx, latinLength(text)]));
   return longest && longest[1] >= MIN_TEXT_LENGTH ? longest[0] : undefined;
 }

@@ -8,6 +8,7 @@ import {
   centreInside,
   collectNodeInfos,
   hasText,
+  latinLength,
   median,
   type NodeInfo,
   nodeIndex,
@@ -21,6 +22,7 @@ import { textNodes } from "../node-ops.ts";
 
 /** Text is reported as hard to read if it is smaller than this size and than this share of the deck's running text. */
 const SMALL = { share: 0.6, pt: 12 };
+/** In Latin letters: the minimum length of running text. */
 const RUNNING_LENGTH = 20;
 /** In shares of the page: sources and notes, which are set small, begin further down. */
 const NOTES = 0.8;
@@ -127,7 +129,7 @@ function named({ id, text, type }: NodeInfo): string {
 function runningSizes(slide: RenderSlide): number[] {
   const nodes = nodeIndex(slide);
   return textNodes(slide)
-    .filter(({ id, text }) => text.length >= RUNNING_LENGTH && !isHeading(nodes.get(id)))
+    .filter(({ id, text }) => latinLength(text) >= RUNNING_LENGTH && !isHeading(nodes.get(id)))
     .flatMap(({ fontSizePt }) => fontSizePt ?? []);
 }
 

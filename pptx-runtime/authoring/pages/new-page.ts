@@ -14,7 +14,6 @@
 import { compact, isRecord, mapValues } from "../../../shared/index.ts";
 import {
   type BlockRegion,
-  collectNodeInfos,
   contentArea,
   hasText,
   hex6,
@@ -35,7 +34,7 @@ import { roomBeside } from "../drawn/in-room.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
-import { boxesOf, boxOf, directionOf, TYPED_BULLET, textOf } from "../drawn/sent-texts.ts";
+import { boxesOf, boxOf, directionOf, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
 import { isDrawnFreely, isSamePlace, placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { paintedContentArea } from "../habits/painted-room.ts";
@@ -50,6 +49,7 @@ import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
 import { type PageTexts, pageTexts, ROLES, type Role } from "./page-texts.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { inOwnBox, roomOn } from "./placeless-texts.ts";
+import { markLike, type PointMark } from "./point-marks.ts";
 import { withSectionNamed } from "./section-tags.ts";
 import { roomLeft } from "./shared-room.ts";
 import {
@@ -377,7 +377,7 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
     ...(hasOwnLooks && { srcPara: 0 }),
     ...below?.format,
     ...(role === "title" && likeTitle?.align && { align: likeTitle.align }),
-    ...(role === "body" && bulletFor(deck, model, layout)),
+    ...(role === "body" && markFor(bare, sent)),
     ...(role === "body" && directionOf(sent)),
   };
   const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
@@ -482,20 +482,15 @@ function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | un
   return first?.run.bold ? others.find(({ run }) => !run.bold) : undefined;
 }
 
-/**
- * The bullets for new points, if the model's text has none that can be reused: its points may be numbered, or have
- * typed bullets.
- */
-function bulletFor(deck: NewPageDeck, model: ModelPage | undefined, layout: TemplateLayout | undefined): object {
+/** The marks for new points, if the model's text has none that can be reused. */
+function markFor({ deck, model, layout, house }: BarePage, sent: readonly unknown[]): PointMark {
   const slide = model && deck.slides[model.slideIndex];
-  const body = model?.body;
-  const isUnwritten = !body || !hasText(body);
-  if (model?.isNumbered || (isUnwritten && hasBulletsInMasterOnly(deck, layout?.path ?? slide?.layoutPath)))
-    return { bullet: "char" };
-  const text = (slide && collectNodeInfos(slide).find(({ id }) => id === body?.id)?.text) ?? "";
-  const lines = text.split("\n").filter((line) => line.trim());
-  const typed = lines.flatMap((line) => TYPED_BULLET.exec(line)?.[0].trim() ?? []);
-  return typed[0] && 2 * typed.length > lines.length ? { bullet: "char", bulletChar: typed[0] } : {};
+  const isUnwritten = !model?.body || !hasText(model.body);
+  if (isUnwritten && hasBulletsInMasterOnly(deck, layout?.path ?? slide?.layoutPath)) return { bullet: "char" };
+  const mark = model ? markLike(model, house.points) : {};
+  if (mark.bullet !== "number") return mark;
+  // The copy keeps the numbers as they are. A single paragraph needs none.
+  return textOf(sent).includes("\n") ? {} : { bullet: "char" };
 }
 
 /** Returns the id of a placeholder on a new slide. These are numbered from 2, in the layout's order. */

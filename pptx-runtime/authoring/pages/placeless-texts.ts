@@ -2,7 +2,7 @@
  * Builds the title and running text of a page without placeholders for them. Each becomes a text box in the deck's
  * looks, in the position where the placeholder would be.
  */
-import { clamp, compact, minOf } from "../../../shared/index.ts";
+import { clamp, compact, isRecord, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   bottomOf,
@@ -17,6 +17,7 @@ import {
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { heightOf, largestFit } from "../designed/type-fit.ts";
+import { inDeckPoints } from "../drawn/deck-points.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { boxOf, directionOf, textOf } from "../drawn/sent-texts.ts";
 import type { ModelPage } from "../habits/model-page.ts";
@@ -26,6 +27,7 @@ import { isTitle } from "../habits/text-places.ts";
 import { TITLE_SCALE } from "./layout-looks.ts";
 import type { PageTexts, Role } from "./page-texts.ts";
 import { inPlacesLooks } from "./placed-texts.ts";
+import { markLike, type PointMark } from "./point-marks.ts";
 import { TITLE_ZONE } from "./starting-page.ts";
 
 /**
@@ -42,9 +44,7 @@ const TITLE_BAND = { top: 0.05, height: 0.15 };
 /** In shares of the page: margins of a deck without placeholders. */
 const FOOTER_TOP = 0.9;
 const MARGIN = { least: 0.03, usual: 0.06, widest: 0.08 };
-/**
- * In points: the space below a list's point. It is wider without bullets, which would show where the next point begins.
- */
+/** In points: the least space below a list's point. It is wider in decks whose points have no bullets. */
 const POINT_GAP = { bulleted: 6, plain: 12 };
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 
@@ -62,27 +62,30 @@ interface PageWithoutPlace {
   readonly roomIn: (place: PxRect) => PxRect;
 }
 
-export function inOwnBox(
-  op: OpRecord,
-  role: Role,
-  { page, frame, area, house, model, texts, isDrawn, hasOwnLooks, roomIn }: PageWithoutPlace,
-): OpRecord {
+export function inOwnBox(op: OpRecord, role: Role, place: PageWithoutPlace): OpRecord {
+  const { page, frame, area, house, model, texts, isDrawn, hasOwnLooks, roomIn } = place;
   const box = isDrawn || (role === "body" && texts.addsElements) ? boxOf(op) : undefined;
   const shared = (room: PxRect) => (role === "body" ? roomIn(room) : room);
   if (model) {
     const isBelow = hasOwnLooks && !columnOf(model.title, frame);
     const room = isBelow ? roomBelow(model.title, page) : roomBeside(model.title, frame, area);
     const sizes = { bodyPx: model.usualText?.fontSizePx, titlePx: model.title.fontSizePx };
-    return styledTextBox(op, role, box ?? shared(room), house, { ...sizes, bullet: !model.hasPlainPoints });
+    const own = markLike(model, house.points);
+    const isPlain = model.hasPlainPoints || own.bullet === "number";
+    return styledTextBox(op, role, box ?? shared(room), place, {
+      ...sizes,
+      mark: own.bullet || isPlain ? own : undefined,
+      gapPt: isPlain ? POINT_GAP.plain : POINT_GAP.bulleted,
+    });
   }
-  if (box) return styledTextBox(op, role, box, house);
+  if (box) return styledTextBox(op, role, box, place);
   const ribbon = role === "title" ? titleAtTop(page) : undefined;
-  if (ribbon) return inPlaceOf(styledTextBox(op, role, ribbon, house), ribbon);
+  if (ribbon) return inPlaceOf(styledTextBox(op, role, ribbon, place), ribbon);
   return styledTextBox(
     op,
     role,
     shared(roomOn(page, role, area)),
-    house,
+    place,
     sizesWithoutTitles(house, roomOn(page, "title", area)),
   );
 }
@@ -137,8 +140,9 @@ function inPlaceOf(op: OpRecord, { align = "left" }: NodeInfo): OpRecord {
 }
 
 interface TextHabits {
-  /** Whether points have bullets. */
-  readonly bullet?: boolean;
+  /** What stands before points. */
+  readonly mark?: PointMark | undefined;
+  readonly gapPt?: number;
   readonly bodyPx?: number | undefined;
   readonly titlePx?: number | undefined;
 }
@@ -158,8 +162,8 @@ function styledTextBox(
   op: OpRecord,
   role: Role,
   { x, y, w, h }: PxRect,
-  { detail, title, bodyPx: usualPx }: PageLook,
-  { bodyPx: minPx = usualPx, titlePx: likePx, bullet = true }: TextHabits = {},
+  { page, house: { detail, title, points, bodyPx: usualPx } }: Pick<PageWithoutPlace, "page" | "house">,
+  { bodyPx: minPx = usualPx, titlePx: likePx, mark = { bullet: "char" }, gapPt = POINT_GAP.bulleted }: TextHabits = {},
 ): OpRecord {
   // The size of running text is in proportion to its page's title, within the limits that the deck's own text sets.
   const bodyPx = clamp((likePx ?? 0) / TITLE_SCALE, minPx, MAX_GROWTH * minPx);
@@ -172,7 +176,7 @@ function styledTextBox(
   });
   const look = { fontSize, color: (isTitle && title?.color) || detail.color };
   const isList = !isTitle && paragraphs.length > 1;
-  return {
+  const box = {
     op: "addElement",
     kind: "textbox",
     offset: { x, y, cx: w, cy: h },
@@ -180,11 +184,18 @@ function styledTextBox(
     paragraphs: paragraphs.map(({ runs, ...paragraph }) => ({
       align: "left",
       ...directionOf(op.paragraphs),
-      ...(isList && (bullet ? { bullet: "char", spaceAfter: POINT_GAP.bulleted } : { spaceAfter: POINT_GAP.plain })),
+      ...(isList && mark),
       ...paragraph,
       runs: runs.map((run) => ({ ...run, ...compact(look) })),
     })),
   };
+  return isList ? withGaps(inDeckPoints(box, points, page), gapPt) : box;
+}
+
+function withGaps(op: OpRecord, leastPt: number): OpRecord {
+  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : [];
+  const gapOf = ({ spaceAfterPt = 0 }: Record<string, unknown>) => Math.max(leastPt, Number(spaceAfterPt));
+  return { ...op, paragraphs: paragraphs.map((one) => ({ ...one, spaceAfterPt: gapOf(one) })) };
 }
 
 /** The size, somewhat reduced if necessary, at which the text fits its frame. */

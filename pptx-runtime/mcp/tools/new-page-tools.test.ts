@@ -962,6 +962,23 @@ test.each([
   expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet === true))).toEqual(bullets);
 });
 
+test.each([
+  ["signs", '<a:buChar char="✓"/>', ["✓", "✓"]],
+  ["numbers", '<a:buAutoNum type="arabicPeriod"/>', ["1.", "2."]],
+])(
+  "points on a page without a place for text have the %s and the air of those in the deck's text boxes",
+  async (_, mark, marks) => {
+    const looks = `<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft>${mark}</a:pPr>`;
+    const point = `<a:p>${looks}${run("Old point", 'sz="1800">').slice(5)}`;
+    const list = shapeXml({ id: 3, box: px(60, 160, 1100, 440), paragraphs: point.repeat(3) });
+    const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("First") + list, titled("Second") + list] }));
+    await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Fast", "Cheap")] });
+    const lines = layoutOf(snapshot().slides[2]!.nodes.at(-1))!.lines;
+    expect(lines.map(({ runs }) => runs.find(({ isBullet }) => isBullet)?.text)).toEqual(marks);
+    expect(lines[1]!.top - lines[0]!.top).toBeGreaterThan(lines[0]!.height + 10);
+  },
+);
+
 test("points that follow a page of questions look like its answers", async () => {
   const question = run("Who pays?", `sz="1800" b="1">${solidFillXml("C0392B")}`);
   const answer = run("The department that has asked for it", `sz="1600">${solidFillXml("333333")}`);
