@@ -6,7 +6,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import { NEAR } from "./rules.ts";
 import type { Run } from "./runs.ts";
-import { cellAt, type Grid, gapBeside, isBreak, marginsOf } from "./tables.ts";
+import { cellAt, extraMargins, type Grid, gapBeside, isBreak, marginsOf } from "./tables.ts";
 import { withWholeFigures } from "./torn-figures.ts";
 import { shapeOf } from "./torn-words.ts";
 
@@ -210,7 +210,7 @@ function goesOn(cell: Cell, rest: Cell, margins: number): Answer {
   }));
   const countOf = (runs: readonly Run[]) => withWholeFigures(runs, { width, margins }).length;
   if (countOf([...cell.runs, ...lowered]) < countOf(cell.runs) + countOf(lowered)) return "yes";
-  if (isBreak([...start, ...linesOf(lowered)], start.length - 1, width)) return "no";
+  if (isBreak([...start, ...linesOf(lowered)], start.length - 1, width - extraMargins(start, margins))) return "no";
   const [before, after] = [last, first].map((line: Line) => textOf([line]).trim());
   if (!/\d$/.test(before ?? "") || !/^[¥￥$€£]?\d/.test(after ?? "")) return "yes";
   return WHOLE.test(before ?? "") ? "no" : "maybe";

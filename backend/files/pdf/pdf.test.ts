@@ -620,6 +620,68 @@ test("quotation marks that a line takes from another font stand where the page h
   expect(await linesOf(...line(100, 0), ...line(60, 0.8))).toEqual([whole, whole]);
 });
 
+test("a justified line has no spaces within its words, however far its letters are apart, and cells stay apart", async () => {
+  const spread = (start: number, y: number, room: number, ...parts: readonly string[]) => {
+    let x = start;
+    return parts.map((part) => {
+      const isChinese = /\P{ASCII}/u.test(part);
+      const text = isChinese ? `/C 10 Tf ${room} Tc ${x} ${y} Td <${utf16(part)}>` : `/F 10 Tf ${x} ${y} Td (${part})`;
+      x += isChinese ? part.length * (10 + room) : part.length * 5.56 + room;
+      return `BT ${text} Tj 0 Tc ET`;
+    });
+  };
+  const sentence = ["开户行中国工商银行，账号", "41042280", "，行号"];
+  expect(
+    await linesOf(
+      ...[0, 1.1, 1.8, 3.9, 9.1].flatMap((room, at) => spread(10, 180 - at * 20, room, ...sentence)),
+      ...spread(10, 80, 1.8, "收款人陈"),
+      ...spread(60, 80, 1.8, "琦签字确认"),
+      ...spread(10, 40, 9.1, "一二三四五六日"),
+      ...spread(10, 14, 3, "万仟佰拾元"),
+      ...[8.5, 21.5, 34.5, 47.5, 60.5, 73.5].map((x) => `${x} 10 m ${x} 26 l S`),
+      ...[10, 26].map((y) => `8.5 ${y} m 73.5 ${y} l S`),
+    ),
+  ).toEqual([
+    ...Array<string>(5).fill(sentence.join("")),
+    "收款人陈 琦签字确认",
+    "一 二 三 四 五 六 日",
+    "万 | 仟 | 佰 | 拾 | 元",
+  ]);
+});
+
+test("justified clauses side by side in a table don't interrupt each other", async () => {
+  const rules = [10, 90].map((y) => `10 ${y} m 330 ${y} l S`);
+  const sides = [10, 140, 270, 330].map((x) => `${x} 10 m ${x} 90 l S`);
+  const clauses = [
+    ["All claims, losses or", "costs, | and | expenses", "of the | other | party,", "are borne by it."],
+    ["The price, in euro, holds", "for | the whole | term,", "unless | both | parties", "agree."],
+  ];
+  const texts = clauses.flatMap((lines, cell) =>
+    lines.map((line, at) => {
+      const words = line.split(" | ").map((word) => `(${word})`);
+      return `BT /F 10 Tf ${15 + cell * 130} ${78 - at * 14} Td [${words.join(" -1800 ")}] TJ ET`;
+    }),
+  );
+  expect(await linesOf(...rules, ...sides, ...texts, put("905.30", 274, 78))).toEqual([
+    "All claims, losses or costs, and expenses of the other party, are borne by it. | The price, in euro, holds for the whole term, unless both parties agree. | 905.30",
+  ]);
+});
+
+test("small print that wraps in a cell with the usual margins is whole", async () => {
+  const rules = [100, 130, 160].map((y) => `10 ${y} m 154 ${y} l S`);
+  const sides = [10, 58, 106, 154].map((x) => `${x} 100 m ${x} 160 l S`);
+  const rows = [
+    [["液压站冷", "却器"], ["38,762.03"], ["含税、含", "运费，不", "含卸车"]],
+    [["阀门"], ["905.30"], ["已付"]],
+  ].flatMap((cells, row) =>
+    cells.flatMap((lines, cell) => lines.map((text, at) => put(text, 15.4 + cell * 48, 152 - row * 30 - at * 9, 7.5))),
+  );
+  expect(await linesOf(...rules, ...sides, ...rows)).toEqual([
+    "液压站冷却器 | 38,762.03 | 含税、含运费，不含卸车",
+    "阀门 | 905.30 | 已付",
+  ]);
+});
+
 test("the sums of an invoice stay beside their names in a narrower table below the items", async () => {
   const row = (
     y: number,

@@ -29,6 +29,14 @@ const MAX_HEADING_ROWS = 3;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
+/** In em: what the margins of a cell take of its width, and half a narrow letter. */
+const USUAL_MARGINS = 1.2;
+const TOLERANCE = 0.17;
+/** In em: a space between two words, and how exactly those of a justified line are the same. */
+const SPACE = 0.3;
+const EVEN = 0.3;
+/** In points. Cells whose texts all end far from their sides have no wide margins, but short texts. */
+const MAX_MARGINS = 12;
 /** In em: how far a text that isn't indented stands from the side of its cell. */
 const MAX_PADDING = 0.6;
 
@@ -291,7 +299,7 @@ function tableOf(
   for (let start = 0; start < cells.length; start += width) {
     const filled = [...inside.keys()].filter((cell) => cell >= start && cell < start + width);
     if (filled.length === 0) continue;
-    const contents = new Map(filled.map((cell) => [cell, linesOf(inside.get(cell) ?? [])]));
+    const contents = new Map(filled.map((cell) => [cell, withoutStretches(linesOf(inside.get(cell) ?? []))]));
     const row = (textIn: (cell: number) => string) => {
       const texts = Array.from({ length: width }, (_, column) =>
         cells[start + column] === start + column ? textIn(start + column) : "",
@@ -304,7 +312,10 @@ function tableOf(
       for (let at = 0; at < count; at++) row((cell) => texts.get(cell)?.[at] ?? "");
       continue;
     }
-    const roomIn = (cell: number) => widthOf(cell) - indentOf(contents.get(cell) ?? [], xs[cell % width] ?? 0);
+    const roomIn = (cell: number) => {
+      const lines = contents.get(cell) ?? [];
+      return widthOf(cell) - indentOf(lines, xs[cell % width] ?? 0) - extraMargins(lines, margins);
+    };
     if (!isList(contents, roomIn)) {
       const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], roomIn(cell)));
       row((cell) => {
@@ -397,6 +408,26 @@ function hasCellsOfItsOwn(line: Line): boolean {
   return hasCells(isNumbered ? { ...line, runs: line.runs.slice(1) } : line);
 }
 
+/**
+ * Leaves a single space between the words of a justified text, which would else look like the cells of a list. Unlike
+ * these, the words of each line are evenly apart.
+ */
+function withoutStretches(lines: readonly Line[]): readonly Line[] {
+  const gaps = lines.map(({ runs, size }) =>
+    runs.slice(1).map((run, at) => (run.left - (runs[at]?.right ?? 0)) / size),
+  );
+  const telling = gaps.filter(({ length }) => length > 1);
+  const areEven = telling.every((widths) => Math.max(...widths) - Math.min(...widths) < EVEN);
+  if (telling.length === 0 || !areEven || !isRunningText(lines.map(({ runs }) => runs))) return lines;
+  return lines.map((line) => ({
+    ...line,
+    runs: line.runs.map((run, at) => {
+      const next = line.runs[at + 1];
+      return next ? { ...run, right: Math.max(run.right, next.left - SPACE * run.size) } : run;
+    }),
+  }));
+}
+
 /** How far a cell's text is indented as a whole. What is centred or aligned at the right isn't. */
 function indentOf(lines: readonly Line[], edge: number): number {
   const size = Math.max(...lines.map((line) => line.size));
@@ -404,6 +435,12 @@ function indentOf(lines: readonly Line[], edge: number): number {
   const isAligned = isSame(lines.map(({ right }) => right)) || isSame(lines.map(({ left, right }) => left + right));
   if (isAligned && !isClauseNumber(lines[0]?.runs[0]?.text ?? "")) return 0;
   return Math.max(0, Math.min(...lines.map(({ left }) => left)) - edge - MAX_PADDING * size);
+}
+
+/** What the margins take beyond the usual. They stay the same for small print, which makes them wide beside its letters. */
+export function extraMargins(lines: readonly Line[], margins: number): number {
+  const size = Math.max(0, ...lines.map((line) => line.size));
+  return Math.max(0, Math.min(margins, MAX_MARGINS) - (USUAL_MARGINS - TOLERANCE) * size);
 }
 
 function hasBreaks(lines: readonly Line[], width: number): boolean {
@@ -418,7 +455,7 @@ export function isBreak(lines: readonly Line[], at: number, width: number): bool
   const [line, next] = lines.slice(at, at + 2);
   if (!line || !next) return false;
   const left = Math.min(...lines.map((one) => one.left));
-  return width - (line.right - left) > (neededRoom(textOf([next])) + 1.2) * next.size;
+  return width - (line.right - left) > (neededRoom(textOf([next])) + USUAL_MARGINS) * next.size;
 }
 
 /** The paragraphs of a cell, in one line. */

@@ -1,0 +1,152 @@
+/**
+ * Takes the room back that justified lines have between Chinese characters. People see no spaces there, and a word that
+ * is told with some can't be found or quoted.
+ */
+import { type Box, type Matrix, placed } from "./geometry.ts";
+import { type Letter, widthOf } from "./letters.ts";
+import type { Run } from "./runs.ts";
+
+/** In points. */
+const SAME_LINE = 0.3;
+/** All other lengths are in em. Chinese characters and the marks between them are this wide. */
+const WIDE = 0.97;
+/** How exactly the letters of a line have the same room between them. */
+const EVEN = 0.08;
+/** The widest space between two words, besides what the line has between all letters. */
+const SPACE = 0.45;
+/** Letters that are further apart can be those of a row of cells, unless there are marks among them. */
+const MAX_ROOM = 0.45;
+const MIN_GAPS = 3;
+/** The middle of a letter above its baseline. */
+const MIDDLE = 0.3;
+/** Matches the marks that follow a word. Letters are known in their plain forms, and a Chinese comma as this one. */
+const MARK = /^[,;:、。]$/;
+
+interface Placed {
+  readonly letter: Letter;
+  readonly left: number;
+  readonly right: number;
+  readonly baseline: number;
+  /** How much of what is between this letter and the next one is due to justifying the line. */
+  room: number;
+}
+
+/** What is between two letters of a line. */
+interface Gap {
+  readonly before: Placed;
+  readonly width: number;
+  /** Whether no word ends here. */
+  readonly isInWord: boolean;
+  /** Whether a Chinese mark follows, before which no text has any room of its own. */
+  readonly isBeforeMark: boolean;
+}
+
+/** `rules` are the lines that the page draws. */
+export function withoutSpread(
+  runs: readonly Run[],
+  letters: readonly Letter[],
+  rules: readonly Box[],
+  view: Matrix,
+): Run[] {
+  const lines = linesOf(letters, view).filter((line) => {
+    for (const text of textsOf(gapsOf(line))) measure(text, rules);
+    return line.some(({ room }) => room > 0);
+  });
+  return runs.map((run) => {
+    const line = lines.find(([first]) => first && Math.abs(first.baseline - run.baseline) < SAME_LINE);
+    const near = EVEN * run.size;
+    const own = line?.filter(({ left, right }) => run.left - near < left && right < run.right + near) ?? [];
+    if (run.isRightToLeft || own.length === 0) return run;
+    return { ...run, text: closedUp(run.text, own), right: run.right + (own.at(-1)?.room ?? 0) * run.size };
+  });
+}
+
+/** The letters of each line from left to right. */
+function linesOf(letters: readonly Letter[], view: Matrix): Placed[][] {
+  const lines: Placed[][] = [];
+  const all = letters
+    .filter(({ isCovered }) => !isCovered)
+    .map((letter) => {
+      const [[left, baseline], [right]] = [placed(view, ...letter.start), placed(view, ...letter.end)];
+      return { letter, left, right, baseline, room: 0 };
+    });
+  for (const letter of all.sort((one, other) => one.baseline - other.baseline)) {
+    const line = lines.at(-1);
+    if (line?.[0] && letter.baseline - line[0].baseline < SAME_LINE) line.push(letter);
+    else lines.push([letter]);
+  }
+  return lines;
+}
+
+function gapsOf(line: Placed[]): Gap[] {
+  line.sort((one, other) => one.left - other.left);
+  return line.slice(1).map((next, at) => {
+    const before = line[at] ?? next;
+    const isBeforeMark = isWide(next) && MARK.test(next.letter.text);
+    return {
+      before,
+      width: (next.left - before.right) / before.letter.size,
+      isInWord: !before.letter.isBeforeSpace && isWide(next) && (isWide(before) || isBeforeMark),
+      isBeforeMark,
+    };
+  });
+}
+
+function isWide({ letter }: Placed): boolean {
+  return widthOf(letter) > WIDE;
+}
+
+/** The gaps of a line, cut where another cell or column begins: these are neither as wide as others nor as a space. */
+function textsOf(gaps: readonly Gap[]): Gap[][] {
+  const texts: Gap[][] = [[]];
+  const inWords = gaps.filter(isInWord);
+  let passed = 0;
+  for (const gap of gaps) {
+    const before = inWords[passed - 1];
+    if (gap.isInWord) passed++;
+    const beside = [before, inWords[passed]];
+    const goesOn = beside.some((other) => {
+      const more = gap.width - (other?.width ?? Number.NEGATIVE_INFINITY);
+      return gap.isInWord ? Math.abs(more) < EVEN : gap.width < SPACE || (-EVEN < more && more < SPACE);
+    });
+    if (goesOn || gap.isBeforeMark) texts.at(-1)?.push(gap);
+    else texts.push([]);
+  }
+  return texts;
+}
+
+const isInWord = (gap: Gap) => gap.isInWord;
+
+function measure(text: readonly Gap[], rules: readonly Box[]): void {
+  const inWords = text.filter(isInWord);
+  const widths = inWords.map(({ width }) => width).sort((one, other) => one - other);
+  const usual = widths[widths.length >> 1] ?? 0;
+  const isSpread = usual < MAX_ROOM ? widths.length >= MIN_GAPS : inWords.some(({ isBeforeMark }) => isBeforeMark);
+  if (usual < EVEN || !isSpread || inWords.some((gap) => isRuled(gap, rules))) return;
+  for (const { before, width, isInWord } of text)
+    before.room = isInWord ? width : before.letter.isBeforeSpace || width < usual - EVEN ? 0 : usual;
+}
+
+/** Whether a line is drawn between two letters, as in forms that have a cell for each. */
+function isRuled({ before, width }: Gap, rules: readonly Box[]): boolean {
+  const { right, baseline, letter } = before;
+  const middle = baseline - MIDDLE * letter.size;
+  return rules.some(
+    (rule) =>
+      rule.top < middle && middle < rule.bottom && right < rule.right && rule.left < right + width * letter.size,
+  );
+}
+
+/** The text without the spaces that are only the room between its letters. */
+function closedUp(text: string, letters: readonly Placed[]): string {
+  let closed = "";
+  let at = 0;
+  for (const [part, spaces = ""] of text.matchAll(/(\s*)\S/gu)) {
+    const [before, next] = [letters[at - 1], letters[at]];
+    const isRoom = before && next && (next.left - before.right) / before.letter.size < before.room + EVEN;
+    closed += isRoom ? part.slice(spaces.length) : part;
+    // Some characters stand for several letters, such as an ellipsis.
+    at += [...part.normalize("NFKC").replace(/\s/g, "")].length;
+  }
+  return at === letters.length ? closed + (/\s*$/.exec(text)?.[0] ?? "") : text;
+}
