@@ -22,7 +22,8 @@ export { FIXED_ARRAY, type FixedArray, fixedArraysOf, fixedSizeOf, isContent } f
 export { cellsWithFormulas, formulasToCompute, sharedFormulasOn } from "./engine/formula-cells.ts";
 export { readFormulaTexts } from "./engine/formula-runs.ts";
 export { installFormulaEngine } from "./engine/install.ts";
-export { followMovedCells, prepareFormulas } from "./engine/moved-references.ts";
+export { followMovedCells } from "./engine/moves/cell-followers.ts";
+export { prepareFormulas } from "./engine/moves/formulas.ts";
 export { wordsOf } from "./engine/plain-words.ts";
 export { computesArrays } from "./engine/results.ts";
 export { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "./engine/rewritten-formulas.ts";

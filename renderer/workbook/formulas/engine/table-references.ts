@@ -35,7 +35,7 @@ import { createEditJournal, ownNamesOfSheets } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
-import { followRenamedColumns } from "./renamed-columns.ts";
+import { followRenamedColumns } from "./moves/renamed-columns.ts";
 import { type GridTable, tablesOf } from "./workbook-tables.ts";
 
 const RETURN = "\uE00D";

@@ -9,7 +9,7 @@ import {
 import { expect, test } from "vitest";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
-import { installMovedReferences } from "../../formulas/engine/moved-references.ts";
+import { installMovedReferences } from "../../formulas/engine/moves/moved-references.ts";
 import { installRulePositions } from "../../formulas/engine/rule-positions.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { installCheckedCells } from "./checked-cells.ts";

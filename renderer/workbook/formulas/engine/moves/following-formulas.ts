@@ -1,17 +1,17 @@
 /** Rewrites the formulas whose references change because cells move. */
 import type { ICellData, IMutationInfo, Workbook, Worksheet } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
-import { getOrCreate } from "../../../../shared/index.ts";
-import { type Axis, offsetFormula, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import type { LongWork } from "../../view/index.ts";
-import { cellsWithFormulas } from "./formula-cells.ts";
+import { getOrCreate } from "../../../../../shared/index.ts";
+import { type Axis, offsetFormula, type Shift, shiftIndex } from "../../../../../xlsx-runtime/formulas/index.ts";
+import type { GridRuntime } from "../../../grid/index.ts";
+import type { LongWork } from "../../../view/index.ts";
+import { cellsWithFormulas } from "../formula-cells.ts";
 import {
   type FormulaPlace,
   RewriteFormulasMutation,
   type RewrittenFormula,
   type RewrittenFormulas,
-} from "./rewritten-formulas.ts";
+} from "../rewritten-formulas.ts";
 
 export interface FormulaChanges {
   readonly redos: IMutationInfo<RewrittenFormulas>[];

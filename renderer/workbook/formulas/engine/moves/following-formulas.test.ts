@@ -1,10 +1,10 @@
 import { ICommandService } from "@univerjs/core";
 import { InsertRowCommand } from "@univerjs/sheets";
 import { expect, test } from "vitest";
-import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { openInGrid } from "../../saving/testing/file-in-grid.ts";
-import { installFormulaEngine } from "./install.ts";
-import { prepareFormulas } from "./moved-references.ts";
+import { smallWorkbook } from "../../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openInGrid } from "../../../saving/testing/file-in-grid.ts";
+import { installFormulaEngine } from "../install.ts";
+import { prepareFormulas } from "./formulas.ts";
 
 const cell = (address: string, formula: string) => `<c r="${address}"><f>${formula}</f><v>1</v></c>`;
 const listBook = () =>

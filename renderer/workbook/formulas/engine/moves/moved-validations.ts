@@ -9,7 +9,7 @@ import {
   getRuleSetting,
   UpdateRuleType,
 } from "@univerjs/data-validation";
-import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../../grid/index.ts";
 
 export function installMovedValidations(runtime: GridRuntime): Disposer {
   if (!runtime.univer.__getInjector().has(DataValidationModel)) return () => {};

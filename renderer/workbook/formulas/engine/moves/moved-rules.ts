@@ -13,8 +13,8 @@ import {
 } from "@univerjs/core";
 import { type EffectRefRangeParams, EffectRefRangId, RefRangeService, SheetInterceptorService } from "@univerjs/sheets";
 import { FormulaRefRangeService } from "@univerjs/sheets-formula";
-import { getOrCreate } from "../../../../shared/index.ts";
-import { areaHolds, areasTouch } from "../../../../shared/workbook/index.ts";
+import { getOrCreate } from "../../../../../shared/index.ts";
+import { areaHolds, areasTouch } from "../../../../../shared/workbook/index.ts";
 import {
   type Axis,
   indexAfter,
@@ -23,8 +23,8 @@ import {
   onePieceEach,
   readFormulaReferences,
   type Shift,
-} from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+} from "../../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../../grid/index.ts";
 import { isWithin, type MovingCells } from "./following-formulas.ts";
 import { keepingRuleOrder } from "./rule-order.ts";
 

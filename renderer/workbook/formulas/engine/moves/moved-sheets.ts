@@ -4,8 +4,8 @@
 import { type IMutationInfo, IUndoRedoService } from "@univerjs/core";
 import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
 import { type ISetWorksheetOrderMutationParams, SetWorksheetOrderMutation } from "@univerjs/sheets";
-import { moveSheetInSpans } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, GridHistory, type GridRuntime, runMutation } from "../../grid/index.ts";
+import { moveSheetInSpans } from "../../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, GridHistory, type GridRuntime, runMutation } from "../../../grid/index.ts";
 import { followingFormulas } from "./following-formulas.ts";
 
 export function followMovedSheets(runtime: GridRuntime): Disposer {

@@ -1,10 +1,10 @@
 /** Updates formulas and names when people rename a table's columns by typing over their headings. */
 import { ICommandService } from "@univerjs/core";
 import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
-import { renameTableColumns } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { renameTableColumns } from "../../../../../xlsx-runtime/formulas/index.ts";
+import type { GridRuntime } from "../../../grid/index.ts";
+import type { GridTable } from "../workbook-tables.ts";
 import { followingFormulas } from "./following-formulas.ts";
-import type { GridTable } from "./workbook-tables.ts";
 
 interface Renaming {
   readonly table: GridTable;

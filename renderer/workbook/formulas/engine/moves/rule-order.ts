@@ -9,8 +9,8 @@ import {
   DeleteConditionalRuleMutation,
   type IAddConditionalRuleMutationParams,
 } from "@univerjs/sheets-conditional-formatting";
-import type { GridRuntime } from "../../grid/index.ts";
-import { hooksFor } from "../../journal/index.ts";
+import type { GridRuntime } from "../../../grid/index.ts";
+import { hooksFor } from "../../../journal/index.ts";
 
 type Changes = Pick<IUndoRedoCommandInfosByInterceptor, "redos" | "undos">;
 

@@ -1,11 +1,11 @@
 import { Dimension } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, test, vi } from "vitest";
-import { columnLabel } from "../../../../shared/workbook/index.ts";
-import { sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { openLoaded } from "../../loader/testing/open-loaded.ts";
-import { installFormulaEngine } from "./install.ts";
+import { columnLabel } from "../../../../../shared/workbook/index.ts";
+import { sheetXml } from "../../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openLoaded } from "../../../loader/testing/open-loaded.ts";
+import { installFormulaEngine } from "../install.ts";
 
 const insertCells = (sheet: FWorksheet, cells: string) => sheet.getRange(cells).insertCells(Dimension.ROWS);
 
