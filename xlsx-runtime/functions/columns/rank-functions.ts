@@ -68,8 +68,10 @@ function rankOf(
   order: BaseValueObject | undefined,
 ): BaseValueObject | undefined {
   const lists = numbersIn(list);
-  if (!lists || !wanted.isNumber() || (order && !order.isNumber())) return undefined;
-  const number = Number(wanted.getValue());
+  // For a number that is stored as a text, the engine would also count such texts in the list.
+  const value = wanted.isString() ? wanted.convertToNumberObjectValue() : wanted;
+  if (!lists || !value.isNumber() || (order && !order.isNumber())) return undefined;
+  const number = Number(value.getValue());
   let [smaller, equal, larger] = [0, 0, 0];
   for (const numbers of lists) {
     if (!(numbers instanceof Float64Array)) return numbers;
