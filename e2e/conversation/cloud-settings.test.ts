@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import {
   noticed,
   offerChannels,
+  offerFeatures,
   offerMemory,
   openMorePage,
   openSettings,
@@ -77,4 +78,30 @@ test("the memory tells when it is up to date, and exported answers that they wer
   await pickPath(window, home.path("问候.md"));
   await noticed(page, "已导出");
   expect(readFileSync(home.path("问候.md"), "utf8").match(/内容由 AI 生成/g)).toHaveLength(1);
+});
+
+test("tools that read the text in pictures are switched on and off, where the edition has them", async () => {
+  const { page, window } = await startLauncher(testHome());
+  const toolStatus: Record<string, boolean> = {};
+  const asked: string[] = [];
+  await offerFeatures(window, "textRecognition");
+  await window.route(/\/api\/ocr\/tools/, (route) => {
+    const what = new URL(route.request().url()).pathname.split("/").at(4);
+    if (!what) return route.fulfill({ json: { toolStatus } });
+    const { toolIds } = route.request().postDataJSON();
+    asked.push(`${what} ${toolIds}`);
+    for (const id of toolIds) toolStatus[id] = what === "open";
+    return route.fulfill({ json: { ok: true } });
+  });
+  await page.goto(page.url());
+  const settings = await openSettings(page);
+  const tool = (name: string, checked: boolean) => settings.getByRole("switch", { name, checked, disabled: false });
+  await tool("智能文档解析", false).waitFor();
+  // Meanwhile, the person switches this one on in another place.
+  toolStatus["smart-document-recognizer"] = true;
+  await tool("通用文字识别", false).click();
+  await tool("通用文字识别", true).waitFor();
+  await tool("智能文档解析", true).click();
+  await tool("智能文档解析", false).waitFor();
+  expect(asked).toEqual(["open general-text", "close smart-document-recognizer"]);
 });

@@ -5,6 +5,7 @@ import { autoStart, CLOSE_ACTIONS, closeAction, fontScale, pet, preventSleep } f
 import { ExcelAddinSetting } from "./excel-addin-setting.tsx";
 import { generativeUi } from "./generative-ui.ts";
 import { IdeSetting } from "./ide-setting.tsx";
+import { OcrSetting } from "./ocr-setting.tsx";
 import { SettingsSection, SettingsSwitchSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";
 import { VersionSetting } from "./version-setting.tsx";
@@ -35,6 +36,7 @@ export function GeneralSettings() {
         label={t.toggleGenerativeUi()}
         switchTestId="user-settings-a2ui-switch"
       />
+      <OcrSetting />
       <ExcelAddinSetting />
       <IdeSetting />
       <VersionSetting />

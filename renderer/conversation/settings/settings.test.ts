@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { type Deferred, deferred } from "../../../shared/index.ts";
+import { allOcrToolsSelected, NO_OCR_TOOLS, selectedOcrTools } from "./ocr-tools.ts";
 import { consent } from "./privacy/consent.ts";
 import { SettingsRequestError, saveSelfEvolutionPolicy } from "./privacy/self-evolution.ts";
 import { formatDateTime } from "./security/date-time.ts";
@@ -132,4 +133,10 @@ test.each([
   [30, 9, [1, 2, 3]],
 ])("of %i entries, page %i is reached from %j", (count, page, items) => {
   expect(pagesOf(count, 10, page).paginationItems).toEqual(items);
+});
+
+test("OCR tools are named in the catalogue's order", () => {
+  const both = { "smart-document-recognizer": true, "general-text": true };
+  expect(selectedOcrTools(both)).toEqual(["general-text", "smart-document-recognizer"]);
+  expect([both, { ...NO_OCR_TOOLS, "general-text": true }].map(allOcrToolsSelected)).toEqual([true, false]);
 });

@@ -50,6 +50,17 @@ export const t = defineMessages({
   ],
   a2uiFailed: ["A2UI 设置失败，请重试", "The setting could not be changed. Try again."],
 
+  generalText: ["通用文字识别", "Text in pictures"],
+  generalTextDetails: [
+    "识别图片上的文字信息，以JSON格式返回识别的文字和坐标。支持扫描文件、电子文档、书籍、票据和表单等多种场景的文字识别。",
+    "Agents read the text in scans, photos, receipts and forms, and where it stands",
+  ],
+  smartDocument: ["智能文档解析", "Documents in pictures"],
+  smartDocumentDetails: [
+    "对证件、票据、表单等多版式文档进行文字识别、版面分析、键值对提取以及表格识别等任务，并以json格式返回识别的结构化结果。",
+    "Agents read certificates, receipts and forms with their layout, fields and tables",
+  ],
+
   ide: ["Pyxant IDE", "Pyxant IDE"],
   ideText: ["编写代码的桌面开发工具", "The desktop tool for writing code"],
   openIde: ["打开 Pyxant", "Open Pyxant"],

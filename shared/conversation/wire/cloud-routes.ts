@@ -41,6 +41,8 @@ import {
 const updateStep = <Step extends string, Answer extends z.ZodType>(step: Step, answer: Answer) =>
   ({ method: "POST", path: `/api/download/${step}`, body: DownloadTaskSchema, answer }) as const;
 
+const OcrToolsSchema = z.object({ toolIds: z.array(z.string()) });
+
 export const CLOUD_ROUTES = {
   /** These need the feature `updates`. */
   startDownload: updateStep("start", DownloadProgressSchema),
@@ -183,6 +185,16 @@ export const CLOUD_ROUTES = {
     query: z.object({ skillName: z.string() }),
     answer: z.object({ versions: z.array(SkillVersionSchema) }),
   },
+
+  /** These three need the feature `textRecognition`. */
+  ocrTools: {
+    method: "GET",
+    path: "/api/ocr/tools",
+    /** Whether agents may use each tool, by its id. */
+    answer: z.object({ toolStatus: z.record(z.string(), z.boolean()) }),
+  },
+  openOcrTools: { method: "POST", path: "/api/ocr/tools/open", body: OcrToolsSchema, answer: Done },
+  closeOcrTools: { method: "POST", path: "/api/ocr/tools/close", body: OcrToolsSchema, answer: Done },
 
   /** Needs the feature `modelMarket`. */
   modelMarket: {

@@ -58,6 +58,8 @@ const CloudFeatureSchema = z.enum([
   /** This feature is also available if the system has a voice of its own. */
   "speech",
   "musicCreation",
+  /** Tools for agents that read the text in pictures. */
+  "textRecognition",
   "messagingChannels",
   "updates",
   "wishWall",

@@ -1,12 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import {
-  allOcrToolsSelected,
-  loadCodeAgentModels,
-  NO_OCR_TOOLS,
-  persistedTeamDrafts,
-  refreshCodeAgentModels,
-  selectedOcrTools,
-} from "./index.ts";
+import { loadCodeAgentModels, persistedTeamDrafts, refreshCodeAgentModels } from "./index.ts";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -56,10 +49,4 @@ test("team drafts come back from storage when they are whole, and last in memory
   expect(persistedTeamDrafts.get("unstored")).toEqual({ selectionKey: "m" });
   persistedTeamDrafts.delete("unstored");
   expect(persistedTeamDrafts.get("unstored")).toBeUndefined();
-});
-
-test("OCR tools are named in the catalogue's order", () => {
-  const both = { "smart-document-recognizer": true, "general-text": true };
-  expect(selectedOcrTools(both)).toEqual(["general-text", "smart-document-recognizer"]);
-  expect([both, { ...NO_OCR_TOOLS, "general-text": true }].map(allOcrToolsSelected)).toEqual([true, false]);
 });

@@ -49,3 +49,7 @@ test.each<[McpConnector["transport"], string, string]>([
   const short = shortFailure({ transport, statusMessage: `MCP 连接失败：${told}` });
   expect(short).toBe(["MCP 连接失败", shown].filter(Boolean).join("："));
 });
+
+test("a card shows an older backend's status in the person's language", () => {
+  expect(shortFailure({ transport: "http", statusMessage: "Connection timed out" })).toBe("连接超时");
+});

@@ -8,9 +8,11 @@ const HINTS: readonly (readonly [RegExp, string])[] = [
 ];
 const GENERAL = "。请检查 MCP 连接地址、网络访问和服务端状态；如需凭据，请确认凭据仍然有效。";
 
+const worded = (message: string) => LEGACY_STATUS_MESSAGES[message] ?? message;
+
 /** The backend's message about a failed connection, with advice on what to do. */
 export function describeMcpConnectionFailure(message?: string | null): string {
-  const said = message ? (LEGACY_STATUS_MESSAGES[message] ?? message) : "未能与 MCP 服务建立连接";
+  const said = message ? worded(message) : "未能与 MCP 服务建立连接";
   return said + (HINTS.find(([words]) => words.test(said))?.[1] ?? GENERAL);
 }
 
@@ -22,10 +24,11 @@ const COMPLAINT = /^(?:npm )?\S*(?:error|exception)\b.*\S/im;
  * `connect ECONNREFUSED`. A tooltip has all of it.
  */
 export function shortFailure({ statusMessage, transport }: Pick<McpConnector, "statusMessage" | "transport">): string {
-  const [sentence = "", ...details] = statusMessage?.split("：") ?? [];
+  const message = worded(statusMessage ?? "");
+  const [sentence = "", ...details] = message.split("：");
   const told = details.join("：");
   // The protocol's own words say only that the program has ended.
   if (transport === "stdio" && told && !told.startsWith("MCP error"))
     return `${sentence}：${COMPLAINT.exec(told)?.[0] ?? told.split("\n").at(-1)}`;
-  return statusMessage?.replace(/：[^\p{Script=Han}]+$/u, "") ?? "";
+  return message.replace(/：[^\p{Script=Han}]+$/u, "");
 }
