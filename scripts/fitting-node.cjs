@@ -25,7 +25,17 @@ exports.misfit = (version) => {
 请从 https://nodejs.org 安装其中一个，然后重新启动。`;
 };
 
-const complaint = exports.misfit(process.versions.node);
+/** The processors for which the tools of the build exist. */
+const PROCESSORS = ["x64", "arm64"];
+
+/** The same for the kind of processor for which Node was made. @param {string} arch */
+exports.processorMisfit = (arch) => {
+  if (PROCESSORS.indexOf(arch) >= 0) return undefined;
+  return `Lumaro 需要 64 位（x64 或 ARM64）的 Node.js，这里的是 ${arch} 版。
+请从 https://nodejs.org 安装 64 位版，然后重新启动。Lumaro 不能在 32 位的系统上运行。`;
+};
+
+const complaint = exports.misfit(process.versions.node) || exports.processorMisfit(process.arch);
 if (complaint) {
   console.error(complaint);
   process.exit(1);

@@ -19,7 +19,7 @@ import { DesktopApp } from "@quorvel/desktop";
 import { parse } from "acorn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { recordingTools } from "../packages/desktop/testing/recording-tools.ts";
-import { misfit } from "./fitting-node.cjs";
+import { misfit, processorMisfit } from "./fitting-node.cjs";
 
 const SCRIPTS = [
   "../backend/network/system-proxy.mjs",
@@ -78,6 +78,7 @@ function checkout(name = "R&D 研发") {
       process.exit(1);
     }
     writeFileSync("proxy", process.env.https_proxy ?? "none");
+    writeFileSync("cache", process.env.npm_config_cache);
     if (process.argv[2] === "view") process.exit();
     appendFileSync("calls", "ci\\n");
     if (existsSync("ends-start")) {
@@ -146,6 +147,10 @@ test.each([
   ["ENOTFOUND", "连接不上"],
   ["SELF_SIGNED_CERT_IN_CHAIN", "安全网关"],
   ["UNABLE_TO_VERIFY_LEAF_SIGNATURE", "安全网关"],
+  ["CERT_HAS_EXPIRED", "npm config delete registry"],
+  ["E407", "代理要求登录"],
+  ["E403", "请求被拒绝"],
+  ["E503", "请求被拒绝"],
 ])("an installation that can't download because of %s names the reason", async (code, reason) => {
   const { path, run } = checkout();
   writeFileSync(path("obstacle"), `npm error code ${code}`);
@@ -166,6 +171,18 @@ org.gnome.system.proxy.https port 8080"`,
   const { path, setUp } = checkout();
   await setUp();
   expect(readFileSync(path("proxy"), "utf8")).toBe("http://gateway:8080");
+});
+
+test("an installation leaves npm's own copies alone where it may not write to them", async () => {
+  const { path, run } = checkout();
+  mkdirSync(path("npm"));
+  // Root may write to any folder, but not into a file.
+  writeFileSync(path("npm/_cacache"), "");
+  for (const [npm_config_cache, used] of Object.entries({ [path("npm")]: ".build/npm", [path("new")]: "new" })) {
+    rmSync(path("node_modules"), { recursive: true, force: true });
+    expect((await run("set-up.mjs", { env: { npm_config_cache } })).status).toBe(0);
+    expect(readFileSync(path("cache"), "utf8")).toBe(path(used));
+  }
 });
 
 test("an update that the disk has no room for says so, and leaves the earlier build", async () => {
@@ -253,6 +270,20 @@ test.skipIf(!hasStranger).each([
   expect(existsSync(path("calls"))).toBe(false);
 });
 
+test("a first start on a disk without links says so before it downloads anything", async () => {
+  const { path, run } = checkout();
+  writeFileSync(
+    path("no-links.cjs"),
+    `require("fs").symlinkSync = () => { throw new Error("EISDIR"); };
+    require("module").syncBuiltinESMExports();`,
+  );
+  const start = await run("prepare.mjs", {
+    env: { NODE_OPTIONS: `--require ${JSON.stringify(path("no-links.cjs"))}` },
+  });
+  expect(start).toEqual({ status: 1, output: expect.stringContaining("不能放在 U 盘") });
+  expect(existsSync(path("calls"))).toBe(false);
+});
+
 test("checkouts that share their stamp by a hard link don't undo each other's", async () => {
   const { path, setUp } = checkout();
   mkdirSync(path("node_modules"));
@@ -279,6 +310,7 @@ test("versions of Node that can't work are refused, and the refusal names those 
   expect([...unfit, ...fit].filter(misfit)).toEqual(unfit);
   const readme = readFileSync(join(import.meta.dirname, "../README.md"), "utf8");
   expect(["20.19", "22.17", "24.13.1", "25.6"].filter((version) => !readme.includes(version))).toEqual([]);
+  expect(["x64", "arm64", "ia32"].filter(processorMisfit)).toEqual(["ia32"]);
   expect(misfit("21.7.3")).toMatch(/Node\.js 21\.7\.3 .*20\.19\.0 .*22\.17\.0 .*24\.13\.1 .*25\.6\.0/);
 });
 

@@ -1,5 +1,5 @@
 import { execFileSync, spawn, spawnSync } from "node:child_process";
-import { afterAll, describe, expect, it, onTestFinished } from "vitest";
+import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { DesktopApp } from "../index.ts";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
@@ -58,6 +58,8 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
   });
 
   it("files are opened by the system's own dialog, and by the program's where the browser shows none", async () => {
+    vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/a/session");
+    onTestFinished(() => void vi.unstubAllEnvs());
     const { window, user } = await open();
     const paths = [file("报告 一.pdf", "1"), file("b.pdf", "2")];
     const filters = [{ name: "PDF", extensions: ["pdf"] }];

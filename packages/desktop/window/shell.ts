@@ -151,7 +151,9 @@ export class Shell extends Observable<ShellEvents> {
    * than a person could do it.
    */
   async pickFiles({ extensions, multiple }: SystemPickerOptions): Promise<string[] | undefined> {
-    if (this.browser.headless) return undefined;
+    // Outside of a desktop session on Linux, the browser shows a dialog that takes a double click for a cancellation.
+    const hasSession = process.platform !== "linux" || process.env.DBUS_SESSION_BUS_ADDRESS;
+    if (this.browser.headless || !hasSession) return undefined;
     const { channel } = this.target;
     const accept = extensions.includes("*") ? "" : extensions.map((extension) => `.${extension}`).join();
     const picking = callOf("pickFiles", [accept, multiple]);
