@@ -10,8 +10,9 @@ export interface Run<Snapshot> {
   events: AgentEvents<Snapshot>;
   readonly executedCalls: ExecutedCall[];
   mutationSeen: boolean;
-  /** The size of the context as far as it is known, and as reported by the model's own program. */
+  /** The size of the model's context in tokens. It is reduced when the model refuses a request as too long. */
   contextTokens?: number | undefined;
+  /** The size that the options gave when the run began. */
   givenContext?: number | undefined;
   /** The number of successive calls with invalid arguments. */
   inputParseFails: number;

@@ -10,7 +10,7 @@ const WORKBOOKS = new Set(["xlsx", "xlsm", "xls"]);
 const OTHER_OFFICE_FILES = new Set(["docx", "pptx"]);
 const MAIL = /^(?:eml|emlx|msg)$/;
 
-/** Gives nothing for a scan, and for files that hold no text. Throws for a broken file. */
+/** The text of a file for agents. Undefined for a scan, and for files without text. Throws for a broken file. */
 export async function documentText(path: string, bytes: Buffer, signal?: AbortSignal): Promise<string | undefined> {
   const extension = extensionOf(path);
   if (extension === "pdf") return readInThread("pdfText", [bytes], signal);

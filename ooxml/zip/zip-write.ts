@@ -67,7 +67,9 @@ export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Pr
   return Buffer.concat(await piecesOf(entries));
 }
 
-/** The same in chunks of up to a megabyte, for writing them to the disk. Large entries aren't copied. */
+/**
+ * Like `writeZip`, but returns chunks of up to a megabyte, for writing them to the disk. Large entries aren't copied.
+ */
 export async function writeZipInChunks(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array[]> {
   return inChunks(await piecesOf(entries));
 }

@@ -87,7 +87,8 @@ export async function keysAwaiting<Opened>(opening: Promise<Opened>): Promise<Op
 }
 
 /**
- * The same for a loading time of several seconds, which can be cancelled by Escape or a click. Undefined in this case.
+ * Like `keysAwaiting`, for a loading time of several seconds, which Escape or a click can cancel. Undefined in this
+ * case.
  */
 export async function keysUntil<Opened>(opening: Promise<Opened>, onGiveUp: () => void): Promise<Opened | undefined> {
   const awaited = keysAwaiting(opening);

@@ -7,7 +7,10 @@ export function claimName(wanted: string, taken: Set<string>): string {
   return wanted === "" ? claimNumbered("Column", taken) : claimNumbered(wanted, taken, wanted);
 }
 
-/** The same for a table. If a number would turn a short name into a cell address, an underscore is added before it. */
+/**
+ * Like `claimName`, for a table. If a number would turn a short name into a cell address, an underscore is added before
+ * it.
+ */
 export function claimTableName(wanted: string, taken: Set<string>): string {
   return claimNumbered(readsAsCell(`${wanted}2`) ? `${wanted}_` : wanted, taken, wanted);
 }

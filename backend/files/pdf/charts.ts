@@ -100,7 +100,10 @@ function slicesAmong(shapes: readonly (readonly Point[])[]): (readonly Point[])[
   return [...circles.values()].filter((slices) => placesOf(slices).size > 1).flat();
 }
 
-/** Gives nothing unless the points lead straight to the edge of a circle, along it, and straight back. */
+/**
+ * The radius of a slice of a pie. Undefined unless its points lead straight to the edge of a circle, along it, and
+ * straight back.
+ */
 function radiusOf(points: readonly Point[], [x0, y0]: Point): number | undefined {
   const places = points.map(([x, y]) => [x - x0, y - y0] as const);
   const radius = Math.max(...places.map(([x, y]) => Math.hypot(x, y)));

@@ -21,7 +21,8 @@ const NEAR = 0.4;
 const ONE_NUMBER = /^(?:[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?|(?:19|20)\d\d)$/;
 
 /**
- * Gives nothing when no word ends near `x`. Single numbers stay whole, since no program lets them overflow their cell.
+ * Cuts a run near `x`: between two words, or in a run of figures between two characters. Undefined if there is no such
+ * place. Single numbers stay whole, since no program lets them overflow their cell.
  */
 export function cutOff(run: Run, x: number): readonly [before: Run, after: Run] | undefined {
   if (run.isBlock || run.isRightToLeft || ONE_NUMBER.test(run.text.trim())) return undefined;

@@ -119,7 +119,7 @@ function textOf(number: readonly Digit[]): string {
   return number.map(({ run }) => run.text.trim()).join("");
 }
 
-/** Gives nothing for other text, and for a digit that isn't in a box of its own. */
+/** The digit that a run writes into a box. Undefined for other text, and for a digit that isn't in a box of its own. */
 function digitOf(run: Run, sides: readonly Rule[]): Digit | undefined {
   if (!DIGIT.test(run.text.trim())) return undefined;
   const middle = (run.left + run.right) / 2;

@@ -35,7 +35,7 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
   return written;
 }
 
-/** Gives nothing when a heading could as well belong to the figures before it. */
+/** The figures below each heading of a line. Empty if a heading could as well belong to the figures before it. */
 function columnsBelow(heading: Line, below: readonly Line[]): readonly Column[] {
   const starts = cellsOf(heading.runs).map(([first]) => first?.left ?? 0);
   const inside: Run[][] = [[], ...starts.map(() => [])];

@@ -15,7 +15,7 @@ export interface HeadingColumn {
 
 type Group = readonly [first: number, end: number];
 
-/** Gives nothing where each column has a heading of its own. */
+/** The columns below each shared heading. Empty if each column has a heading of its own. */
 export function groupsOf(columns: readonly HeadingColumn[]): readonly Group[] {
   const named = columns.flatMap(({ below }, at) => (below.length > 0 ? [at] : []));
   const [first = 0, end = 0] = [named[0], (named.at(-1) ?? -1) + 1];

@@ -1,6 +1,6 @@
 /**
- * Takes the room back that justified lines have between Chinese characters. People see no spaces there, and a word that
- * is told with some can't be found or quoted.
+ * Removes the extra space that justified lines have between Chinese characters. People see no spaces there, and agents
+ * couldn't find or quote a word that has some.
  */
 import { type Box, type Matrix, placed } from "./geometry.ts";
 import { type Letter, widthOf } from "./letters.ts";

@@ -50,7 +50,9 @@ const MAX_NAMED = 6;
 /** Whoever waits for the text gives up after a minute. */
 const LONGEST_MS = 40_000;
 
-/** Gives nothing when no page has any text. Where all pages would take too long, it gives the first ones. */
+/**
+ * The text of each page. Undefined if no page has any. If all pages would take too long, only the first ones are read.
+ */
 export function pdfText(bytes: Uint8Array, longest = LONGEST_MS): Promise<string | undefined> {
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];

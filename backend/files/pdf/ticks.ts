@@ -53,7 +53,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   });
 }
 
-/** Gives nothing for a shape that isn't there to be ticked, such as an icon. */
+/** The sign for a box on a form. Undefined for a shape that isn't there to be ticked, such as an icon. */
 function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefined {
   const inside = shapes.filter((shape) =>
     holdsPoint(frame, [(shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2]),

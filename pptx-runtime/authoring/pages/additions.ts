@@ -263,8 +263,8 @@ function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlid
 }
 
 /**
- * The page's existing shapes, as the ops that would draw them. A sheet of unknown colour is left out, since that of the
- * page's background is derived from its texts.
+ * The page's existing shapes, as the ops that would draw them. A shape that covers most of the page is left out if its
+ * colour is unknown. Then the colour of the page's background counts, which is derived from the texts.
  */
 function groundsOn(page: RenderSlide): OpRecord[] {
   const nodes = nodeIndex(page);

@@ -11,7 +11,7 @@ import {
   paintSlide,
 } from "../../../pptx-runtime/paint/index.ts";
 
-/** Gives nothing for image formats that only the editor can draw. */
+/** Decodes an image. Null for formats that only the editor can draw. */
 async function decode(url: string): Promise<Bitmap | null> {
   const image = new Image();
   image.src = url;

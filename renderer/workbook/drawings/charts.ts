@@ -102,7 +102,7 @@ export function editOneChart({ state }: Pick<PlanTarget, "state">, visual: Visua
   else throw new Error(`${id} is no chart.`);
 }
 
-export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
+export const CHART_EXECUTORS = {
   async add_chart(target, { sheetId, chartType, dataRange, title, anchorCell }) {
     const sheet = sheetOf(target, sheetId);
     const area = areaOf(dataRange);
@@ -148,4 +148,4 @@ export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
     if (Object.keys(edit).length === 0) throw new Error("edit_chart needs at least one change.");
     changeVisual(target, visual, () => editOneChart(target, visual, edit));
   },
-};
+} satisfies Partial<Executors>;

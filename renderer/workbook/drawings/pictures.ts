@@ -90,7 +90,7 @@ export function placeOf(
   return { ...anchor, toRow, toColumn };
 }
 
-export const PICTURE_EXECUTORS: Executors<"add_image"> = {
+export const PICTURE_EXECUTORS = {
   async add_image(target, { sheetId, path, anchorCell }) {
     const sheet = sheetOf(target, sheetId);
     const picture = await (/^https?:/i.test(path)
@@ -116,4 +116,4 @@ export const PICTURE_EXECUTORS: Executors<"add_image"> = {
     changeVisual(target, visual, () => visualAdds.push(visual));
     target.created.push({ op: "add_image", id });
   },
-};
+} satisfies Partial<Executors>;

@@ -14,7 +14,7 @@ export function setRenewal(lazy: LazyWorkbook, renewal: Promise<unknown>): void 
   renewals.set(lazy, renewal);
 }
 
-/** How long a save waits for that. Programs that compute the workbook draw the charts correctly in any case. */
+/** How long a save waits for these values. Programs that compute the workbook draw the charts correctly anyway. */
 const MAX_WAIT_MS = 1000;
 
 export async function untilRenewed(lazy: LazyWorkbook): Promise<void> {

@@ -7,7 +7,7 @@ import { ownVisual } from "./saved-visuals.ts";
 import { editedShape, newShapeVisual } from "./shape-visual.ts";
 import { removeVisual, replaceAdded } from "./visual-change.ts";
 
-export const SHAPE_EXECUTORS: Executors<"add_shape" | "edit_shape" | "delete_visual"> = {
+export const SHAPE_EXECUTORS = {
   add_shape(target, op) {
     sheetOf(target, op.sheetId);
     const { visualAdds } = target.state.editJournal;
@@ -35,4 +35,4 @@ export const SHAPE_EXECUTORS: Executors<"add_shape" | "edit_shape" | "delete_vis
       if (!removeVisual(target.state, visual)) throw new Error(`${visualId} can't be deleted.`);
     });
   },
-};
+} satisfies Partial<Executors>;

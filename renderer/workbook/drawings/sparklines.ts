@@ -15,7 +15,7 @@ function linesOf(data: CellArea): CellArea[] {
   }));
 }
 
-export const SPARKLINE_EXECUTORS: Executors<"add_sparkline"> = {
+export const SPARKLINE_EXECUTORS = {
   add_sparkline(target, { sheetId, type, dataRange, targetCell, color }) {
     const sheetName = sheetOf(target, sheetId).getSheetName().replaceAll("'", "''");
     const data = areaOf(dataRange);
@@ -37,4 +37,4 @@ export const SPARKLINE_EXECUTORS: Executors<"add_sparkline"> = {
     changeJournal(target, changeSparklines(target.state, sheetId, [change]));
     target.refreshVisuals();
   },
-};
+} satisfies Partial<Executors>;

@@ -8,7 +8,7 @@ const GENERIC = new Set(["serif", "sans-serif", "monospace", "cursive", "fantasy
 /** The names under which replacements are registered for the grid's canvases only, by the family in lower case. */
 const cellScope = new Map<string, string>();
 const loads = new Map<string, Promise<unknown>>();
-/** The same fonts as CSS rules for other documents. */
+/** The replacements as CSS rules for other documents. */
 const rules = new Map<FontFace, string>();
 
 /** The fonts as a style sheet for printing, where amounts must fit into their cells in the same way. */

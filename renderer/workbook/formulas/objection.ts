@@ -37,5 +37,5 @@ export function formulaFaultText(text: string): string | undefined {
   return fault && OBJECTIONS[fault.kind](fault);
 }
 
-/** The same for a text that remains invalid after automatic corrections. */
+/** The message for a text that remains invalid after automatic corrections. */
 export const formulaObjection = (text: string) => formulaFaultText(mendFormula(text));

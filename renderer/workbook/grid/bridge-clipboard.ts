@@ -101,7 +101,7 @@ function bytesAtHand(bytes: Uint8Array, type: string): Blob {
 /** The number of cells from which copying and pasting use the functions for long lists. */
 export const MANY_CELLS = 20_000;
 
-/** The same for filling cells, which takes the grid several times as long. */
+/** The corresponding number for filling cells, which takes the grid several times as long. */
 export const MANY_FILLED = 4000;
 
 /** Whether a text has enough cells to be pasted as a long list. */

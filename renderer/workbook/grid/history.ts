@@ -29,9 +29,7 @@ export class GridHistory extends LocalUndoRedoService {
     this.disposeWithMe(closings.subscribe((unit) => this.clearUndoRedo(unit.getUnitId())));
   }
 
-  /**
-   * Calls `join` with each new step, to which it may add changes, until the returned function is called.
-   */
+  /** Calls `join` with each new step, to which it may add changes, until the returned function is called. */
   joinEach(join: (item: IUndoRedoItem) => void): Disposer {
     this.#joining.add(join);
     return () => void this.#joining.delete(join);

@@ -78,7 +78,7 @@ export function paintOverSheet(
   });
 }
 
-/** The same for the visible sheet of every workbook. */
+/** Calls `paint` whenever the visible sheet of any workbook is drawn. */
 export function paintOverSheets(
   { api, univer }: GridRuntime,
   paint: (context: UniverRenderingContext, sheet: FWorksheet, paintAgain: () => void) => void,

@@ -80,7 +80,7 @@ function dropWritten<Key, Value>(map: Map<Key, Value>, written: ReadonlyMap<Key,
   for (const [key, value] of [...map]) if (values.has(value)) map.delete(key);
 }
 
-/** The same for plain values, such as names, which are compared by key and value. */
+/** Drops written entries with plain values, such as names, which are compared by key and value. */
 function dropEqual<Key, Value>(map: Map<Key, Value>, written: ReadonlyMap<Key, Value> | undefined): void {
   for (const [key, value] of written ?? []) if (map.get(key) === value) map.delete(key);
 }

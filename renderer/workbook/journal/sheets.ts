@@ -34,7 +34,7 @@ const NOTHING: CopiedContent = {
   pivotPaths: [],
 };
 
-/** Also undoes the removal of a sheet. A duplicate takes the edits of its source with it. */
+/** Records a new sheet, or one whose removal is undone. A duplicate takes over the edits of its source. */
 export function recordSheetAdded(
   journal: EditJournal,
   sheetId: SheetId,

@@ -43,14 +43,16 @@ function mapPivotSources(
   }
 }
 
-/** The pivot tables made from a table go on taking in all of its records. `table` is as it was before, without totals. */
+/**
+ * Extends the sources of pivot tables that are made from a growing table. `table` is its former area, without totals.
+ */
 export function growPivotSources(journal: EditJournal, table: CellArea, growth: TableGrowth): void {
   mapPivotSources(journal, (source) =>
     source.sheetId === growth.sheetId ? { ...source, area: grownWithTable(source.area, table, growth) } : source,
   );
 }
 
-/** The same for a table that has moved. */
+/** Moves the sources of pivot tables that lie in a moved table. */
 export function movePivotSources(journal: EditJournal, from: PivotCells, to: PivotCells): void {
   mapPivotSources(journal, (source) =>
     source.sheetId === from.sheetId && areaHolds(from.area, source.area)

@@ -7,7 +7,7 @@ const PATIENCE_MS = 30_000;
 
 /**
  * Waits for the results of recent changes before cells are read. Returns false if no results have arrived. A
- * calculation for another reason than a change may start a little later, which `isComing` announces.
+ * calculation for another reason than a change may start a little later, which `isExpected` announces.
  */
 export async function settleFormulas(
   { univer }: GridRuntime,
@@ -39,8 +39,8 @@ const LOADING_LOOK_MS = 50;
 const isComing = (lazy: LazyWorkbook) => lazy.formulaMode && !lazy.disposed && lazy.lease.loads > 0;
 
 /**
- * The same for saving and printing right after a file was opened or a cell was edited. It waits until the file is
- * loaded and computed. Returns false if there are no results after all. `tell` is called with the progress from 0 to 1.
+ * Waits until the file is loaded and computed, for saving and printing right after it was opened or a cell was edited.
+ * Returns false if there are no results after all. `tell` is called with the progress from 0 to 1.
  */
 export async function settleLastEntry(
   { univer }: GridRuntime,

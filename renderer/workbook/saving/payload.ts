@@ -210,7 +210,8 @@ export function buildSavePayload(runtime: GridRuntime, state: LazyWorkbook, opti
 export type OtherChanges = Omit<SaveRecords, "formulaValues" | "activeSheetId">;
 
 /**
- * The same without results of formulas. It is computed after each key press, and there can be too many cells for that.
+ * The difference without the results of formulas. It is computed after each key press, and there can be too many
+ * results for that.
  */
 export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherChanges {
   const journal = state.editJournal;

@@ -89,18 +89,7 @@ function repeat(
   write(draft, to.sheetId, repeatBlock(from.area, to.area, from.sheetId === to.sheetId, source.at));
 }
 
-export const CELL_CHANGES: SessionOperations<
-  | "set_cell"
-  | "set_formula"
-  | "clear_cell"
-  | "set_range"
-  | "clear_range"
-  | "fill_range"
-  | "copy_range"
-  | "convert_to_values"
-  | "sort_range"
-  | "find_replace"
-> = {
+export const CELL_CHANGES = {
   set_cell(draft, { sheetId, address, value, expectedValue }) {
     const sheet = draftSheet(draft, sheetId);
     assertExpected(address, sheet.cells.get(address) ?? EMPTY_CELL, { expectedValue });
@@ -157,4 +146,4 @@ export const CELL_CHANGES: SessionOperations<
     }
     draft.findings.push(describeReplaced(op, replaced.length));
   },
-};
+} satisfies Partial<SessionOperations>;

@@ -9,7 +9,7 @@ import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
 import { VISUAL_CHANGES } from "./visuals.ts";
 
 /** The supported operations. Those for features that only files have, such as filters and tables, are missing. */
-const CHANGES: Partial<SessionOperations<WorkbookOperationName>> = {
+const CHANGES: Partial<SessionOperations> = {
   ...CELL_CHANGES,
   ...LAYOUT_CHANGES,
   ...SHEET_CHANGES,

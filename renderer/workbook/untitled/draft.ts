@@ -24,7 +24,7 @@ export interface DraftSheet {
 
 export interface Draft {
   readonly sheets: DraftSheet[];
-  /** What the agent has to be told beside the changes that it has planned. */
+  /** Notes for the agent on the outcome, such as how many cells a replacement has changed. */
   readonly findings: string[];
   /** Gives the grid's result for a formula. */
   readonly resultOf: (sheetId: string, address: string) => CellScalar;
@@ -76,6 +76,6 @@ export function formatAt({ styles }: DraftSheet, row: number, column: number): s
 }
 
 /** The functions by which operations change the draft. */
-export type SessionOperations<Name extends WorkbookOperationName> = {
-  readonly [Each in Name]: (draft: Draft, op: OperationsByName[Each]) => void;
+export type SessionOperations = {
+  readonly [Name in WorkbookOperationName]: (draft: Draft, op: OperationsByName[Name]) => void;
 };

@@ -58,17 +58,7 @@ function moveLines(draft: Draft, op: PlannedShift & { readonly sheetId: string }
   else sheet.colWidths = shiftLines(sheet.colWidths, shift, columnOfLabel, columnLabel);
 }
 
-export const LAYOUT_CHANGES: SessionOperations<
-  | "format_range"
-  | "merge_cells"
-  | "unmerge_cells"
-  | "set_row_height"
-  | "set_col_width"
-  | "insert_rows"
-  | "delete_rows"
-  | "insert_cols"
-  | "delete_cols"
-> = {
+export const LAYOUT_CHANGES = {
   format_range: (draft, { sheetId, range, format }) => void draftSheet(draft, sheetId).styles.push([range, format]),
   merge_cells(draft, { sheetId, range }) {
     const sheet = draftSheet(draft, sheetId);
@@ -95,4 +85,4 @@ export const LAYOUT_CHANGES: SessionOperations<
   delete_rows: moveLines,
   insert_cols: moveLines,
   delete_cols: moveLines,
-};
+} satisfies Partial<SessionOperations>;

@@ -6,7 +6,7 @@ import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
 interface PlannedTransaction {
   readonly from: EngineSnapshot;
   readonly sheets: readonly EngineSheet[];
-  /** What the agent has to be told beside the changes that it has planned. */
+  /** Notes for the agent on the outcome, such as how many cells a replacement has changed. */
   readonly findings: readonly string[];
 }
 

@@ -31,9 +31,7 @@ function renameInSheets(draft: Draft, renaming: readonly SheetRenaming[]): void 
 
 const newSheetId = () => `sheet-${crypto.randomUUID()}`;
 
-export const SHEET_CHANGES: SessionOperations<
-  "add_sheet" | "delete_sheet" | "duplicate_sheet" | "rename_sheet" | "set_sheet_hidden" | "move_sheet"
-> = {
+export const SHEET_CHANGES = {
   add_sheet(draft, { name }) {
     assertFreeName(draft, name);
     draft.sheets.push(emptySheet(newSheetId(), name));
@@ -92,4 +90,4 @@ export const SHEET_CHANGES: SessionOperations<
     sheets.splice(position - 1, 0, sheet);
     rewriteCells(draft, (formula) => moveSheetInSpans(formula, { sheetNames, from, to: sheets.indexOf(sheet) }));
   },
-};
+} satisfies Partial<SessionOperations>;

@@ -29,9 +29,7 @@ function replace({ sheets }: Draft, key: string, change: (visual: VisualObject) 
 
 const countVisuals = ({ sheets }: Draft) => sheets.reduce((sum, { visuals }) => sum + visuals.length, 0);
 
-export const VISUAL_CHANGES: SessionOperations<
-  "add_chart" | "edit_chart" | "add_shape" | "edit_shape" | "delete_visual"
-> = {
+export const VISUAL_CHANGES = {
   add_chart(draft, { sheetId, chartType, dataRange, title, anchorCell }) {
     const sheet = draftSheet(draft, sheetId);
     const anchor = anchorCell === undefined ? undefined : areaOf(anchorCell);
@@ -68,4 +66,4 @@ export const VISUAL_CHANGES: SessionOperations<
     });
   },
   delete_visual: (draft, { visualId }) => replace(draft, visualId, () => undefined),
-};
+} satisfies Partial<SessionOperations>;

@@ -1,4 +1,4 @@
-/** The pivot tables that the opened file came with, where they are now. */
+/** The pivot tables of the opened file, with their present positions. */
 import {
   areasTouch,
   type CellArea,
@@ -21,7 +21,7 @@ import {
 } from "../journal/index.ts";
 import type { LazyWorkbook } from "./lazy-workbook.ts";
 
-/** Where the cells are that a pivot table sums up. */
+/** The cells that a pivot table summarises. */
 export interface PivotSource {
   readonly sheetId: string;
   readonly area: CellArea;
@@ -128,7 +128,7 @@ export const pivotsOn = (state: LazyWorkbook, sheetId: string): (FilePivot | Wor
 export const pivotAreas = (state: LazyWorkbook, sheetId: string): CellArea[] =>
   pivotsOn(state, sheetId).map(({ location }) => location);
 
-/** The same with the cells of their report filters. */
+/** The areas of pivot tables, and those of their report filters. */
 export const pivotCells = (state: LazyWorkbook, sheetId: string): CellArea[] =>
   pivotsOn(state, sheetId).flatMap((pivot) => areasOf(state, pivot));
 

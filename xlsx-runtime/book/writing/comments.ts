@@ -97,7 +97,7 @@ export function buildVmlXml(comments: readonly PlacedComment[], sheetIndex: numb
   return xmlTag("xml", VML_NAMESPACES, LAYOUT + NOTE_TYPE + shapes.join(""));
 }
 
-/** The same with the boxes of form controls, and of what else has a type of its own. */
+/** Like `buildVmlXml`, for a sheet that also has form controls or embedded objects. Expects the XML of each shape. */
 export function buildVmlWithControls(notes: readonly string[], controls: readonly string[]): string {
   return xmlTag("xml", VML_NAMESPACES, [LAYOUT + NOTE_TYPE + CONTROL_TYPE, ...notes, ...controls].join("\n"));
 }

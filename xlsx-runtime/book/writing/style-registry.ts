@@ -45,7 +45,7 @@ export class StyleRegistry {
     return style ? getOrCreate(this.#known, style, () => this.#formats.placeOf(this.#formatXml(style))) : 0;
   }
 
-  /** The same for what a conditional format changes. */
+  /** The index by which a conditional format names the formats that it changes. */
   registerConditional({ font, fill, border, numberFormat, alignment }: CellStyle): number {
     const xml =
       (font ? xmlTag("font", {}, fontContentXml(font)) : "") +

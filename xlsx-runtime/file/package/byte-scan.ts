@@ -134,7 +134,10 @@ function digitsAt(bytes: XmlBytes, start: number, end: number): number {
   return number;
 }
 
-/** The same with a decimal point. So few digits and their power of ten are both exact, so the quotient is the nearest. */
+/**
+ * The number that a span of up to 15 digits spells, which may have a decimal point. The digits and their power of ten
+ * are both exact, so the quotient is the nearest number.
+ */
 export function decimalAt(bytes: XmlBytes, start: number, end: number): number {
   let point = start;
   while (point < end && bytes[point] !== POINT) point++;

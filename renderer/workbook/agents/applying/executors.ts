@@ -26,7 +26,7 @@ async function fillingPivots(target: PlanTarget, fill: () => Promise<void>): Pro
   }
 }
 
-const PIVOT_EXECUTORS: Executors<"add_pivot" | "refresh_pivot"> = {
+const PIVOT_EXECUTORS = {
   add_pivot: (target, op) =>
     fillingPivots(target, async () => {
       const { location, name } = await buildPivot(target, op);
@@ -38,9 +38,9 @@ const PIVOT_EXECUTORS: Executors<"add_pivot" | "refresh_pivot"> = {
       if ((await refreshSheetPivots(target, sheetId)) === 0)
         throw new Error("This sheet has no pivot table to refresh.");
     }),
-};
+} satisfies Partial<Executors>;
 
-const EXECUTORS: Executors<WorkbookOperationName> = {
+const EXECUTORS: Executors = {
   ...CELL_EXECUTORS,
   ...FORMAT_EXECUTORS,
   ...LINE_EXECUTORS,

@@ -19,7 +19,9 @@ export function checkFormulaCost(
     : `This formula would perform about ${inEnglish(comparisons)} element comparisons (a criteria/lookup function receives a large range as its per-element argument) and would freeze the app. Do not write distinct-count/array-criteria formulas over large ranges. For statistics questions (distinct counts, frequencies, sums), use the aggregate_range tool and answer in text instead.`;
 }
 
-/** The same for a formula that is filled into `cellCount` cells. The offset is that of the farthest one. */
+/**
+ * Like `checkFormulaCost`, for a formula that is filled into `cellCount` cells. The offset is that of the farthest one.
+ */
 export function checkFillCost(
   formula: string,
   cellCount: number,

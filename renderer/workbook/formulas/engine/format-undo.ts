@@ -9,7 +9,7 @@ import { type Disposer, GridHistory, type GridRuntime } from "../../grid/index.t
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null;
 
-/** The same cells with only their formats. Undefined if one of them has none. */
+/** The parameters with only the formats of their cells. Undefined if a cell has none. */
 function styleOnlyCellValues<Params extends object>(params: Params): Params | undefined {
   const cellValue: unknown = Reflect.get(params, "cellValue");
   if (!isRecord(cellValue)) return undefined;

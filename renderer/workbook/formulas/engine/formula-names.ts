@@ -79,7 +79,7 @@ export function installFormulaNames({ univer }: GridRuntime): Disposer {
         ...names,
         getValueByName(unitId, name) {
           const found = names.getValueByName(unitId, name);
-          // Also one that doesn't exist yet, and one that is written in other letters.
+          // These include names that don't exist yet. A name in another case is listed in its defined form, too.
           used.add(name).add(found?.name ?? name);
           return found;
         },

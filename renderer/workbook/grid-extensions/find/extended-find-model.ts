@@ -30,7 +30,7 @@ import {
 } from "./matching.ts";
 import { explainKeptFormulas, replacedCell } from "./replaced-cell.ts";
 import { fileCells, stateOfFile } from "./scan.ts";
-import { cellsWrittenOut } from "./shared-formulas.ts";
+import { cellsWithFormulaText } from "./shared-formulas.ts";
 
 export interface FindDeps {
   readonly runtime: GridRuntime;
@@ -316,7 +316,7 @@ export class ExtendedFindModel extends FindModel {
   ) {
     const { subUnitId, range } = match.range;
     const sheet = this.workbook()?.getSheetBySheetId(subUnitId)?.getSheet();
-    const inGrid = sheet && cellsWrittenOut(this.deps.runtime, sheet)(range.startRow, range.startColumn);
+    const inGrid = sheet && cellsWithFormulaText(this.deps.runtime, sheet)(range.startRow, range.startColumn);
     const format = this.formatOf(subUnitId, {
       row: range.startRow,
       column: range.startColumn,

@@ -10,7 +10,7 @@ import { richTextOf } from "../../numbers/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import type { FindDeps } from "./extended-find-model.ts";
 import { type CellMatch, finderOf, findInCell } from "./matching.ts";
-import { cellsWrittenOut } from "./shared-formulas.ts";
+import { cellsWithFormulaText } from "./shared-formulas.ts";
 
 interface GridFindModel {
   _findInRange(
@@ -54,7 +54,7 @@ function matchesIn({ runtime, lazyWorkbookRef }: FindDeps): GridFindModel["_find
   const injector = runtime.univer.__getInjector();
   return (sheet, query, range, unitId, isKnown) => {
     const find = finderOf(query);
-    const cellAt = cellsWrittenOut(runtime, sheet);
+    const cellAt = cellsWithFormulaText(runtime, sheet);
     const date1904 = lazyWorkbookRef.current?.file.date1904 === true;
     const subUnitId = sheet.getSheetId();
     const results: CellMatch[] = [];

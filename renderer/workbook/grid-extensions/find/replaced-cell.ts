@@ -10,7 +10,7 @@ import type { ViewContext } from "../../view/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
 import { type CellMatch, finderOf, type Question, replacedText, soughtIn } from "./matching.ts";
-import { cellsWrittenOut } from "./shared-formulas.ts";
+import { cellsWithFormulaText } from "./shared-formulas.ts";
 
 type ReadTyped = ReturnType<typeof typedTexts>;
 
@@ -98,7 +98,7 @@ export function enterReplacedTexts(
     () => (match, sheet, _inFormulas, _findString, replacement) => {
       const { startRow: row, startColumn: column } = match.range.range;
       const cell = {
-        inGrid: cellsWrittenOut(runtime, sheet)(row, column),
+        inGrid: cellsWithFormulaText(runtime, sheet)(row, column),
         format: sheet.getComposedCellStyle(row, column).n?.pattern,
         date1904: view.lazyWorkbookRef.current?.file.date1904 === true,
       };

@@ -6,7 +6,7 @@ import { formulasOf } from "../many-cells/shared-formulas.ts";
  * Returns a function that reads a cell of the grid. If the cell shares its formula with others, the result contains the
  * formula's text.
  */
-export function cellsWrittenOut(runtime: GridRuntime, sheet: Worksheet) {
+export function cellsWithFormulaText(runtime: GridRuntime, sheet: Worksheet) {
   const formulaOf = formulasOf(runtime, sheet);
   return (row: number, column: number): Nullable<ICellData> => {
     const cell = sheet.getCellRaw(row, column);

@@ -12,7 +12,7 @@ interface CellLayout {
   readonly cellData?: ICellData | null;
 }
 
-const isTurned = ({ vertexAngle, centerAngle }: CellLayout) => Boolean(vertexAngle || centerAngle);
+const isRotated = ({ vertexAngle, centerAngle }: CellLayout) => Boolean(vertexAngle || centerAngle);
 
 /** The visible alignment of a cell without its own. The grid aligns all other cells correctly. */
 function alignmentOf({ cellData }: CellLayout): HorizontalAlign {
@@ -38,7 +38,7 @@ export function patchRtlText(): void {
   const patched = function (this: SpreadsheetSkeleton, row: number, column: number, layout: CellLayout): boolean {
     const isMirrored = Boolean(this.worksheet.isRightToLeft());
     const given = layout.horizontalAlign ?? HorizontalAlign.UNSPECIFIED;
-    if (!isTurned(layout)) {
+    if (!isRotated(layout)) {
       const alignment = given === HorizontalAlign.UNSPECIFIED ? alignmentOf(layout) : given;
       // The cell is drawn from this layout afterwards, so its alignment is changed here.
       if (isMirrored) layout.horizontalAlign = mirroredAlignment(alignment);

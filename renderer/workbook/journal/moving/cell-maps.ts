@@ -21,7 +21,7 @@ export function shiftCellMap<Value>(
   );
 }
 
-/** The same for a map by addresses such as B7. */
+/** Like `shiftCellMap`, for a map by addresses such as B7. */
 export function shiftA1CellMap<Value>(cells: ReadonlyMap<string, Value>, op: PlannedShift): Map<string, Value> {
   const shift = planOpShift(op);
   return new Map(

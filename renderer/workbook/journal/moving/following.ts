@@ -99,7 +99,7 @@ function follow<Item>({ read, write, move }: Collection<Item>, moving: Moving): 
   };
 }
 
-/** The same for cells. As there can be millions, these aren't converted to a list. */
+/** Moves the edits of cells. As there can be millions, these aren't converted to a list. */
 function followCells(edits: CellEdits, isOnSheet: boolean, moving: Moving): JournalChange {
   const before = new CellEdits(edits);
   const moveOn = () => edits.move((cell) => movedCell(cell, moving, isOnSheet));

@@ -145,7 +145,7 @@ export function followedChart<Chart extends object>(chart: Chart, change: (refer
   return changes.length === 0 ? chart : { ...chart, ...Object.fromEntries(changes) };
 }
 
-/** The same for any object. It is returned as it is if it isn't a chart, or if no reference changes. */
+/** An object with all references changed if it is a chart. The same object if nothing changes. */
 export function followedVisual<Visual extends { readonly chart?: object }>(
   visual: Visual,
   change: (reference: string) => string,

@@ -1,4 +1,4 @@
-/** Converts the records of a window to cells of the grid. */
+/** Converts the file's cells to those of the grid, for a window: an area that is loaded at once. */
 
 import { BooleanNumber, CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
 import {
@@ -70,7 +70,7 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
     const inFile = covers ? toCoveringStyle(styles[index ?? 0], styles[0]) : gridStyleOf(styles, index);
     const own = typeof cell.s === "object" && cell.s ? cell.s : inFile;
     const file = index === undefined ? undefined : styles[index];
-    lineOf(row)[column] = { ...cell, s: overLook(look, own, file, styles[0]) };
+    lineOf(row)[column] = { ...cell, s: withTableLook(look, own, file, styles[0]) };
   };
   applyTableLooks(window, tables, paint);
   applyPivotBandFills(window, pivotTables, paint);
@@ -85,7 +85,7 @@ function gridStyleOf(styles: readonly CellStyle[], index: number | undefined): I
 /**
  * Adds a table's format to a cell. It only replaces properties that are the same as in the workbook's default format.
  */
-function overLook(
+function withTableLook(
   look: IStyleData,
   own: IStyleData,
   file: CellStyle | undefined,

@@ -19,7 +19,7 @@ export async function printSheet(context: ViewCommandContext): Promise<void> {
     await loaded;
     await frame.contentDocument?.fonts.ready;
     context.setMessage("");
-    // The page stands still while the dialog is open, so it is drawn without the message before that.
+    // The dialog blocks the page. Before it opens, the page is drawn once more, without the message.
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
     // This call returns when the system's dialog has closed.
     frame.contentWindow?.print();

@@ -23,11 +23,11 @@ export function hiddenItems({ fieldItems, pageFields }: WorkbookPivotDefinition,
 }
 
 export function shownRows(definition: WorkbookPivotDefinition, members: RowMembers, count: number): number[] {
-  const left = [...members].map(([field, memberOf]) => {
-    const out = hiddenItems(definition, field);
-    return (row: number) => out.has(memberOf[row] ?? -1);
+  const filters = [...members].map(([field, memberOf]) => {
+    const hidden = hiddenItems(definition, field);
+    return (row: number) => hidden.has(memberOf[row] ?? -1);
   });
-  return Array.from({ length: count }, (_, row) => row).filter((row) => !left.some((isLeft) => isLeft(row)));
+  return Array.from({ length: count }, (_, row) => row).filter((row) => !filters.some((isHidden) => isHidden(row)));
 }
 
 /** Whether a line is a collapsed group, which only shows its heading or its total. */

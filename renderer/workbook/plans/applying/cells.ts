@@ -155,18 +155,7 @@ async function copyBlock(target: PlanTarget, from: Block, to: Block): Promise<vo
   writeContents(target, sheet, placed);
 }
 
-export const CELL_EXECUTORS: Executors<
-  | "set_cell"
-  | "set_formula"
-  | "clear_cell"
-  | "set_range"
-  | "clear_range"
-  | "fill_range"
-  | "copy_range"
-  | "convert_to_values"
-  | "sort_range"
-  | "find_replace"
-> = {
+export const CELL_EXECUTORS = {
   async set_cell(target, { sheetId, address, value, expectedValue }) {
     if (expectedValue !== undefined)
       assertExpected(address, await readCell(target, sheetId, address), { expectedValue });
@@ -248,4 +237,4 @@ export const CELL_EXECUTORS: Executors<
     writeGridCells(target, sheet, placed);
     target.findings.push(describeReplaced(op, placed.length));
   },
-};
+} satisfies Partial<Executors>;

@@ -80,7 +80,7 @@ function setStyle(target: PlanTarget, sheet: FWorksheet, area: CellArea, s: ISty
   writeGridCells(target, sheet, cells);
 }
 
-export const FORMAT_EXECUTORS: Executors<"format_range" | "merge_cells" | "unmerge_cells"> = {
+export const FORMAT_EXECUTORS = {
   async format_range(target, { sheetId, range, format }) {
     const sheet = sheetOf(target, sheetId);
     const wanted = areaOf(range);
@@ -110,7 +110,7 @@ export const FORMAT_EXECUTORS: Executors<"format_range" | "merge_cells" | "unmer
   unmerge_cells(target, { sheetId, range }) {
     inPlace(target, () => roomFor(sheetOf(target, sheetId), areaOf(range)).breakApart());
   },
-};
+} satisfies Partial<Executors>;
 
 /** Formats whole columns, so that cells below the grid's last row have the format, too. */
 function formatColumns(target: PlanTarget, sheetId: string, area: CellArea, style: WorkbookStyleEdit): void {

@@ -27,17 +27,7 @@ const columnsOf = (
 
 const POINTS_TO_PIXELS = 96 / 72;
 
-export const LINE_EXECUTORS: Executors<
-  | "insert_rows"
-  | "delete_rows"
-  | "insert_cols"
-  | "delete_cols"
-  | "set_row_height"
-  | "set_col_width"
-  | "set_rows_hidden"
-  | "set_cols_hidden"
-  | "set_freeze"
-> = {
+export const LINE_EXECUTORS = {
   insert_rows(target, op) {
     rowsOf(target, op);
     inPlace(target, () => insertRows(target, op.sheetId, op.row - 1, op.count));
@@ -66,4 +56,4 @@ export const LINE_EXECUTORS: Executors<
     if (rows === 0 && columns === 0) sheet.cancelFreeze();
     else sheet.setFreeze({ xSplit: columns, ySplit: rows, startRow: rows || -1, startColumn: columns || -1 });
   },
-};
+} satisfies Partial<Executors>;

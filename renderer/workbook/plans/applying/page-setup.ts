@@ -6,7 +6,7 @@ import { changeJournal, type Executors, sheetOf } from "./target.ts";
 /** The settings that a file can have for the page of a chart sheet. */
 const OF_CHART_PAGES: ReadonlySet<string> = new Set(["orientation", "paperSize", "margins"]);
 
-export const PAGE_EXECUTORS: Executors<"set_page_setup"> = {
+export const PAGE_EXECUTORS = {
   set_page_setup(target, { op: _, sheetId, ...settings }) {
     sheetOf(target, sheetId);
     const ofCells = Object.keys(compact(settings)).filter((name) => !OF_CHART_PAGES.has(name));
@@ -18,4 +18,4 @@ export const PAGE_EXECUTORS: Executors<"set_page_setup"> = {
       fitToWidth !== undefined || fitToHeight !== undefined || (scale === undefined ? undefined : false);
     changeJournal(target, pageSetupChange(target.state, sheetId, compact({ ...settings, fitToPage })));
   },
-};
+} satisfies Partial<Executors>;

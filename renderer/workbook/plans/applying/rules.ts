@@ -40,16 +40,7 @@ const listed = (texts: readonly string[]) =>
     .map((text) => JSON.stringify(text))
     .join(", ") + (texts.length > LISTED ? ", …" : "");
 
-export const RULE_EXECUTORS: Executors<
-  | "set_filter"
-  | "clear_filter"
-  | "set_filter_criteria"
-  | "add_conditional_format"
-  | "clear_conditional_formats"
-  | "set_data_validation"
-  | "set_hyperlink"
-  | "set_note"
-> = {
+export const RULE_EXECUTORS = {
   set_filter(target, { sheetId, range }) {
     const sheet = sheetOf(target, sheetId);
     sheet.getFilter()?.remove();
@@ -106,4 +97,4 @@ export const RULE_EXECUTORS: Executors<
     makeRoom(sheet, areaOf(address));
     setCellNote(target.runtime, sheet, cellAt(address), text);
   },
-};
+} satisfies Partial<Executors>;

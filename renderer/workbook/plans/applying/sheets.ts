@@ -18,17 +18,7 @@ function assertAnotherVisible({ workbook }: PlanTarget, sheet: FWorksheet): void
     throw new Error(`"${sheet.getSheetName()}" is the only visible sheet, and a workbook needs one.`);
 }
 
-export const SHEET_EXECUTORS: Executors<
-  | "add_sheet"
-  | "delete_sheet"
-  | "duplicate_sheet"
-  | "rename_sheet"
-  | "set_sheet_hidden"
-  | "move_sheet"
-  | "protect_sheet"
-  | "add_defined_name"
-  | "delete_defined_name"
-> = {
+export const SHEET_EXECUTORS = {
   add_sheet(target, { name }) {
     assertFreeName(target, name);
     inPlace(target, () => {
@@ -98,4 +88,4 @@ export const SHEET_EXECUTORS: Executors<
       throw new Error(`The name ${name} belongs to the file in a form that can't be changed here.`);
     else throw new Error(`There is no name ${name} in this workbook.`);
   },
-};
+} satisfies Partial<Executors>;

@@ -217,9 +217,7 @@ function assertCount(table: WorkbookTableAdd, what: "row" | "column", first: num
   if (count >= known) throw new Error(`Table "${table.name}" must keep at least one ${what}.`);
 }
 
-export const TABLE_EXECUTORS: Executors<
-  "add_table" | "add_table_row" | "add_table_column" | "delete_table_row" | "delete_table_column" | "delete_table"
-> = {
+export const TABLE_EXECUTORS = {
   async add_table(target, { sheetId, range, name = freeTableName(target), style = DEFAULT_STYLE, bandedRows = true }) {
     const area = areaOf(range);
     const { rows, columns } = sizeOf(area);
@@ -321,4 +319,4 @@ export const TABLE_EXECUTORS: Executors<
     if (stored) forgetStoredTable(target, sheetId, stored, { name, area });
     else replaceTable(target, added, undefined);
   },
-};
+} satisfies Partial<Executors>;

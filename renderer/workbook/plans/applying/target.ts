@@ -61,7 +61,9 @@ type Executor<Name extends WorkbookOperationName> = (
   target: PlanTarget,
   op: OperationsByName[Name],
 ) => void | Promise<void>;
-export type Executors<Name extends WorkbookOperationName> = { readonly [Each in Name]: Executor<Each> };
+
+/** The functions that carry out operations, by the operations' names. */
+export type Executors = { readonly [Name in WorkbookOperationName]: Executor<Name> };
 
 export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
   const sheet = workbook.getSheetBySheetId(sheetId);
@@ -100,7 +102,9 @@ export function changeJournal(target: PlanTarget, change: JournalChange): void {
   pushUndoHook(target.runtime, hook);
 }
 
-/** The same for a single entry of a map. */
+/**
+ * Sets an entry of one of the journal's maps, or removes it if `value` is undefined, as part of the current undo step.
+ */
 export function setJournalEntry<Key, Value>(
   target: PlanTarget,
   entries: Map<Key, Value>,

@@ -56,7 +56,10 @@ function areasOf(columns: readonly number[], startRow: number, endRow: number): 
 
 type Located = Readonly<Record<"name" | "values" | "categories", SourceCells | undefined>>;
 
-/** Undefined if the series aren't adjacent, with their names above and the categories before them. */
+/**
+ * The areas of a chart's data. Undefined if the series aren't adjacent, with their names above and the categories
+ * before them.
+ */
 function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | undefined {
   const areaOf = (source: SourceCells | undefined) => source && (byRow ? turned(source.area) : source.area);
   const [first] = series;

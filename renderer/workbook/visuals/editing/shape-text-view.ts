@@ -36,7 +36,7 @@ function looksOf(doc: Node, earlier: readonly ShapeParagraph[]): DecorationSet {
           at += 2;
         }
         const style = runStyle(run);
-        // An input method begins its word in the look of the line.
+        // An empty line has no text to format. Its own format applies to the first word of an input method.
         if (doc.child(lineLooks.length - 1).childCount === 0) Object.assign(lineLooks.at(-1) ?? {}, style);
         else if (words)
           looks.push(Decoration.inline(at, at + words.length, { style: cssOf(style) }, { inclusiveEnd: true }));

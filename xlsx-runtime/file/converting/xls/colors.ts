@@ -33,7 +33,7 @@ export class Colors {
     return index < SYSTEM_TEXT ? this.#indexed[index] : undefined;
   }
 
-  /** The same, with a default for colours of the system. */
+  /** The colour with an index. Colours of the system have a default. */
   orSystem(index: number): string | undefined {
     if (index === SYSTEM_TEXT) return "#000000";
     return index === SYSTEM_GROUND ? "#FFFFFF" : this.at(index);

@@ -45,7 +45,7 @@ function readFill(record: Fields, flags: number, colors: Colors): CellFill | und
   return bgColor ? { type: "pattern", pattern: "solid", bgColor } : undefined;
 }
 
-export function readDifferentLook(record: Fields, colors: Colors): CellStyle | undefined {
+export function readDifferentialFormat(record: Fields, colors: Colors): CellStyle | undefined {
   const flags = record.u32();
   const more = record.u16();
   if (has(flags, 25)) {

@@ -3,7 +3,7 @@
 import { compact } from "../../../../shared/index.ts";
 import { areaAddress, type CellArea, parseArea, parseCell } from "../../../../shared/workbook/index.ts";
 import type { ConditionalRule, DataValidation, FilterColumn, Worksheet } from "../../../book/index.ts";
-import { readDifferentLook } from "./different-looks.ts";
+import { readDifferentialFormat } from "./different-looks.ts";
 import { type FormulaBase, formulaText } from "./formulas.ts";
 import type { SheetReader } from "./layout.ts";
 import { readNewerRule } from "./newer-rules.ts";
@@ -150,7 +150,7 @@ const baseOf = ({ conditionalFormats }: Worksheet): FormulaBase | undefined =>
 
 const readConditionalRule: SheetReader = (record, sheet, globals) => {
   const [kind, sign, size1, size2] = [record.u8(), record.u8(), record.u16(), record.u16()];
-  const style = readDifferentLook(record, globals.colors);
+  const style = readDifferentialFormat(record, globals.colors);
   const base = baseOf(sheet);
   const formulas = [size1, size2]
     .filter((size) => size > 0)
@@ -174,7 +174,7 @@ export const RULE_READERS: ReadonlyMap<number, SheetReader> = new Map<number, Sh
   [BIFF.autoFilter, readFilter],
   [BIFF.conditionalFormat, startConditionalFormat],
   [BIFF.conditionalRule, readConditionalRule],
-  // The same for records with an additional header.
+  // Newer records have an additional header.
   [BIFF.newerConditionalFormat, (record, sheet, globals) => startConditionalFormat(record.skip(12), sheet, globals)],
   [
     BIFF.newerConditionalRule,

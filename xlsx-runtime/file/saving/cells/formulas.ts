@@ -16,7 +16,7 @@ interface StoredFormula extends CellPosition {
   readonly cell: CellSpan;
   /** The final place of the cell. Undefined if it is removed. */
   readonly placed: CellPosition | undefined;
-  /** The same, but also undefined if the cell is overwritten. */
+  /** The final place of the cell. Undefined if it is removed or overwritten. */
   readonly to: CellPosition | undefined;
 }
 
@@ -62,7 +62,7 @@ export function knownToOthers(draft: Draft, text: string): string {
   return needsPrefix(draft, text) ? storedFormula(text) : text;
 }
 
-/** The same for a whole `f` element. */
+/** Like `knownToOthers`, for a whole `f` element. */
 export function elementKnownToOthers(draft: Draft, element: string): string {
   if (!needsPrefix(draft, element)) return element;
   return element.replace(/(?<=>).*(?=<\/)/s, (written) => escapeXmlText(storedFormula(readText(written))));

@@ -19,7 +19,7 @@ export function shiftedAddress(address: string | undefined, shifts: readonly Shi
   return after && (areaAddress(after) === areaAddress(before) ? address : areaAddress(after));
 }
 
-/** The same for a list such as "A1:B2 D4". Empty if nothing is left. */
+/** Like `shiftedAddress`, for a list such as "A1:B2 D4". Empty if nothing is left. */
 export function shiftedAddresses(list: string, shift: Shift): string {
   const before = parseAreas(list);
   const after = addressesOf(before.flatMap((area) => shiftAreaPieces(area, shift)));
