@@ -2,19 +2,20 @@
  * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
  * line by line.
  */
-import { areRightToLeft, CELL_GAP, type Line, linesOf } from "./lines.ts";
+import { areRightToLeft, CELL_GAP, type Line, linesOf, neededRoom } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Widths and leading are in em, that is, multiples of the font size. */
 const MIN_GUTTER = 0.45;
 const MIN_COLUMN = 9;
 const MIN_LINES = 4;
-const MAX_LEADING = 2.7;
+const MAX_LEADING = 3.1;
 const MAX_OFFSET = 0.9;
 /** The first line of a paragraph is indented less. */
 const MIN_INDENT = 3;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
+const MAX_HEADINGS = 2;
 /** Clauses are often typed with a Chinese space after their number, which is as wide as the smallest gap of cells. */
 const WIDE_SPACE = 1.2;
 /** The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do. */
@@ -30,6 +31,8 @@ const MAX_NAME = 0.75;
 const CLAUSE_NUMBER =
   /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
+/** A heading can end with a colon. */
+const TEXT_END = /[.;。；！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
 /** In shares of the column. */
@@ -177,7 +180,29 @@ function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
   const apart = detachedCount(beside, gutter.left);
   const above = apart + countAtRight(beside.slice(apart), gutter.right);
   const below = detachedCount(beside.slice(above).reverse(), gutter.left);
-  return { ...gutter, first: gutter.first + above, end: gutter.end - below };
+  const end = gutter.end - below;
+  const headings = headingsBelow(lines.slice(gutter.first + above, end), lines[end], gutter.left);
+  return { ...gutter, first: gutter.first + above, end: end - headings };
+}
+
+/**
+ * How many of the last lines are headings of `next`, which follows the columns. Such a line stands at the left below both,
+ * and ends though the next word had room. Nobody leaves a heading at the end of a column, without its text.
+ */
+function headingsBelow(lines: readonly Line[], next: Line | undefined, gutter: number): number {
+  const last = lines.at(-1);
+  if (!last || !next || next.baseline - last.baseline > MAX_LEADING * last.size) return 0;
+  const isLeft = (run: Run) => endOf(run) <= gutter;
+  const widest = Math.max(...lines.map(({ runs }) => lengthOf(runs.filter(isLeft))));
+  const rest = lines.flatMap(({ runs }) => runs.find((run) => !isLeft(run)) ?? [])[0];
+  const isHeading = ({ runs, baseline, size }: Line, at: number) =>
+    runs.every(isLeft) &&
+    baseline - (lines[at - 1]?.baseline ?? 0) > MAX_OFFSET * size &&
+    widest - lengthOf(runs) > Math.max((1 - FULL) * widest, neededRoom(rest?.text ?? "") * size) &&
+    !TEXT_END.test(lastOf(runs));
+  const count = lines.length - 1 - lines.findLastIndex((line, at) => !isHeading(line, at));
+  // More are a list in the first column.
+  return count > MAX_HEADINGS ? 0 : count;
 }
 
 /**

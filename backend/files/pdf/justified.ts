@@ -109,7 +109,9 @@ function textsOf(gaps: readonly Gap[]): Gap[][] {
       const more = gap.width - (other?.width ?? Number.NEGATIVE_INFINITY);
       return gap.isInWord ? Math.abs(more) < EVEN : gap.width < SPACE || (-EVEN < more && more < SPACE);
     });
-    if (goesOn || gap.isBeforeMark) texts.at(-1)?.push(gap);
+    // Some lines begin with a mark, and so may a cell.
+    const isFar = beside.some((other) => other && gap.width - other.width > SPACE);
+    if (goesOn || (gap.isBeforeMark && !isFar)) texts.at(-1)?.push(gap);
     else texts.push([]);
   }
   return texts;

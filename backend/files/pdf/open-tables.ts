@@ -7,6 +7,7 @@ import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
+import { areFigures, areStaggered } from "./tables.ts";
 
 /** In points. What is higher than this isn't the row of a table, but the page between its first and last lines. */
 const MAX_ROW = 200;
@@ -18,6 +19,13 @@ const MAX_HEADINGS = 100;
 const MAX_LEADING = 1.6;
 const MAX_PITCH = 3;
 const MIN_GAP = 0.3;
+
+/** In points: the margin of a cell, the room between two columns, and that between parts of a word at the most. */
+const MARGIN = 5;
+const MIN_COLUMN_GAP = 6;
+const TOUCHING = 1;
+/** Fewer lines can also be those of a form, or around a text. */
+const MIN_ROWS = 3;
 
 /** The ruling lines that such tables lack. */
 export function missingRules(rules: readonly Box[], areas: readonly Box[], runs: readonly Run[]): Box[] {
@@ -31,9 +39,13 @@ export function missingRules(rules: readonly Box[], areas: readonly Box[], runs:
   const { columns } = rulesOf(rules);
   const { rows } = rulesOf([...rules, ...borders]);
   const frames = framesOf(rows, columns);
-  const edges = rows
-    .filter((row) => !columns.some((column) => isInside(row, column.at) && reaches(column, row.at)))
-    .sort((one, other) => one.at - other.at);
+  const edges = withTextColumns(
+    rows
+      .filter((row) => !columns.some((column) => isInside(row, column.at) && reaches(column, row.at)))
+      .sort((one, other) => one.at - other.at),
+    columns,
+    runs,
+  );
   const stacks = stacksOf(edges, frames);
   const found: Box[] = [];
   // Upwards, since a table ends where the headings of the next one begin.
@@ -73,6 +85,80 @@ function columnsAt(edge: Rule): number[] {
 
 function isSame(one: number, other: number): boolean {
   return Math.abs(one - other) <= NEAR;
+}
+
+/**
+ * Word processors draw a line between two rows in one piece. Then only the room between the texts tells where the columns
+ * are, which matters where cells wrap.
+ */
+function withTextColumns(edges: readonly Rule[], columns: readonly Rule[], runs: readonly Run[]): Rule[] {
+  const groups: Rule[][] = [];
+  for (const edge of edges) {
+    const group = groups.find((one) => {
+      const last = one.at(-1);
+      if (!last || edge.at - last.at > MAX_ROW || !isSame(last.from, edge.from) || !isSame(last.to, edge.to))
+        return false;
+      const isDivided = columns.some(
+        (column) => isInside(edge, column.at) && column.from < edge.at - NEAR && last.at + NEAR < column.to,
+      );
+      // A paragraph between two tables.
+      const hasText = textsBetween(last, edge, runs).some(({ left, right }) => right - left > lengthOf(edge) / 2);
+      return !isDivided && !hasText;
+    });
+    if (group) group.push(edge);
+    else groups.push([edge]);
+  }
+  const places = new Map(
+    groups.flatMap((group) => {
+      const found = textColumns(group, runs);
+      return group.map((edge) => [edge, found] as const);
+    }),
+  );
+  return edges.map((edge) => {
+    const found = places.get(edge) ?? [];
+    return { ...edge, starts: [...edge.starts, ...found], ends: [...edge.ends, ...found] };
+  });
+}
+
+function textsBetween(above: Rule, below: Rule, runs: readonly Run[]): Run[] {
+  return runs.filter(
+    ({ left, right, baseline }) =>
+      above.at < baseline && baseline < below.at + NEAR && above.from - NEAR < left && right < above.to + NEAR,
+  );
+}
+
+/** The places between the columns of a table whose rows have a line above and below. */
+function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
+  const rows = edges.slice(1).map((below, at) => textsBetween(edges[at] ?? below, below, runs));
+  if (rows.length < MIN_ROWS || edges.some((edge) => columnsAt(edge).length > 0)) return [];
+  const gaps = gapsBetween(rows.flat());
+  const columnOf = ({ left, right }: Run) => gaps.filter((gap) => gap.left < (left + right) / 2).length;
+  const cells = rows.map((row) =>
+    [...gaps.keys(), gaps.length].map((column) => linesOf(row.filter((run) => columnOf(run) === column))),
+  );
+  const isWrapped = (cell: readonly Line[]) => cell.length > 1;
+  // Between two lines there can be several rows.
+  const isRow = (row: readonly (readonly Line[])[]) =>
+    row.some((cell) => cell.length === 1) || !row.some((cell) => isWrapped(cell) && areFigures(cell));
+  if (!cells.some((row) => row.some(isWrapped)) || !cells.every(isRow)) return [];
+  // Workbooks have hardly any room between two columns, and these would be taken for one.
+  const isNarrow = gaps.some(({ left, right }) => right - left < MIN_COLUMN_GAP);
+  if (isNarrow || cells.some((row) => row.some(areStaggered))) return [];
+  // A text that wraps fills its column, and others begin at the left of theirs.
+  return gaps.map(({ left, right }, at) =>
+    cells.some((row) => isWrapped(row[at] ?? [])) ? Math.min(left + MARGIN, right) : Math.max(right - MARGIN, left),
+  );
+}
+
+/** The room between columns, which no text reaches. */
+function gapsBetween(runs: readonly Run[]): Pick<Box, "left" | "right">[] {
+  const gaps: Pick<Box, "left" | "right">[] = [];
+  let end = Number.POSITIVE_INFINITY;
+  for (const { left, right } of runs.toSorted((one, other) => one.left - other.left)) {
+    if (left - end > TOUCHING) gaps.push({ left: end, right: left });
+    end = Number.isFinite(end) ? Math.max(end, right) : right;
+  }
+  return gaps;
 }
 
 /** Groups the lines that reach from one side of a table to the other. Two alone are the frame of a text. */

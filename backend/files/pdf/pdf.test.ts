@@ -667,6 +667,26 @@ test("justified clauses side by side in a table don't interrupt each other", asy
   ]);
 });
 
+test("a justified text in a narrow cell is whole, however far apart its words and letters are", async () => {
+  const rules = [10, 100].map((y) => `10 ${y} m 160 ${y} l S`);
+  const sides = [10, 90, 160].map((x) => `${x} 10 m ${x} 100 l S`);
+  const words = [
+    ["The", 15, "Supplier", 48.3],
+    ["shall", 15, "by", 45.6, "May", 66.1],
+    ["deliver", 15, "what", 63.9],
+    ["is due.", 15],
+  ];
+  const text = words.flatMap((line, at) =>
+    line.flatMap((word, place) => (typeof word === "string" ? put(word, Number(line[place + 1]), 84 - at * 14) : [])),
+  );
+  const code = ["统一社会信用", "代", "91110108MA", "01ABCDEF", "有效。"].map((line, at) =>
+    put(line, 95, 84 - at * 14),
+  );
+  expect(await linesOf(...rules, ...sides, ...text, ...code, put("码", 145, 70))).toEqual([
+    "The Supplier shall by May deliver what is due. | 统一社会信用代码 91110108MA01ABCDEF 有效。",
+  ]);
+});
+
 test("small print that wraps in a cell with the usual margins is whole", async () => {
   const rules = [100, 130, 160].map((y) => `10 ${y} m 154 ${y} l S`);
   const sides = [10, 58, 106, 154].map((x) => `${x} 100 m ${x} 160 l S`);
@@ -679,6 +699,41 @@ test("small print that wraps in a cell with the usual margins is whole", async (
   expect(await linesOf(...rules, ...sides, ...rows)).toEqual([
     "液压站冷却器 | 38,762.03 | 含税、含运费，不含卸车",
     "阀门 | 905.30 | 已付",
+  ]);
+});
+
+test("where cells wrap, a table has columns also when only its rows have lines, each drawn in one piece", async () => {
+  const rules = [20, 40, 80, 110, 140].map((y) => `10 ${y} m 230 ${y} l S`);
+  const rows = [
+    [put("名称", 16, 122), put("单价", 78, 122), put("备注", 138, 122)],
+    [put("恒温恒湿试", 16, 97), put("验箱", 16, 85), put("7,486,339.", 78, 97), put("88", 78, 85)],
+    [put("进口，验收合格后", 138, 91)],
+    [put("冷却水循环", 16, 65), put("机组", 16, 53), put("905.30", 78, 59), put("见附件三", 138, 59)],
+    [put("阀门", 16, 26), put("318.75", 78, 26)],
+  ];
+  expect(await linesOf(...rules, ...rows.flat())).toEqual([
+    "名称 | 单价 | 备注",
+    "恒温恒湿试验箱 | 7,486,339.88 | 进口，验收合格后",
+    "冷却水循环机组 | 905.30 | 见附件三",
+    "阀门 | 318.75",
+  ]);
+});
+
+test("between rules, words that wrap are whole where the cells have wide margins, and so is a moment", async () => {
+  const rules = [20, 60, 100].map((y) => `10 ${y} m 300 ${y} l S`);
+  const sides = [10, 88, 167, 230, 300].map((x) => `${x} 20 m ${x} 100 l S`);
+  const row = (y: number, date: string, time: string, amount: string) => [
+    put(date, 20, y),
+    put(time, 20, y - 14),
+    put("宁波北仑港务", 98, y),
+    put("集团公司", 98, y - 14),
+    put("货款", 177, y - 7),
+    put(amount, 240, y - 7),
+  ];
+  const rows = [...row(84, "2026-03-10", "19:00:02", "905.30"), ...row(44, "2026-03-11", "08:15:53", "318.75")];
+  expect(await linesOf(...rules, ...sides, ...rows)).toEqual([
+    "2026-03-10 19:00:02 | 宁波北仑港务集团公司 | 货款 | 905.30",
+    "2026-03-11 08:15:53 | 宁波北仑港务集团公司 | 货款 | 318.75",
   ]);
 });
 
@@ -934,7 +989,7 @@ test("the few last lines of a text in columns follow the whole first column, and
 test("a heading between columns is read after those above it, even if it is no wider than one", async () => {
   // The first line ends a paragraph that began in the column before.
   const column = (name: string, x: number, y: number) =>
-    [0, 24, 36, 48].map((below, at) => put(`${name}${at}, due at once, and in full`, x, y - below));
+    [0, 30, 42, 54].map((below, at) => put(`${name}${at}, due at once, and in full`, x, y - below));
   const above = [...column("A", 10, 190), ...column("B", 200, 190)];
   const below = [...column("C", 10, 90), ...column("D", 200, 90)];
   const lines = await linesOf(...above, put("Part II", 10, 116, 14), ...below);
@@ -944,6 +999,26 @@ test("a heading between columns is read after those above it, even if it is no w
       .match(/[A-D]\d|Part/g)
       ?.join(" "),
   ).toBe("A0 A1 A2 A3 B0 B1 B2 B3 Part C0 C1 C2 C3 D0 D1 D2 D3");
+});
+
+test("a heading right below two columns is read after both", async () => {
+  const words = [
+    "If one party is late with what it",
+    "owes, the other may, after a note,",
+    "claim what it has lost by that, as",
+  ];
+  const column = (x: number, last: string) => [...words, last].map((line, at) => put(line, x, 180 - at * 12));
+  const lines = await linesOf(
+    ...column(10, "far as it can show the amount, and"),
+    ...column(200, "agreed, in full and at once."),
+    put("5. Notices", 10, 132),
+    put("5.1 Notices are sent by letter to the address that the other party has named last.", 10, 120),
+  );
+  expect(lines?.filter(Boolean).slice(-3)).toEqual([
+    "agreed, in full and at once.",
+    "5. Notices",
+    "5.1 Notices are sent by letter to the address that the other party has named last.",
+  ]);
 });
 
 test("a date or a case number at the right above two columns comes before them", async () => {

@@ -35,13 +35,21 @@ const TOLERANCE = 0.17;
 /** In em: a space between two words, and how exactly those of a justified line are the same. */
 const SPACE = 0.3;
 const EVEN = 0.3;
+/** The share of full lines in a justified text. Long words leave some shorter. */
+const FLUSH = 0.6;
+/** Match Chinese characters of a line, and the room between two of them. */
+const APART = /\p{Script=Han}\s+\p{Script=Han}/u;
+const TOGETHER = /\p{Script=Han}{2}/u;
+const ROOM = /(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu;
 /** In points. Cells whose texts all end far from their sides have no wide margins, but short texts. */
-const MAX_MARGINS = 12;
+const MAX_MARGINS = 24;
 /** In em: how far a text that isn't indented stands from the side of its cell. */
 const MAX_PADDING = 0.6;
 
 /** Matches a part of the number of an account. Such numbers wrap. */
 const PART_OF_CODE = /\d{8}/;
+/** Matches a date with the time below it. */
+const MOMENT = /^\d{4}([-/.])\d\d?\1\d\d?\n\d\d?:\d\d(?::\d\d)?$/;
 
 export interface Grid {
   /** The edges of the columns, the outermost included. `ys` has those of the rows. */
@@ -368,7 +376,8 @@ function pairedLineCount(cells: readonly (readonly Line[])[]): number {
 }
 
 /** Whether a cell lists numbers, with or without a heading above them. */
-function areFigures(lines: readonly Line[]): boolean {
+export function areFigures(lines: readonly Line[]): boolean {
+  if (MOMENT.test(lines.map((line) => textOf([line]).trim()).join("\n"))) return false;
   const isFigure = ({ runs }: Line) => runs.every(({ text }) => FIGURE.test(text) && !PART_OF_CODE.test(text));
   return lines.slice(lines.length > 2 ? 1 : 0).every(isFigure);
 }
@@ -395,7 +404,7 @@ function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: n
 }
 
 /** Whether lines stand between others, as texts do that wrap and are centred in their row. */
-function areStaggered(lines: readonly Line[]): boolean {
+export function areStaggered(lines: readonly Line[]): boolean {
   return lines.some((line, at) => {
     const distance = (line.baseline - (lines[at - 1]?.baseline ?? Number.NEGATIVE_INFINITY)) / line.size;
     return SAME_HEIGHT < distance && distance < MIN_LEADING;
@@ -409,23 +418,42 @@ function hasCellsOfItsOwn(line: Line): boolean {
 }
 
 /**
- * Leaves a single space between the words of a justified text, which would else look like the cells of a list. Unlike
- * these, the words of each line are evenly apart.
+ * Leaves a single space between the words of a justified text, which would else look like the cells of a list, and none
+ * within Chinese words. Unlike cells, the words of each line are evenly apart.
  */
 function withoutStretches(lines: readonly Line[]): readonly Line[] {
+  if (!isRunningText(lines.map(({ runs }) => runs)) && !areFlush(lines)) return lines;
   const gaps = lines.map(({ runs, size }) =>
     runs.slice(1).map((run, at) => (run.left - (runs[at]?.right ?? 0)) / size),
   );
   const telling = gaps.filter(({ length }) => length > 1);
   const areEven = telling.every((widths) => Math.max(...widths) - Math.min(...widths) < EVEN);
-  if (telling.length === 0 || !areEven || !isRunningText(lines.map(({ runs }) => runs))) return lines;
-  return lines.map((line) => ({
-    ...line,
-    runs: line.runs.map((run, at) => {
-      const next = line.runs[at + 1];
-      return next ? { ...run, right: Math.max(run.right, next.left - SPACE * run.size) } : run;
-    }),
-  }));
+  const areWordsApart = telling.length > 0 && areEven;
+  return lines.map((line) => {
+    const text = textOf([line]);
+    // In such a line, all Chinese characters are apart.
+    const areLettersApart = APART.test(text) && !TOGETHER.test(text);
+    return {
+      ...line,
+      runs: line.runs.map((run, at) => {
+        const next = line.runs[at + 1];
+        const written = areLettersApart ? { ...run, text: run.text.replace(ROOM, "") } : run;
+        if (!next) return written;
+        if (areLettersApart && isWide(run.text.trim().at(-1) ?? "") && isWide(next.text.trim()))
+          return { ...written, right: next.left };
+        return areWordsApart ? { ...written, right: Math.max(run.right, next.left - SPACE * run.size) } : written;
+      }),
+    };
+  });
+}
+
+/** Whether lines fill a narrow cell from side to side, all but the last one. The rows of a list would do so to its end. */
+function areFlush(lines: readonly Line[]): boolean {
+  const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
+  const isFull = (line: Line) => line.left - left < line.size / 2 && right - line.right < line.size / 2;
+  const full = lines.filter(isFull).length;
+  const last = lines.at(-1);
+  return last !== undefined && !isFull(last) && full > 1 && full > lines.length * FLUSH;
 }
 
 /** How far a cell's text is indented as a whole. What is centred or aligned at the right isn't. */

@@ -19,6 +19,8 @@ const AMOUNT = /^[-−(]?[¥￥$€£]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?[)%]?
 const DATE = /^(?:\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4})$/;
 /** Matches a date, a time or a telephone number. No part of these is one as well. */
 const EXACT = /^(?:\d{4}([-/.])\d\d\1\d\d|\d\d:\d\d(?::\d\d)?|0\d{2,3}-\d{7,8})$/;
+/** Matches the number of a person or a company. */
+const IDENTITY = /^(?:\d{17}[\dX]|\d{8}(?=.*[A-Z])[\dA-Z]{10})$/;
 /** Matches what can only be the number of an account or a document. */
 const LONG_NUMBER = /^\d{5,}$/;
 export const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;
@@ -117,7 +119,9 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   if (/\w[-/]$/.test(before) && /^\w/.test(letter)) return true;
   // Words without figures are more often a list than one that was cut.
   const [start = "", end = ""] = [before.split(SEPARATOR).at(-1), after.split(SEPARATOR)[0]];
-  if (last.isBeforeSpace || !isFull(line, after, room) || ![start, end].every((part) => /\d/.test(part))) return false;
+  if (last.isBeforeSpace || !isFull(line, after, room)) return false;
+  if (IDENTITY.test(start + end) && start.length > end.length) return true;
+  if (![start, end].every((part) => /\d/.test(part))) return false;
   if (EXACT.test(start + end)) return true;
   if (shapeOf(start) === shapeOf(end) || [start, end].some((part) => DATE.test(part) || EXACT.test(part))) return false;
   // A space that had no room itself isn't written.
