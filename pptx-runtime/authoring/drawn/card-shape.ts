@@ -1,8 +1,9 @@
 /** Gives the cards that agents draw corners as round as those of the deck's own cards. */
-import { depthFirst, median } from "../../analysis/index.ts";
+import { depthFirst, fromNearest, median, nodeIndex } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+import { cardsOn } from "./deck-cards.ts";
 import { boxOf } from "./sent-texts.ts";
 
 /** In shares of the page: which shapes are cards. */
@@ -20,8 +21,8 @@ const GUIDE_UNITS = 100_000;
  * Adds ops that adjust the corners of drawn cards to the deck's radius. Preset shapes round their corners in
  * proportion: large boxes look like cushions, and low cards have sharper corners than the deck's own.
  */
-export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[]) {
-  const corner = cornerOf(slides);
+export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[], slideIndex: number) {
+  const corner = fromNearest(slides, slideIndex, cornerInRow) ?? usualCorner(slides);
   const shaping: OpRecord[] = [];
   const shaped = ops.map((op, index) => {
     const box = op.op === "addElement" && op.kind === "roundRect" ? boxOf(op) : undefined;
@@ -37,7 +38,18 @@ export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderS
   return { shaped, shaping };
 }
 
-function cornerOf(slides: readonly RenderSlide[]): number {
+/** The corner radius of the cards that a page has in a row. Other boxes of the deck may have other corners. */
+function cornerInRow(slide: RenderSlide): number | undefined {
+  const nodes = nodeIndex(slide);
+  return median(
+    cardsOn(slide).flatMap(({ box }) => {
+      const node = nodes.get(box.id);
+      return node && isShapeNode(node) ? (node.cornerRadiusPx ?? 0) : [];
+    }),
+  );
+}
+
+function usualCorner(slides: readonly RenderSlide[]): number {
   const corners = slides.flatMap((slide) =>
     depthFirst(slide.nodes).flatMap((node) => {
       if (!isShapeNode(node) || node.decoration || node.placeholder) return [];

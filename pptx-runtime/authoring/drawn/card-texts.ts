@@ -115,7 +115,7 @@ function inSizes(op: OpRecord, detailPx: number, { cardTexts }: PageLook): OpRec
       });
       const fontSize = Math.round(isHeading ? share * detailPx : detailPx);
       const runs = runsOf(paragraph).map((run) => ({ ...look, ...run, fontSize }));
-      const align = like?.format.align === "center" ? "center" : direction.align;
+      const align = (like ?? detail)?.format.align === "center" ? "center" : direction.align;
       return { ...compact({ ...direction, align }), ...paragraph, runs };
     }),
   };

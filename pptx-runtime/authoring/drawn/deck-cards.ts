@@ -91,7 +91,8 @@ function isOnCard(info: NodeInfo, card: NodeInfo): boolean {
   return hasText(info) && (info.id === card.id || (areaOf(info) < areaOf(card) && centreInside(info, card)));
 }
 
-function cardsOn(slide: RenderSlide) {
+/** The cards that a page has in rows, each with its looks and the size of its text. */
+export function cardsOn(slide: RenderSlide) {
   const infos = collectNodeInfos(slide).filter(({ locked, diagram }) => !locked && !diagram);
   const nodes = nodeIndex(slide);
   const isBox = ({ id }: NodeInfo) => {

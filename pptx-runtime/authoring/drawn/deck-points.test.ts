@@ -17,4 +17,12 @@ test.each([
   const points = deckPoints([page], 0);
   expect(points).toMatchObject({ bulletChar: "•" });
   expect(points?.air).toBeCloseTo(6 / 20, 1);
+  expect(points?.lineSpacingPct).toBeUndefined();
+});
+
+test("points whose lines are far apart tell how far", async () => {
+  const point = `<a:p><a:pPr marL="342900" indent="-342900"><a:lnSpc><a:spcPct val="170000"/></a:lnSpc><a:buChar char="•"/></a:pPr><a:r><a:rPr sz="2000"/><a:t>${SHORT}</a:t></a:r></a:p>`;
+  const box = [100, 100, 400, 500].map((px) => px * EMU_PER_PX) as [number, number, number, number];
+  const page = await pageOf([shapeXml({ id: 5, box, paragraphs: point.repeat(3) })]);
+  expect(deckPoints([page], 0)).toMatchObject({ air: 0, lineSpacingPct: 170 });
 });

@@ -29,9 +29,10 @@ const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
 /**
  * Completes the looks that an op leaves open by those of its peers. These are two or more elements of the same kind
- * that are in its row or column and look alike, or a single box of the same size.
+ * that are in its row or column and look alike, or a single box of the same size. `fonts` are the template's, which new
+ * texts have anyway.
  */
-export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
+export function likePeers(op: OpRecord, page: RenderSlide, fonts: readonly (string | undefined)[]): OpRecord {
   const box = op.op === "addElement" && !String(op.kind).startsWith("line") ? boxOf(op) : undefined;
   if (!box) return op;
   const isWritten = textOf(op.paragraphs).trim() !== "";
@@ -51,7 +52,7 @@ export function likePeers(op: OpRecord, page: RenderSlide): OpRecord {
   const [peer, another] = alike[0] ?? [];
   const isPair = peer?.fill !== undefined && SIZES.every((side) => Math.abs(peer[side] - box[side]) <= SAME_SIZE_PX);
   return peer && (another || isPair)
-    ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page)
+    ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page, fonts)
     : op;
 }
 
@@ -66,18 +67,26 @@ function isSameColor(one: string | undefined, other: unknown): boolean {
   return one?.toUpperCase() === (typeof other === "string" ? other.toUpperCase() : undefined);
 }
 
-function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord {
+function withLooksOf(
+  peer: NodeInfo,
+  op: OpRecord,
+  page: RenderSlide,
+  fonts: readonly (string | undefined)[],
+): OpRecord {
   const node = nodeIndex(page).get(peer.id);
   const { strokeColor } = peer;
   const stroke = node &&
     isShapeNode(node) &&
     node.stroke &&
     strokeColor && { color: strokeColor, width: node.stroke.widthPx };
-  const dressed = { ...op, ...(!op.fill && !op.stroke && compact({ fill: peer.fill, stroke: stroke || undefined })) };
+  const isOpen = !op.stroke && (!op.fill || isSameColor(peer.fill, op.fill));
+  const dressed = { ...op, ...(isOpen && compact({ fill: peer.fill, stroke: stroke || undefined })) };
   // On a different fill, the peers' text colour may not be readable.
   const isSameGround = isSameColor(peer.fill, dressed.fill);
   const words = layoutOf(node);
   const looks = words ? paragraphLooks(words, page) : [];
+  const [fontFamily, ...others] = new Set((words ? wordsOf(words) : []).map(({ srcFontFamily }) => srcFontFamily));
+  const ownFont = others.length > 0 || fonts.includes(fontFamily) ? undefined : fontFamily;
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
   // With more paragraphs than the other element has, sizes and bold type would be applied to the wrong ones.
   if (!words || !areParagraphs(paragraphs) || paragraphs.length > looks.length)
@@ -87,7 +96,7 @@ function withLooksOf(peer: NodeInfo, op: OpRecord, page: RenderSlide): OpRecord 
     ...dressed,
     paragraphs: paragraphs.map((paragraph, at) => {
       const { run: { color, ...look } = {}, format: { align, ...spacing } = {} } = looks[at] ?? {};
-      const given = compact({ ...look, color: isSameGround ? color : undefined });
+      const given = compact({ ...look, fontFamily: ownFont, color: isSameGround ? color : undefined });
       const isSpaced = SPACINGS.some((key) => key in paragraph);
       const format = { align, ...(!isSpaced && spacing), ...paragraph };
       return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };

@@ -49,6 +49,8 @@ const LOWEST_TITLE = 0.35;
 const PLACE_LEEWAY_PX = 4;
 const THIN_PX = 8;
 const BODY = { minW: 0.55, minH: 0.15 };
+/** In shares of the page. A larger shape of the template is the background of all content. */
+const MAX_PANEL = 0.5;
 /**
  * The greatest number of elements to delete from a copy. Each needs an op, and the editor's page sends at most 100 ops
  * at once.
@@ -79,6 +81,8 @@ export interface ModelPage extends CopiedPage {
   readonly titleGroup?: string | undefined;
   /** A large picture beside the title, which the new page won't have. `title` and `body` include its space here. */
   readonly picture?: PxRect | undefined;
+  /** Whether the template draws a panel for another text here, which would be empty on the new page. */
+  readonly hasPanel?: boolean;
   /** The page's running text. */
   readonly body?: NodeInfo;
   /** Whether `title` and `body` have the deck's usual positions here, because the page itself has others. */
@@ -88,7 +92,7 @@ export interface ModelPage extends CopiedPage {
   /** Whether the running text is a numbered list, which is no model for other text. */
   readonly isNumbered: boolean;
   /** A running text in the deck's usual looks. It may belong to another page. */
-  readonly usualText?: NodeInfo;
+  readonly usualText?: NodeInfo & { readonly isPlaced: boolean };
   /** Whether the deck has texts of several paragraphs, but none with bullets. */
   readonly hasPlainPoints?: boolean;
 }
@@ -107,8 +111,8 @@ interface Wanted {
  * that of the model has to look as usual, too.
  *
  * Covers are excluded, and so are pages whose elements have no ids. Pages whose title isn't at the top, such as the
- * first of a section, only count if no page has its title there, and pages with a large picture beside the title only
- * if all have one.
+ * first of a section, only count if no page has its title there, and pages with a large picture beside the title, or
+ * with the template's panel for another text, only if all have one.
  */
 export function modelPage(
   slides: readonly RenderSlide[],
@@ -132,14 +136,15 @@ export function modelPage(
   // If no page has its title at the top, pages with other templates don't count, since the template's own placeholders
   // are a better model.
   const others = titledPages.filter((page) => onAnyTemplate || isOnTemplate(page));
-  const plainPages = contentPages.filter(({ picture }) => !picture);
+  const plainPages = contentPages.filter(({ picture, hasPanel }) => !picture && !hasPanel);
   const models = [plainPages, contentPages].find(({ length }) => length > 0) ?? others;
   const usual = (pages: readonly ModelPage[], part: (model: ModelPage) => NodeInfo | undefined) => {
     const [look] = tally(pages.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
     return pages.filter((model) => lookOf(part(model)) === look);
   };
   const bodyPt = median(models.flatMap(({ body }) => body?.fontSizePt ?? [])) ?? 0;
-  const takesAny = onAnyTemplate || covers.has(slides[anchor] as RenderSlide);
+  const isLeft = plainPages.length > 0 && contentPages.some((page) => page.slideIndex === anchor && page.hasPanel);
+  const takesAny = onAnyTemplate || isLeft || covers.has(slides[anchor] as RenderSlide);
   const titled = usual(
     models
       // The small print that some decks have above their charts isn't a title.
@@ -154,7 +159,9 @@ export function modelPage(
     (body.fontSizePt ?? 0) >= MIN_BODY_SHARE * bodyPt;
   const withBodies = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
   const withBody = withBodies.find(({ isNumbered }) => !isNumbered) ?? withBodies[0];
-  const usualText = usual(models.filter(hasRunningText), ({ body }) => body)[0]?.body;
+  // It may only be on pages that are no model for others.
+  const written = [models, contentPages].map((pages) => pages.filter(hasRunningText)).find(({ length }) => length > 0);
+  const [usualPage] = usual(written ?? [], ({ body }) => body);
   const model = withBody ?? titled[0];
   if (!model) return undefined;
   const layoutOf = ({ slideIndex }: ModelPage) => slides[slideIndex]?.layoutPath;
@@ -165,7 +172,7 @@ export function modelPage(
     ...model,
     ...(places && { title: { ...model.title, ...places.title }, isMisplaced: true }),
     ...(model.body && places?.body && { body: { ...model.body, ...places.body } }),
-    ...(usualText && { usualText }),
+    ...(usualPage?.body && { usualText: { ...usualPage.body, isPlaced: usualPage.hasTextPlace } }),
     hasPlainPoints: hasPlainPoints(titledPages.flatMap(({ slideIndex }) => slides[slideIndex] ?? [])),
   };
   return slide ? inRoomOfPicture(placed, slide) : placed;
@@ -263,7 +270,19 @@ function asModelPage(
   const isMisplaced = body !== undefined && inPlace(body) !== body;
   const text = body && { body: { ...body, ...inPlace(body) } };
   const picture = pictureBeside(title, others, slide);
-  return { slideIndex, title, titleGroup, picture, isMisplaced, ...text, hasTextPlace, isNumbered, content };
+  const hasPanel = content.some((info) => typeOf(info) && texts.includes(info) && isOnPanel(info, slide));
+  return { slideIndex, title, titleGroup, picture, hasPanel, isMisplaced, ...text, hasTextPlace, isNumbered, content };
+}
+
+/** Tells whether the template has drawn a panel behind a text. */
+function isOnPanel(text: NodeInfo, slide: RenderSlide): boolean {
+  return collectNodeInfos(slide).some(
+    (info) =>
+      info.locked &&
+      info.fill !== undefined &&
+      areaOf(info) <= MAX_PANEL * slide.widthPx * slide.heightPx &&
+      liesWithin(text, info, PLACE_LEEWAY_PX),
+  );
 }
 
 function isWritten(info: NodeInfo): boolean {

@@ -88,7 +88,7 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
     const page = planPage({ slides, ...templateOf(slideIndex) }, slideIndex, ops);
     const places = ops.map((op) => sent.indexOf(op));
     const inBatch = (notice: string) => notice.replace(/^ops\[(\d+)\]/, (_, at) => `ops[${places[Number(at)]}]`);
-    return { ...page, notices: page.notices.map(inBatch) };
+    return { ...page, slideIndex, notices: page.notices.map(inBatch) };
   });
   const [first] = planned;
   if (!first) return asSent;
@@ -96,6 +96,7 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
   const { shaped, shaping } = inDeckCorners(
     sent.map((op) => looks.get(op) ?? op),
     first.slides,
+    first.slideIndex,
   );
   const making = planned.flatMap((page) => page.making);
   if (making.length + sent.length + shaping.length > MAX_OPS) return asSent;
@@ -135,7 +136,7 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
         title,
         titlePx: title?.fontSizePx,
       })
-    : inSentPlace(ops, house, page, slideIndex);
+    : inSentPlace(ops, house, page, slideIndex, (deck.fonts ?? []).flat());
   const making: OpRecord[] = [];
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
     const from = sent[index] ?? op;
@@ -238,10 +239,16 @@ function asTitle(
 }
 
 /** Like `inDeckStyle`, for elements that stay where the agent put them. */
-function inSentPlace(ops: readonly OpRecord[], house: PageLook, page: RenderSlide, slideIndex: number) {
+function inSentPlace(
+  ops: readonly OpRecord[],
+  house: PageLook,
+  page: RenderSlide,
+  slideIndex: number,
+  fonts: readonly (string | undefined)[],
+) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];
-  const alike = ops.map((op) => likePeers(op, page));
+  const alike = ops.map((op) => likePeers(op, page, fonts));
   const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
     const like = alike[at] ?? sent;

@@ -173,7 +173,9 @@ export function planNewPage(
 
   const { parts, notices } = filledParts(bare);
   const filled = parts.map(({ op }) => op);
-  const { shaped, shaping } = bare.isOwnDesign ? { shaped: filled, shaping: [] } : inDeckCorners(filled, slides);
+  const { shaped, shaping } = bare.isOwnDesign
+    ? { shaped: filled, shaping: [] }
+    : inDeckCorners(filled, slides, anchor);
   const ids = idsOf(texts, bare.places);
   const sharedFrom = pageOfSection(slides, place) ?? titledLike?.slideIndex ?? anchor;
   const links = deck.uniqueLinks?.(sharedFrom) ?? [];

@@ -69,7 +69,9 @@ export function inOwnBox(op: OpRecord, role: Role, place: PageWithoutPlace): OpR
   if (model) {
     const isBelow = hasOwnLooks && !columnOf(model.title, frame);
     const room = isBelow ? roomBelow(model.title, page) : roomBeside(model.title, frame, area);
-    const sizes = { bodyPx: model.usualText?.fontSizePx, titlePx: model.title.fontSizePx };
+    const { fontSizePx: bodyPx, isPlaced } = model.usualText ?? {};
+    // A placeholder has the size of all running text. One that was drawn may be a small text beside a picture.
+    const sizes = { bodyPx, titlePx: role === "body" && isPlaced ? undefined : model.title.fontSizePx };
     const own = markLike(model, house.points);
     const isPlain = model.hasPlainPoints || own.bullet === "number";
     return styledTextBox(op, role, box ?? shared(room), place, {
@@ -194,7 +196,9 @@ function styledTextBox(
 
 function withGaps(op: OpRecord, leastPt: number): OpRecord {
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : [];
-  const gapOf = ({ spaceAfterPt = 0 }: Record<string, unknown>) => Math.max(leastPt, Number(spaceAfterPt));
+  // Lines that are far apart need no more space between points.
+  const gapOf = ({ spaceAfterPt = 0, lineSpacingPct }: Record<string, unknown>) =>
+    Math.max(lineSpacingPct === undefined ? leastPt : 0, Number(spaceAfterPt));
   return { ...op, paragraphs: paragraphs.map((one) => ({ ...one, spaceAfterPt: gapOf(one) })) };
 }
 

@@ -71,12 +71,12 @@ test("one more in a row of like things looks like those", async () => {
 
 test("one more card has the lines of those beside it, each in its own looks, at the same height", async () => {
   const line = (text: string, looks: string, format = "") =>
-    `<a:p><a:pPr algn="ctr">${format}</a:pPr><a:r><a:rPr ${looks}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+    `<a:p><a:pPr algn="ctr">${format}</a:pPr><a:r><a:rPr ${looks}<a:latin typeface="Georgia"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const figure = (id: number, x: number) =>
     shapeXml({
       id,
       box: px(x, 200, 200, 200),
-      properties: solidFillXml("F3F6FA"),
+      properties: `${solidFillXml("F3F6FA")}<a:ln w="19050">${solidFillXml("1F3A5F")}</a:ln>`,
       bodyPr: '<a:bodyPr anchor="ctr" lIns="180000"/>',
       paragraphs: [
         line("Sales", `sz="1400">${solidFillXml("777777")}`),
@@ -96,10 +96,11 @@ test("one more card has the lines of those beside it, each in its own looks, at 
     .map((node) => {
       const { lines, anchor, insets } = layoutOf(node)!;
       const looks = lines.map(({ top, height, align, runs: [letter] }) => {
-        const { color, bold, fontSizePx } = letter!;
-        return { top: Math.round(top), height: Math.round(height), align, color, bold, size: Math.round(fontSizePx) };
+        const { color, bold, fontSizePx, srcFontFamily: font } = letter!;
+        const size = Math.round(fontSizePx);
+        return { top: Math.round(top), height: Math.round(height), align, color, bold, size, font };
       });
-      return { looks, anchor, left: Math.round(insets.l) };
+      return { looks, anchor, left: Math.round(insets.l), stroke: "stroke" in node && node.stroke };
     });
   expect(added).toEqual(beside);
 });
@@ -129,6 +130,30 @@ test("cards that are added one by one have the deck's text size, and their lines
     first,
     first,
   ]);
+});
+
+test("new cards have the corners of those nearby, and a heading that is centred like their words", async () => {
+  const row = (shape: string, text: string) =>
+    [220, 560, 900].map((x, at) =>
+      shapeXml({
+        id: 10 + at,
+        box: px(x, 180, 320, 160),
+        preset: shape,
+        properties: solidFillXml("E8EEF5"),
+        paragraphs: words(text, "222222").replace("<a:p>", '<a:p><a:pPr algn="ctr"/>'),
+      }),
+    );
+  const square = [titled("Sales"), ...row("rect", "Sales rose in all regions")].join("");
+  const round = [titled("Costs"), ...row("roundRect", "Costs fell in all regions")].join("");
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [square, square, round] }));
+  const rounded = cards({ x: 220, w: 320 }).map((op) => ({ ...op, kind: "roundRect" }));
+  await agent.call("append_slide", { ops: [title("Steps"), ...rounded] });
+  const [beside, added] = snapshot()
+    .slides.slice(2)
+    .map(({ nodes }) => nodes.at(-1)!);
+  const cornerOf = (node: typeof beside) => node && "cornerRadiusPx" in node && node.cornerRadiusPx;
+  expect(cornerOf(added)).toBeCloseTo(Number(cornerOf(beside)), 0);
+  expect(new Set(layoutOf(added)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
 });
 
 test("the texts on new cards look like those on the deck's own", async () => {

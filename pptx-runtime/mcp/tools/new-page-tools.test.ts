@@ -1056,6 +1056,24 @@ test("where the page before is full of the template's drawings, a new one is mad
   expect(collectNodeInfos(slide)).toMatchObject([{ text: "Summary", y: 40 }, { text: "Costs fell", y: 160 }, {}]);
 });
 
+test("behind a page with the template's panel for a second text, a new one is made like a page without", async () => {
+  const panel = shapeXml({ id: 9, box: px(880, 160, 320, 440), properties: solidFillXml("F1F4F8") });
+  const narrow = body.replace(/cx="\d+"/, 'cx="7620000"');
+  const aside = shapeXml({ id: 5, placeholder: 'type="body" idx="13"', box: px(900, 180, 280, 400), text: "So what?" });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({
+      layouts: [{ shapes: [panel, titled("Title"), narrow, aside] }, { shapes: [titled("Title"), body] }],
+      slides: [
+        { shapes: [titled("First"), body], layout: 1 },
+        { shapes: [titled("Second"), narrow, aside], layout: 0 },
+        { shapes: [titled("Third"), narrow, aside], layout: 0 },
+      ],
+    }),
+  );
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Costs fell")] });
+  expect(collectNodeInfos(snapshot().slides[3]!)).toMatchObject([{ text: "Summary" }, { text: "Costs fell", w: 1100 }]);
+});
+
 test("beside the template's picture, where a chart and text have no room side by side, the text stands above", async () => {
   const drawing = pictureXml("rId2", { id: 9, box: px(740, 0, 540, 720) });
   const title = (text: string) => shapeXml({ id: 2, box: px(60, 40, 640, 70), paragraphs: run(text, 'sz="2800">') });
@@ -1102,7 +1120,7 @@ test.each([
 
 test("points in a text box have the bullets and the air of the deck's lists", async () => {
   const looks =
-    '<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft><a:buChar char="◆"/></a:pPr>';
+    '<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft><a:buClr><a:srgbClr val="C00000"/></a:buClr><a:buChar char="◆"/></a:pPr>';
   const point = `<a:p>${looks}${run("Old point", 'sz="1800">').slice(5)}`;
   const list = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(60, 160, 1100, 440), paragraphs: point.repeat(3) });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("First") + list] }));
@@ -1110,7 +1128,8 @@ test("points in a text box have the bullets and the air of the deck's lists", as
   const columns = [60, 660].map((x) => ({ ...textBox("", 200), paragraphs, offset: { x, y: 200, cx: 500, cy: 300 } }));
   await agent.call("append_slide", { ops: [named("@title", "Then and now"), ...columns] });
   const lines = snapshot().slides[1]!.nodes.flatMap((node) => ("text" in node && node.text?.lines) || []);
-  const [upper, lower] = lines.filter(({ runs }) => runs.some(({ text, isBullet }) => isBullet && text === "◆"));
+  const isLike = ({ text, isBullet, color }: (typeof lines)[0]["runs"][0]) => isBullet && text + color === "◆#C00000";
+  const [upper, lower] = lines.filter(({ runs }) => runs.some(isLike));
   expect(lower!.top - upper!.top).toBeGreaterThan(upper!.height + 10);
 });
 
