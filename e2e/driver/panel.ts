@@ -2,7 +2,7 @@
 import type { Frame, Locator } from "playwright-core";
 import type { SurfaceHostSnapshot } from "../../shared/surfaces/index.ts";
 import type { Launcher } from "./launcher.ts";
-import { type SlidePoint, SlidesEditor } from "./slides.ts";
+import { BESIDE_SLIDE, SlidesEditor } from "./slides.ts";
 import { until } from "./waiting.ts";
 
 export function panelOf(page: Frame): Locator {
@@ -39,9 +39,6 @@ async function viewInSight({ window }: Launcher, address: string, shows: (frame:
 export async function shownPath(page: Frame, name: string | RegExp): Promise<string> {
   return (await panelOf(page).locator("[aria-current=true]", { hasText: name }).getAttribute("title")) ?? "";
 }
-
-/** This place is beside the slide, where the pointer changes nothing. */
-const BESIDE_SLIDE: SlidePoint = [-4, -4];
 
 /** Waits until the visible editor shows the file with this name, and the pointer reaches it. */
 export async function editorInPanel(launcher: Launcher, name: string | RegExp): Promise<SlidesEditor> {

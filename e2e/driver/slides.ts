@@ -11,6 +11,8 @@ import { pointAt, resizeWindow } from "./window.ts";
 export type SlidePoint = readonly [x: number, y: number];
 
 const SLIDE_WIDTH = 960;
+/** This place is beside the slide, where the pointer changes nothing. */
+export const BESIDE_SLIDE: SlidePoint = [-4, -4];
 /** Matches keys that reach the page through the main process, so that later keys can overtake them. */
 const MENU_KEY = /^(Control|Meta|ControlOrMeta)\+([opszyxcv]|Shift\+[opszyx])$/;
 const joined = new WeakSet<Page>();
@@ -47,6 +49,11 @@ export async function nextEditor(program: Program, path: string): Promise<Slides
   await resizeWindow(window, 1440, 900);
   const editor = new SlidesEditor(program, window, page, path);
   await editor.stage.waitFor();
+  const question = window.locator("dialog[open]").first();
+  await until(
+    "the pointer over the new editor, or a question above it",
+    async () => (await question.isVisible()) || (await editor.reach(BESIDE_SLIDE)),
+  );
   return editor;
 }
 
@@ -83,7 +90,10 @@ export class SlidesEditor {
   }
 
   async press(...keys: string[]): Promise<void> {
-    for (const key of keys) await (MENU_KEY.test(key) ? this.#pressMenuKey(key) : this.window.keyboard.press(key));
+    for (const key of keys) {
+      await this.hasKeys();
+      await (MENU_KEY.test(key) ? this.#pressMenuKey(key) : this.window.keyboard.press(key));
+    }
   }
 
   /** Waits until the editor receives the keyboard input. It takes a moment after it was shown or a question answered. */
@@ -92,7 +102,6 @@ export class SlidesEditor {
   }
 
   async #pressMenuKey(key: string): Promise<void> {
-    await this.hasKeys();
     const command = await this.page.evaluateHandle<{ hasArrived: boolean }>(`{
       const command = { hasArrived: false };
       const stop = slidesApi.onMenuCommand(() => { command.hasArrived = true; stop(); });
@@ -102,8 +111,9 @@ export class SlidesEditor {
     await until(`the command of ${key}`, () => command.evaluate(({ hasArrived }) => hasArrived));
   }
 
-  type(text: string): Promise<void> {
-    return this.window.keyboard.type(text);
+  async type(text: string): Promise<void> {
+    await this.hasKeys();
+    await this.window.keyboard.type(text);
   }
 
   async onScreen([x, y]: SlidePoint): Promise<[number, number]> {
@@ -137,11 +147,14 @@ export class SlidesEditor {
 
   /** Moves the pointer to a place on the slide, and returns it in coordinates of the window. */
   pointAt(at: SlidePoint): Promise<[number, number]> {
-    return until("the pointer over the editor", async () => {
-      const place = await this.onScreen(at);
-      await this.window.mouse.move(...place);
-      return (await this.page.evaluate<boolean>(`document.documentElement.matches(":hover")`)) && place;
-    });
+    return until("the pointer over the editor", () => this.reach(at));
+  }
+
+  /** Does the same once. Returns false if the browser still sends the pointer's events to the page below. */
+  async reach(at: SlidePoint): Promise<[number, number] | false> {
+    const place = await this.onScreen(at);
+    await this.window.mouse.move(...place);
+    return (await this.page.evaluate<boolean>(`document.documentElement.matches(":hover")`)) && place;
   }
 
   /** Runs a function in the page with access to the bridge. */

@@ -69,15 +69,17 @@ test.skipIf(process.platform !== "linux")(
     await fileMenu(editor, "导出为 PDF…");
     await pickPath(editor.window, home.path("report.pdf"));
     await editor.button("打开").click();
+    const openedPaths = () => readFileSync(opened, "utf8");
+    await expect.poll(openedPaths).toBe(`${home.path("report.pdf")}\n`);
     await fileMenu(editor, "导出为图片…");
     await pickPath(editor.window, home.path("out"), "folder");
     await editor.button("打开所在文件夹").click();
     const expected = `${home.path("report.pdf")}\n${home.path("out")}\n`;
-    await expect.poll(() => readFileSync(opened, "utf8")).toBe(expected);
+    await expect.poll(openedPaths).toBe(expected);
     const openOther = (path: string) =>
       editor.ask(({ slidesRuntime }, named: string) => slidesRuntime.openExported(named, "file"), path);
     await expect(openOther(editor.path)).rejects.toThrow();
-    expect(readFileSync(opened, "utf8")).toBe(expected);
+    expect(openedPaths()).toBe(expected);
   },
 );
 
