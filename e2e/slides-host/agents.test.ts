@@ -6,7 +6,7 @@ import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
 import { reportDeck, textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { buildFromTemplate, editReport } from "../../pptx-runtime/mcp/testing/tool-tour.ts";
-import { buildDeck, packageProblems } from "../../pptx-runtime/testing/index.ts";
+import { buildDeck, packageProblems, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { openedDeck, setText, textInFile } from "./behind-the-page.ts";
@@ -91,6 +91,23 @@ test("beside an agent at work a person saves and undoes what is theirs, and the 
   await editor.page.getByText("等它完成后再撤销").first().waitFor();
   await agent.callAtRevision("commit_ai_run");
   await expect.poll(() => textInFile(path)).toBe("Mine and the agent's");
+});
+
+test("typing goes on in the same text while an agent moves its page", async () => {
+  const slides = ["One", "Two", "Three"].map((text) => shapeXml({ id: 2, box: [0, 0, 9_144_000, 1_828_800], text }));
+  const editor = await openDeck(testHome(), buildDeck({ slides }));
+  const agent = await connect(editor.program);
+  const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  await editor.click([20, 20], { clickCount: 2 });
+  await field.waitFor();
+  await editor.press("End");
+  const text = "0123456789".repeat(4);
+  const typing = editor.window.keyboard.type(text, { delay: 50 });
+  for (const toPage of [3, 1, 2, 1, 3]) await agent.call("move_slide", { slideId: "s_1", toPage });
+  await typing;
+  await expect.poll(() => field.textContent()).toBe(`One${text}`);
+  const written = async () => (await agent.call("get_deck_outline")).text.match(/(?<= ")\w+(?="$)/gm);
+  await expect.poll(written).toEqual(["Two", "Three", `One${text}`]);
 });
 
 test("with a lease an agent opens decks in windows and uses every tool there, and its input stays as it was", async () => {

@@ -15,7 +15,7 @@ import {
 } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { requestFullSync } from "../events/refresh.ts";
-import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";
+import { assertCurrentDocumentBinding, noteOwnEdit, observeRevision, plannedRevision } from "../link/binding.ts";
 import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
 import type { Binding, Bridge } from "../link/state.ts";
 import { enqueueDirectDocumentMutation, enqueueSerializedDocumentMutation } from "./admission.ts";
@@ -53,7 +53,7 @@ async function send<Answer>(
   options?: DirectEditOptions,
 ): Promise<Answer> {
   const clientMutationId = `mutation:${crypto.randomUUID()}`;
-  const { revision, stateId, directRun } = binding;
+  const { stateId, directRun } = binding;
   const meta: DirectMutationMeta = {
     clientMutationId,
     clientSequence: ++binding.directMutationSequence,
@@ -61,7 +61,7 @@ async function send<Answer>(
     projected: options?.projected === true || undefined,
     precondition: directRun
       ? { kind: "after", clientMutationId: directRun.latestId }
-      : { kind: "revision", revision, stateId },
+      : { kind: "revision", revision: plannedRevision(binding, [op]), stateId },
   };
   const run = Object.assign(directRun ?? {}, { latestId: clientMutationId });
   binding.directRun = run;
@@ -76,6 +76,7 @@ async function send<Answer>(
       throw new CodedError("SLIDES_BINDING_STALE", "The direct Slides acknowledgement binding is invalid");
     }
     if (ack) observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
+    if (ack && method !== "undo" && method !== "redo") noteOwnEdit(binding, ack.revisionAfter);
     // The known version now includes this edit, so the next one can name that version.
     if (run.latestId === clientMutationId) endRun();
     return value;

@@ -1,5 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { channelOf, SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
+import {
+  channelOf,
+  SLIDES_CHANNELS,
+  SLIDES_CONTROL_CHANNELS,
+  type SlidesPageApi,
+} from "../../../pptx-runtime/contract/index.ts";
 import { buildDeck, shapeXml } from "../../../pptx-runtime/testing/index.ts";
 import { deckWithEdges, FIT_WIDTH } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { deferred } from "../../../shared/index.ts";
@@ -7,6 +12,35 @@ import { eventually, frameAt, testView } from "../testing/test-view.ts";
 
 const shape = { slideIndex: 0, sourceId: "e_2" };
 const typed = (text: string) => ({ ...shape, paragraphs: [{ runs: [{ text }] }] });
+
+describe("an edit for a slide that others have moved, which the page doesn't show yet,", () => {
+  test.each([
+    ["text", "REVISION_CONFLICT", "editText", typed("Mine")],
+    ["frame", "STALE_REVISION", "editTransform", frameAt(0, 41)],
+  ] as const)("doesn't change the %s of the slide in its place", async (_, code, method, input) => {
+    const { api, runtime, line, moveElsewhere, inDocument, onScreen } = await testView();
+    const edit = () => Reflect.apply(api[method], api, [input]);
+    const refused = deferred();
+    line.intercept(SLIDES_CONTROL_CHANNELS.query, (pass) => refused.promise.then(() => pass()));
+    const heard = new Promise<void>((done) => api.onEvent(({ kind }) => kind === "document-changed" && done()));
+    await Promise.all([moveElsewhere(2, 0), heard]);
+    await expect(edit()).rejects.toMatchObject({ code });
+    expect([runtime.isInOrder(), inDocument()]).toEqual([false, [30, 10, 20]]);
+    refused.resolve();
+    await eventually(() => expect(onScreen()).toEqual([30, 10, 20]));
+    expect(await edit()).not.toBeNull();
+  });
+});
+
+test.each<[string, (api: SlidesPageApi) => Promise<unknown>]>([
+  ["a call", (api) => api.moveSlide({ fromIndex: 2, toIndex: 0 })],
+  ["a transaction", (api) => api.applyTxn({ ops: [{ op: "moveSlide", target: { slide: 2 }, to: 0 }] })],
+])("slides that the page has moved itself, with %s, can be edited at once", async (_, moveSlide) => {
+  const { api, inDocument } = await testView();
+  await moveSlide(api);
+  await Promise.all([api.editText(typed("Mine")), api.editTransform(frameAt(1, 41))]);
+  expect(inDocument()).toEqual([30, 41, 20]);
+});
 
 describe("direct edits", () => {
   test("leave together, and are applied in order with a public mutation behind them", async () => {

@@ -19,7 +19,9 @@ import { CodedError, compact, isRecord } from "../../../shared/index.ts";
 import {
   adoptDocumentBinding,
   assertCurrentDocumentBinding,
+  noteOwnEdit,
   observeRevision,
+  plannedRevision,
   requireCurrentDocumentBinding,
   staleBinding,
 } from "../link/binding.ts";
@@ -86,7 +88,7 @@ export async function invokePublicApiNow(
     ...binding.identity,
     args: args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1),
     clientSequence: hasTrait(method, "oneWay") ? nextSequence(binding.sendSequences, method) : undefined,
-    expectedRevision: hasTrait(method, "mutation") ? binding.revision : undefined,
+    expectedRevision: hasTrait(method, "mutation") ? plannedRevision(binding, args) : undefined,
     resourceRevisions: needsAiSettingsRevision(method) ? { aiSettings: aiSettingsRevision } : undefined,
     ...tags,
   };
@@ -103,6 +105,7 @@ export async function invokePublicApiNow(
   if (envelope.requestId !== request.requestId) throw invalidEnvelope("The native Slides response envelope is invalid");
   if (changesBinding) adoptAnsweredBinding(bridge, envelope);
   else observeRevision(binding, envelope);
+  if (envelope.kind === "ok" && envelope.mutationReceipt) noteOwnEdit(binding, envelope.revision);
 
   if (envelope.kind === "error") {
     const { code, message, retryable, committedReceipt } = envelope;

@@ -71,6 +71,7 @@ function deliver({ listeners }: Bridge, binding: Binding, { deck, slides = [] }:
   if (minOf(revisions, binding.revision) < binding.revision) return false;
   if (deck) {
     observeRevision(binding, deck);
+    delete binding.orderedUntil;
     listeners.deck.emit(deck);
   }
   for (const slide of slides) listeners.slide.emit(slide);

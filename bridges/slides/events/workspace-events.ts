@@ -29,6 +29,7 @@ export function workspaceEventListener(bridge: Bridge, message: unknown): void {
   if (!isSameBinding(binding.identity, { documentId: event.documentId, bindingGeneration })) return;
   if (event.eventSequence <= last) return;
   binding.lastEventSequence = event.eventSequence;
+  const known = binding.revision;
   observeRevision(binding, event);
 
   if (isGap(last, event.eventSequence)) {
@@ -39,6 +40,7 @@ export function workspaceEventListener(bridge: Bridge, message: unknown): void {
   } else {
     listeners.workspace.emit(event);
     follow(bridge, binding, event);
+    if (listeners.deck.isHeard && binding.stale?.wholeDeck && event.revision > known) binding.orderedUntil ??= known;
   }
 }
 

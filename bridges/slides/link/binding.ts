@@ -3,7 +3,7 @@
  * any order.
  */
 import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/contract/index.ts";
-import { CodedError } from "../../../shared/index.ts";
+import { CodedError, isRecord } from "../../../shared/index.ts";
 import type { Binding, Bridge } from "./state.ts";
 
 /** Returns false if the offer belongs to an earlier binding. */
@@ -33,6 +33,20 @@ export function observeRevision(binding: Binding, { revision, stateId }: Partial
   if (revision === undefined || revision <= binding.revision) return;
   binding.revision = revision;
   binding.stateId = stateId ?? binding.stateId;
+}
+
+/** The revision on which an edit with these arguments was planned. */
+export function plannedRevision({ revision, orderedUntil }: Binding, [edit]: readonly unknown[]): number {
+  // An index of -1 stands for all slides.
+  return isRecord(edit) && Number(edit.slideIndex) >= 0 ? (orderedUntil ?? revision) : revision;
+}
+
+/**
+ * Notes an edit of the page by the revision that it has led to. The page shows the new order by itself, except after
+ * undo and redo.
+ */
+export function noteOwnEdit(binding: Binding, revisionAfter = 0): void {
+  if (binding.orderedUntil === revisionAfter - 1) delete binding.orderedUntil;
 }
 
 export function requireCurrentDocumentBinding({ binding }: Bridge): Binding {

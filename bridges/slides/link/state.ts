@@ -49,6 +49,11 @@ export interface Binding {
   directRun?: { latestId: string };
   shapeGesture?: { readonly gestureId: string; readonly slideIndex: number; readonly sourceId: string };
 
+  /**
+   * The last revision whose order of slides the page shows. It is set while a later order is being fetched. Edits that
+   * name a slide by its place refer to this revision, so that they are refused if another slide is there now.
+   */
+  orderedUntil?: number | undefined;
   stale?: Staleness;
   refreshTimer?: ReturnType<typeof setTimeout>;
   isRefreshing: boolean;

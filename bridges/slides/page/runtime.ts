@@ -54,6 +54,7 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
     onRendererFlush: bridge.flushHandler.set,
     onSnapshotSlide: serveSnapshots(bridge),
     documentRevision: () => bridge.binding?.revision ?? 0,
+    isInOrder: () => bridge.binding?.orderedUntil === undefined,
     refreshDeck() {
       if (bridge.binding) requestFullSync(bridge, bridge.binding, "page-request");
     },

@@ -169,6 +169,12 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
   const editElsewhere = (slide: number, x: number) =>
     workspace.mutate(token(), { command: move(slide, x), expectedRevision: () => binding().revision });
 
+  const moveElsewhere = (slide: number, to: number) =>
+    workspace.mutate(token(), {
+      command: { op: "moveSlide", target: { slide }, to },
+      expectedRevision: () => binding().revision,
+    });
+
   if (resume) {
     const { accessToken, viewToken } = await attach(path);
     registry.bindAccess(entry, accessToken);
@@ -215,6 +221,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
     token,
     binding,
     editElsewhere,
+    moveElsewhere,
     sendApiEvent,
     sendInternalEvent,
     inDocument: () => edgesShown(workspace.querySnapshot(token())),

@@ -174,6 +174,11 @@ export interface SlidesPageRuntime {
   onSnapshotSlide(handler: SnapshotSlideHandler): Unsubscribe;
   /** The document's revision in the latest answer or event. */
   documentRevision(): number;
+  /**
+   * Whether the page has the slides in their latest order. While it hasn't, what is read by a slide's place may be
+   * another slide's.
+   */
+  isInOrder(): boolean;
   /** Requests the whole deck for `onDeckChanged`, for example after `onRefreshFailed`. */
   refreshDeck(): void;
   /**

@@ -56,7 +56,7 @@ export function revisionForSlideEdit(
 ): number {
   const { revision, state, pageVersions } = documentOf(workspace, accessToken);
   const slide = state.opened.deck.slides[slideIndex];
-  if (!slide || !pageVersions.isInOrderOf(planned)) return planned;
+  if (!slide || !pageVersions.isSamePageSince(planned, slideIndex)) return planned;
   return needs === "place" || pageVersions.isUnchangedSince(planned, slideDurableId(slide)) ? revision : planned;
 }
 

@@ -21,8 +21,8 @@ export class PageVersions {
    * with the same id is added.
    */
   readonly #versions = new Map<string, PageVersion>();
-  /** The document's revision at which a page was last added, moved or deleted. */
-  #orderedAt = 0;
+  /** For each place in the deck, the document's revision at which another page came there. */
+  readonly #filledAt: number[] = [];
   /**
    * The records from which a save has made new ones. It writes a page's pending edits into its XML, which makes another
    * record of the same page.
@@ -39,9 +39,9 @@ export class PageVersions {
     return this.#versions.get(slideId)?.revision ?? 0;
   }
 
-  /** Tells whether the pages have kept their order since a revision of the document. */
-  isInOrderOf(documentRevision: number): boolean {
-    return this.#orderedAt <= documentRevision;
+  /** Tells whether a place in the deck has had the same page since a revision of the document. */
+  isSamePageSince(documentRevision: number, index: number): boolean {
+    return (this.#filledAt[index] ?? 0) <= documentRevision;
   }
 
   isUnchangedSince(documentRevision: number, slideId: string): boolean {
@@ -56,11 +56,12 @@ export class PageVersions {
     const sharedChanged = sharedContentDiffers(state, this.#seen);
     const seenSlides = this.#seen.opened.deck.slides;
     const { slides } = state.opened.deck;
-    const isSamePage = (slide: SlideModel, index: number) =>
-      slide === seenSlides[index] || slideDurableId(slide) === (seenSlides[index] && slideDurableId(seenSlides[index]));
-    if (slides.length !== seenSlides.length || !slides.every(isSamePage)) this.#orderedAt = documentRevision;
     slides.forEach((slide, index) => {
-      if (sharedChanged || slide !== seenSlides[index]) this.#note(slide, sharedChanged, documentRevision);
+      const seen = seenSlides[index];
+      if (slide !== seen && (!seen || slideDurableId(slide) !== slideDurableId(seen))) {
+        this.#filledAt[index] = documentRevision;
+      }
+      if (sharedChanged || slide !== seen) this.#note(slide, sharedChanged, documentRevision);
     });
     this.#seen = state;
   }

@@ -33,9 +33,15 @@ export function withLiveSelection(state: EditorState, changes: Partial<EditorSta
   return selectedIds.length === 0 ? { ...next, ...NOTHING_SELECTED } : { ...next, selectedIds };
 }
 
+/**
+ * Shows the new state of a slide. If others have moved the slides since it was requested, another slide may have this
+ * place by now. The whole deck follows then.
+ */
 export function applySlide(index: number, slide: RenderSlide): void {
   editor.setState((state) =>
-    index < state.slides.length ? withLiveSelection(state, { slides: state.slides.with(index, slide) }) : state,
+    state.slides[index]?.slideId === slide.slideId
+      ? withLiveSelection(state, { slides: state.slides.with(index, slide) })
+      : state,
   );
 }
 

@@ -1,5 +1,6 @@
 /** The speaker's notes of the current slide. */
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { errorCode, isOneOf } from "../../../shared/index.ts";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
 import {
   api,
@@ -16,6 +17,8 @@ import { notesDraft, type StoredNotes } from "./draft.ts";
 import { NOTES_HEIGHT } from "./height.ts";
 import styles from "./notes.module.css";
 
+const RETRY_MS = 250;
+
 const t = defineMessages({
   notes: ["演讲者备注", "Speaker notes"],
   prompt: ["单击此处添加备注", "Click to add notes"],
@@ -28,6 +31,21 @@ async function askNotes(slideIndex: number): Promise<StoredNotes> {
 }
 
 const indexOf = (slideId: string) => editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
+
+/**
+ * Sends what was typed. If others are just moving or changing the slide, this is repeated, since the field may be gone
+ * before the next pause in the typing.
+ */
+async function send(draft: ReturnType<typeof notesDraft>, slideId: string): Promise<void> {
+  if (indexOf(slideId) < 0) return;
+  try {
+    await draft.commit();
+  } catch (error) {
+    if (!isOneOf(errorCode(error), ["REVISION_CONFLICT", "STALE_REVISION"])) throw error;
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    await send(draft, slideId);
+  }
+}
 
 /** Changes the field to a text that ends with the present one. The caret stays at the same word. */
 function putAbove(field: HTMLTextAreaElement, text: string): void {
@@ -68,9 +86,7 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
       },
     }),
   );
-  const commit = useCallback(async () => {
-    if (indexOf(slideId) >= 0) await draft.commit();
-  }, [draft, slideId]);
+  const commit = useCallback(() => send(draft, slideId), [draft, slideId]);
 
   useEffect(() => registerTransientEdit(commit), [commit]);
   useEffect(() => () => void commit().catch(reportFailure), [commit]);

@@ -16,6 +16,7 @@ import {
   findNode,
   frameOnSlide,
   reportFailure,
+  runtime,
   sayWhyNot,
   trackEdit,
 } from "../../editor/index.ts";
@@ -107,7 +108,7 @@ export class TextSession {
   /** The words of the lines that weren't typed here. Others may change these while one types on. */
   readonly #given: Set<string>;
   /** Whether the document has changed and the editor hasn't been updated yet. */
-  #isBehind = false;
+  #isBehind = !runtime.isInOrder();
 
   constructor(
     private readonly view: EditorView,
@@ -269,7 +270,7 @@ export class TextSession {
   /** Reads the document's text. If others have changed it, this returns how to bring that into the typed text. */
   async #changesOfOthers(address: TextAddress | undefined): Promise<Merge | undefined> {
     const text = address && (await readText(undefined, address));
-    const fresh = text && withOrigins(text.paragraphs);
+    const fresh = text && runtime.isInOrder() && withOrigins(text.paragraphs);
     return fresh && !isSame(textsOf(fresh), textsOf(this.#held)) ? this.#takeIn(fresh) : undefined;
   }
 
@@ -348,7 +349,15 @@ export class TextSession {
     await this.#sending?.catch(() => {});
     const [address, held] = [this.#presentAddress(), this.#held];
     const text = address && (await readText(undefined, address));
-    if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
+    if (
+      !text ||
+      !runtime.isInOrder() ||
+      this.view.isDestroyed ||
+      this.#sending ||
+      held !== this.#held ||
+      this.view.composing
+    )
+      return;
     this.#isBehind = false;
     const fresh = withOrigins(text.paragraphs);
     if (isSame(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);
