@@ -42,10 +42,12 @@ test("a conversation works in a folder that the person picks, and changes their 
   );
   await chat.editor.fill("整理报价");
   await button("发送").click();
+  await window.keyboard.type("Thanks");
   isListed.resolve();
   await button("允许一次").click();
   await chat.list.getByText("报价单在 output 中。").waitFor();
   await chat.idle();
+  expect(await chat.editor.textContent()).toBe("Thanks");
   expect(model.requests.at(-1)?.toolOutputs[0]).toContain("980");
   expect(readFileSync(join(folder, "output", "报价.md"), "utf8")).toBe("# 报价单");
   expect(await deckText(readFileSync(join(folder, "介绍.pptx")))).toContain("新价格");

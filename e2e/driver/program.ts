@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { type Browser, chromium, errors, type Page } from "playwright-core";
 import { ENTRY } from "../../scripts/build/folder.mjs";
+import { repeatStrayClicks } from "./clicks.ts";
 import { freePort } from "./free-port.ts";
 import { keepNotices } from "./notices.ts";
 import { PATIENCE_MS, START_PATIENCE_MS, until } from "./waiting.ts";
@@ -150,6 +151,8 @@ export class Program {
     this.#browser = await until("a connection to the browser", () => connect().catch(unlessLate), START_PATIENCE_MS);
     for (const context of this.#browser.contexts()) {
       keepNotices(context);
+      context.pages().forEach(repeatStrayClicks);
+      context.on("page", repeatStrayClicks);
       if (process.env.QUORVEL_TEST_WINDOWS) catchSystemPickers(context);
       context.setDefaultTimeout(PATIENCE_MS);
       // The program itself handles the browser's dialogs. Without a listener, Playwright would close them.

@@ -73,6 +73,14 @@ export function keepDraft(threadId: string, doc: Node): void {
   runUnobserved(() => store(threadId, doc));
 }
 
+/** Gives a thread the draft of another one. */
+export function moveDraft(from: string, to: string): void {
+  const doc = drafts.get(from);
+  if (!doc || doc.childCount === 0) return;
+  keepDraft(to, doc);
+  keepDraft(from, schema.node("doc"));
+}
+
 /** Clears the way for another text in the composer. `restoreDraft` restores the draft. */
 export function stashDraft(threadId: string, attachments: readonly AttachmentBlock[]): void {
   const doc = drafts.get(threadId);

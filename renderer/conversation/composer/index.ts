@@ -2,7 +2,7 @@
 export { useChipVocabulary } from "./chip-vocabulary.ts";
 export { normalizeMentions, normalizeSkillPhrases } from "./clean-ups.ts";
 export { Composer } from "./composer.tsx";
-export { followDrafts, restoreDraft, saveDraftsForReload, stashDraft } from "./drafts.ts";
+export { followDrafts, moveDraft, restoreDraft, saveDraftsForReload, stashDraft } from "./drafts.ts";
 export { parsePromptTemplate, promptText } from "./editor/template.ts";
 export { followInputHistory } from "./input-history.ts";
 export { TASK_TYPES } from "./quick-actions/actions.ts";

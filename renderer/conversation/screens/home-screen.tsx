@@ -8,6 +8,7 @@ import {
   Composer,
   chooseAddressee,
   chooseWorkspace,
+  moveDraft,
   settledWorkspace,
   useChosenWorkspace,
   useSummonedAgentId,
@@ -51,7 +52,11 @@ export function HomeScreen() {
     const sent = await sendThreadMessage(thread.id, message);
     // By now, the person may have chosen another one for their next conversation.
     if (sent && useChosenWorkspace.getState().id === workspaceId) chooseWorkspace(undefined);
-    if (sent && usePath.getState() === PATHS.home) navigateTo(threadPath(thread.id));
+    if (sent && usePath.getState() === PATHS.home) {
+      // The person may have begun to type the next message.
+      moveDraft(NEW_THREAD, thread.id);
+      navigateTo(threadPath(thread.id));
+    }
     return sent;
   }
 
