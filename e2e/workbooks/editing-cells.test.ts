@@ -324,10 +324,13 @@ test("a row becomes high enough for a merged title of larger letters", async () 
   await goTo("A1:F1");
   await page.getByRole("button", { name: "合并后居中" }).first().click();
   for (let step = 0; step < 2; step++) await page.getByRole("button", { name: "增大字号" }).click();
-  await goTo("H9");
+  const cellAtTitle = async () => {
+    await goTo("H9");
+    await page.mouse.click(90, 222);
+    return page.getByRole("textbox", { name: "名称框" }).inputValue();
+  };
   // An empty row would end above this point.
-  await page.mouse.click(90, 222);
-  await expect.poll(() => page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A1");
+  await expect.poll(cellAtTitle).toBe("A1");
   expect(problems).toEqual([]);
   await close();
 });

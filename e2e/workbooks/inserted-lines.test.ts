@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { closeBrowser, openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { areaAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
@@ -50,7 +50,7 @@ test("lines that come into a filtered list leave its totals, its heading and its
   // The row is inserted after the last record, and continues the list's colours, as a new column does.
   await insert("Shift", "A8");
   // This is the filter's arrow in the heading of the amounts, which is in the third row now.
-  await page.mouse.click(164, 249);
+  await openFilter(page, 164, 249);
   await page.getByRole("button", { name: "降序" }).click();
   await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);

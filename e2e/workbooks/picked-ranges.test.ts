@@ -33,7 +33,7 @@ test("after cells were picked with the pointer, the dialog comes back, also on a
     .toMatch(/^='?数据'?!\$A\$1:\$B\$3$/);
   // The cells that were selected when the dialog was opened are selected again.
   await page.keyboard.press("Escape");
-  expect(await page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A1");
+  await expect.poll(() => page.getByRole("textbox", { name: "名称框" }).inputValue()).toBe("A1");
   expect(problems).toEqual([]);
   await close();
 });

@@ -107,10 +107,10 @@ test("Enter right after the last key leads to the next match, where people stay"
 });
 
 test("the panel also comes when a slow computer has only just opened the workbook", async () => {
-  const { page, untilOpen, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{}]), name: "慢.xlsx" });
+  const { page, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{}]), name: "慢.xlsx" });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: 8 });
-  await untilOpen();
+  await gridHasKeyboard(page);
   await page.keyboard.press("ControlOrMeta+f");
   await page.getByPlaceholder("输入查找内容").waitFor();
   expect(problems).toEqual([]);

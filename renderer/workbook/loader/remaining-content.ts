@@ -16,4 +16,5 @@ export async function loadRemainingContent(task: LoadTask, tell: (done: number) 
     const sheet = workbook?.getSheetBySheetId(id);
     if (sheet && (await readFormulaIndex(lazy, id, task.isCurrent))) installFormulaIds(runtime, lazy, sheet);
   }
+  performance.mark("workbook loaded");
 }
