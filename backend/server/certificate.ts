@@ -26,7 +26,8 @@ export async function obtainCertificate(settings: Pick<Settings, "dataRoot">): P
     name: "Quorvel local services",
     hosts: ["localhost"],
     addresses: ["127.0.0.1"],
-    validFrom: new Date(Date.now() - DAY_MS),
+    // An old computer may start with a date of years ago until it has asked for the time.
+    validFrom: new Date(0),
     validTo: new Date(Date.now() + VALID_DAYS * DAY_MS),
   });
   await writeFile(keyPath, key, { mode: PRIVATE_FILE_MODE });
