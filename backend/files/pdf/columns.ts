@@ -31,6 +31,10 @@ const MAX_NAME = 0.75;
 const CLAUSE_NUMBER =
   /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
+/** No line begins with these. */
+const CLOSING = /^[，。；：、！？）》」』】”]/;
+/** The share of lines that do so nevertheless where a program breaks them anywhere. */
+const MAX_CLOSING = 0.2;
 /** A heading can end with a colon. */
 const TEXT_END = /[.;。；！？!?]$/;
 /** A page with more lines is a drawing. */
@@ -178,8 +182,8 @@ function lengthOf(runs: readonly Run[]): number {
 function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
   const beside = lines.slice(gutter.first, gutter.end);
   const apart = detachedCount(beside, gutter.left);
-  const above = apart + countAtRight(beside.slice(apart), gutter.right);
-  const below = detachedCount(beside.slice(above).reverse(), gutter.left);
+  const below = detachedCount(beside.slice(apart).reverse(), gutter.left);
+  const above = apart + countAtRight(beside.slice(apart, beside.length - below), gutter.right);
   const end = gutter.end - below;
   const headings = headingsBelow(lines.slice(gutter.first + above, end), lines[end], gutter.left);
   return { ...gutter, first: gutter.first + above, end: end - headings };
@@ -223,12 +227,16 @@ function detachedCount(lines: readonly Line[], gutter: number): number {
   return count;
 }
 
-/** How many of the first lines stand at the right above both columns, such as a case number. */
+/**
+ * How many of the first lines stand above both columns, though they don't reach into the first one: a case number at the
+ * right, or a line in the middle that begins before the second column does.
+ */
 function countAtRight(lines: readonly Line[], gutter: number): number {
-  const edge = Math.min(...lines.flatMap(({ runs }) => runs.map(({ left }) => left).filter((left) => left >= gutter)));
+  const edges = lines.map(({ runs }) => Math.min(...runs.map(({ left }) => left).filter((left) => left >= gutter)));
   const count = lines.findIndex(({ left, size, baseline }, at) => {
     const next = lines[at + 1];
-    return left - edge < MIN_INDENT * size || !next || next.baseline - baseline < MAX_OFFSET * size;
+    const isInColumn = left < gutter || Math.abs(left - Math.min(...edges.slice(at + 1))) < MIN_INDENT * size;
+    return isInColumn || !next || next.baseline - baseline < MAX_OFFSET * size;
   });
   return Math.max(0, count);
 }
@@ -250,7 +258,8 @@ function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gut
   const [text, rest] = areRightToLeft(beside.flatMap(({ runs }) => runs)) ? [after, before] : [before, after];
   const textLines = text.filter(isFilled);
   const restLines = rest.filter(isFilled);
-  if (!isRunningText(textLines)) return false;
+  const closing = restLines.filter(([first]) => CLOSING.test(first?.text.trim() ?? ""));
+  if (!isRunningText(textLines) || closing.length > MAX_CLOSING * restLines.length) return false;
   return isRunningText(restLines) || (rest.findIndex(isFilled) <= 1 && isRestOfText(textLines, restLines));
 }
 

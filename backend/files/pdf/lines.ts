@@ -48,6 +48,9 @@ const LINES_IN_REACH = 12;
 /** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
 const LABEL = /^(?=.*\d).{1,12}$/;
 
+/** Matches a line that ends within a word or a size, such as "conflict-of-" before "law" and 1400×700× before 750mm. */
+export const WORD_GOES_ON = /\w[-/]$|\d×$|\d\*\d+\*$/;
+
 const LETTER = /\p{L}/u;
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 

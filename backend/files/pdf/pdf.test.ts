@@ -325,6 +325,12 @@ test("without rules, a name stays whole beside others, and rows whose texts are 
     "押金 甲方",
     "租金 乙方",
   ]);
+  const clause = [put("1.2", 10, 100), put("Notices are sent to legal@sea-", 40, 100), put("law.cn by mail.", 40, 86)];
+  const next = [put("1.3", 10, 72), put("There are two copies.", 40, 72)];
+  expect((await linesOf(...clause, ...next))?.map((line) => line.replace(/ +/g, " "))).toEqual([
+    "1.2 Notices are sent to legal@sea-law.cn by mail.",
+    "1.3 There are two copies.",
+  ]);
 });
 
 test("boxes that are drawn are told with their ticks, and not those that take a figure each", async () => {
@@ -514,6 +520,17 @@ test("a code or time that its narrow cell cuts is whole, also where it is centre
     "04:11:55 | SCB13-2500/10 | 货款 | 1,205.30",
     "19:44:02 | SCB13-2500/1 SCB10-1250/2 | 货款 | 2,205.30",
     "2026-04-02 | Type 2 surge arrester | 货款 | 3,205.30",
+  ]);
+});
+
+test("a size and a number in brackets that their narrow cells cut are whole", async () => {
+  const rules = [20, 60, 100].map((y) => `10 ${y} m 151 ${y} l S`);
+  const sides = [10, 72, 151].map((x) => `${x} 20 m ${x} 100 l S`);
+  const torn = [put("1400*700*7", 14, 84), put("50mm", 14, 70), put("105678901234", 76, 84), put("5\\)", 76, 70)];
+  const cut = [put("1400*700*", 14, 44), put("1750mm", 14, 30), put("105678901234", 76, 44), put("5\\) Fee", 76, 30)];
+  expect(await linesOf(...rules, ...sides, ...torn, ...cut)).toEqual([
+    "1400*700*750mm | 1056789012345)",
+    "1400*700*1750mm | 105678901234 5) Fee",
   ]);
 });
 
@@ -1035,6 +1052,30 @@ test("a date or a case number at the right above two columns comes before them",
 
   const near = await linesOf(put("Case 4821", 320, 82), ...column(10), ...column(200));
   expect(near?.map((line) => line.trim()).filter(Boolean)).toEqual(["Case 4821", ...words, ...words]);
+});
+
+test("signs at the same place in several lines of a text make no columns", async () => {
+  const clauses = [150, 122].flatMap((y) => [
+    put("甲方应当向账户（账号：", 10, y),
+    put("3110 1250 8294 9401 at SeaBank", 120, y),
+    put("首期款，附言注明“一”", 10, y - 14),
+    put("；", 120, y - 14).replace("/C", "/D"),
+  ]);
+  const text = ["甲方应当向账户（账号：3110125082949401atSeaBank", "首期款，附言注明“一”；"];
+  expect((await linesOf(...clauses))?.map((line) => line.replace(/ +/g, ""))).toEqual([...text, ...text]);
+});
+
+test("a line in the middle above the parties that sign comes before them", async () => {
+  const parties = ["甲方（盖章）：", "法定代表人：", "日期：2026年3月18日", "电话：021-58881234"];
+  const column = (x: number) => parties.map((line, at) => put(line, x, 150 - at * 20, 8));
+  const ends = [put("（以下无正文）", 172, 166, 8), put("第9页", 190, 20, 8)];
+  const lines = await linesOf(...ends, ...column(10), ...column(220));
+  expect(lines?.map((line) => line.trim()).filter(Boolean)).toEqual([
+    "（以下无正文）",
+    ...parties,
+    ...parties,
+    "第9页",
+  ]);
 });
 
 test("clauses in two columns are read one column after the other, also with a Chinese space after their numbers", async () => {

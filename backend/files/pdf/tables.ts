@@ -8,7 +8,18 @@ import { cutOff } from "./cutting.ts";
 import { FIGURE, YEAR } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
-import { areRightToLeft, cellsOf, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
+import {
+  areRightToLeft,
+  cellsOf,
+  hasCells,
+  isWide,
+  type Line,
+  linesOf,
+  neededRoom,
+  textOf,
+  textsOf,
+  WORD_GOES_ON,
+} from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { isTight } from "./stacks.ts";
@@ -497,6 +508,6 @@ export function sentenceOf(lines: readonly Line[], width: number): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);
     const goesOn = at > 0 && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(lines, at - 1, width);
-    return text + (at > 0 && !goesOn && !/[\w][-/]$/.test(text) ? " " : "") + words;
+    return text + (at > 0 && !goesOn && !WORD_GOES_ON.test(text) ? " " : "") + words;
   }, "");
 }

@@ -3,7 +3,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { type Matrix, placed } from "./geometry.ts";
 import { letterWidth } from "./letter-widths.ts";
 import type { Letter } from "./letters.ts";
-import { isWide, type Line, textOf } from "./lines.ts";
+import { isWide, type Line, textOf, WORD_GOES_ON } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** In em: between a letter and the space behind it, and between two words of a line. */
@@ -27,6 +27,11 @@ export const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;
 /** Match the two parts of a code such as SCB13-2500/10. */
 const CODE = /^(?=.*\d)(?=.*[A-Z])[\dA-Za-z/:.×-]{5,}$/;
 const REST = /^[\dA-Za-z/:.×-]*\d[\dA-Za-z/:.×-]*$/;
+/** Match the two parts of a size such as 1400×700×750mm. */
+const SIZE = /^\d[\d.]*([×*])\d[\d.]*\1\d[\d.]*$/;
+const SIZE_END = /^\d[\d.]*[cm]?m$/;
+/** Matches the end of a number in brackets, and not that of an item, such as 2) before its text. */
+const BRACKET_END = /^\d+[)）](?:$|[，。；、,.;])/;
 
 /** In em: how far the parts of a word can be apart that are written in several fonts. */
 const KERNING = 0.1;
@@ -116,7 +121,7 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   const after = first?.text.trim() ?? "";
   const [letter = ""] = after;
   if (!last || !before || !letter || isWide(before.at(-1) ?? "") || isWide(letter)) return false;
-  if (/\w[-/]$/.test(before) && /^\w/.test(letter)) return true;
+  if (WORD_GOES_ON.test(before) && /^\w/.test(letter)) return true;
   // Words without figures are more often a list than one that was cut.
   const [start = "", end = ""] = [before.split(SEPARATOR).at(-1), after.split(SEPARATOR)[0]];
   if (last.isBeforeSpace || !isFull(line, after, room)) return false;
@@ -126,8 +131,11 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   if (shapeOf(start) === shapeOf(end) || [start, end].some((part) => DATE.test(part) || EXACT.test(part))) return false;
   // A space that had no room itself isn't written.
   const isSure = last.isBeforeSpace === false && leftIn(line, room) > SPACE;
-  if ([start, end].every((part) => AMOUNT.test(part))) return isSure && LONG_NUMBER.test(start) && /^\d+$/.test(end);
-  return isSure || isCut(start, end);
+  if ([start, end].every((part) => AMOUNT.test(part))) {
+    const isRest = BRACKET_END.test(textOf([next]).trim()) || (isSure && /^\d+$/.test(end));
+    return isRest && LONG_NUMBER.test(start);
+  }
+  return isSure || isCut(start, end) || (SIZE.test(start) && SIZE_END.test(end));
 }
 
 export function shapeOf(text: string): string {

@@ -3,7 +3,7 @@
  * line by line, the cells' texts would interrupt each other.
  */
 import { isAmount } from "./figures.ts";
-import { cellsOf, columnsOf, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { cellsOf, columnsOf, isGap, isWide, type Line, neededRoom, textOf, WORD_GOES_ON } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -115,11 +115,12 @@ function goesOn(cell: Cell, next: Line): boolean {
   return isBelow && !isWhole && !(SENTENCE_END.test(runs.at(-1)?.text.trim() ?? "") && LABEL.test(first.text));
 }
 
-/** Adds a text to the last run, with a space unless both are Chinese. */
+/** Adds a text to the last run, with a space unless both are Chinese or a word goes on. */
 function joined(runs: readonly Run[], next: string): Run[] {
   return runs.map((run, at) => {
     if (at < runs.length - 1) return run;
     const text = run.text.trimEnd();
-    return { ...run, text: text + (isWide(text.at(-1) ?? "") && isWide(next) ? "" : " ") + next };
+    const goesOn = WORD_GOES_ON.test(text) || (isWide(text.at(-1) ?? "") && isWide(next));
+    return { ...run, text: text + (goesOn ? "" : " ") + next };
   });
 }
