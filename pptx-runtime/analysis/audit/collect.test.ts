@@ -64,6 +64,16 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /^Broken word: e_2".*" is too narrow for "Arbeitsbedingungen"/,
   ],
   [
+    "frames narrower than a figure",
+    [
+      text(2, [10, 10, 120, 200], "$18.4M", { px: 50 }),
+      text(3, [200, 10, 120, 200], "同比12,450万", { px: 50 }),
+      text(4, [400, 10, 120, 200], "营收增长了12%，达到5亿", { px: 30 }),
+    ],
+    /^Broken word: e_2".*" is too narrow for "\$18\.4M"/,
+    /^Broken word: e_3".*" is too narrow for "12,450"/,
+  ],
+  [
     "a narrow column",
     [tableXml([["Growth", "b"]], { id: 2, box: inEmu([10, 10, 80, 60]) })],
     /^Broken word: e_2\(table\) is too narrow/,

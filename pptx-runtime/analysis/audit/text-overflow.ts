@@ -12,9 +12,15 @@ import { isTextOnCard, substantialOverlap } from "./overlap.ts";
 
 const OVERFLOW_TOLERANCE_PX = 4;
 /** Scripts that part their words by spaces, and so break a line only between words. */
-const LETTERS = "[\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}\\p{M}]+";
-const LAST_LETTERS = new RegExp(`${LETTERS}$`, "u");
-const FIRST_LETTERS = new RegExp(`^${LETTERS}`, "u");
+const LETTERS = "\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}\\p{M}";
+/** The signs within a figure or beside it, as in "$18.4M" or "12,450". */
+const SIGNS = "\\p{Sc}.,:%‰°";
+const WORD = `[${LETTERS}${SIGNS}\\p{Nd}]*`;
+/** Matches a word or figure with the end of a line in it. */
+const BROKEN_WORD = new RegExp(
+  `${WORD}(?:[${LETTERS}]\n[${LETTERS}]|\\p{Nd}\n[${LETTERS}${SIGNS}\\p{Nd}]|[${LETTERS}${SIGNS}]\n\\p{Nd})${WORD}`,
+  "u",
+);
 
 export function textOverflowIssues(entry: AuditEntry, content: readonly AuditEntry[], page: PxRect): AuditIssue[] {
   const { text, textBounds } = entry;
@@ -85,9 +91,8 @@ function brokenWords(text: TextLayout): { readonly word: string; readonly width:
   if (text.turned || text.vert) return [];
   return neighbours(text.lines).flatMap(([line, next]) => {
     if (line.trailingSpace || line.softBreakAfter !== undefined || next.paraStart) return [];
-    const [start] = LAST_LETTERS.exec(lineText(line)) ?? [];
-    const [end] = FIRST_LETTERS.exec(lineText(next)) ?? [];
+    const [broken] = BROKEN_WORD.exec(`${lineText(line)}\n${lineText(next)}`) ?? [];
     const width = (line.runs.at(-1)?.widthPx ?? 0) + (next.runs[0]?.widthPx ?? 0);
-    return start && end ? { word: `${start}${end}`, width } : [];
+    return broken ? { word: broken.replace("\n", ""), width } : [];
   });
 }

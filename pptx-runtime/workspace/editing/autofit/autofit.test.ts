@@ -518,6 +518,31 @@ test("an agent's words stay on their card, break no word, and are of one size wi
   expect(short!.scale).toBe(long!.scale);
 });
 
+test("figures on cards that an agent makes narrower stay whole, and of one size", async () => {
+  const figures = ["$18.4M", "71%"].map((text, at) => {
+    const paragraphs = `<a:p><a:r><a:rPr sz="4000"/><a:t>${text}</a:t></a:r></a:p>`;
+    return shapeXml({ id: 2 + at, box: [at * 3000000, 0, 2600000, 2000000], paragraphs });
+  });
+  const { workspace, token, revision } = await withSlide(...figures);
+  const narrow = async (cx: number, accessToken: string) => {
+    const commands = [0, 1].map((at) => ({
+      op: "setTransform",
+      target: { slide: 0, el: `e_${2 + at}` },
+      box: { x: at * 3000000, y: 0, cx, cy: 2000000 },
+    }));
+    await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+    return drawnTexts(workspace.querySnapshot(token).slides[0]!).map(({ lines, scale }) => [lines, scale]);
+  };
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  expect(await narrow(2500000, accessToken)).toEqual([
+    [1, 1],
+    [1, 1],
+  ]);
+  const [figure, peer] = await narrow(1500000, accessToken);
+  expect(figure).toEqual([1, expect.toSatisfy((scale) => scale < 1)]);
+  expect(peer).toEqual(figure);
+});
+
 test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   ["beside it", LONG, [7000000, 0, 2000000, 1500000], { x: 0, cx: 6885700, cy: 1500000 }],
   ["below it", LONG, [1500000, 1000000, 7500000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],

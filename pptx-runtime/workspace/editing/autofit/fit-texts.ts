@@ -18,7 +18,7 @@ import { grownTables, lowerRowOps } from "./grown-tables.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
 import { mayHavePanels, panelOps } from "./panels-behind.ts";
-import { rewordedOps } from "./reworded-texts.ts";
+import { crampedOps, rewordedOps } from "./reworded-texts.ts";
 import { beginShrinkingOps, joinPeersOps, shrinkOps, willShrink, withoutShrinkage } from "./shrink-texts.ts";
 import { isWrappedTitle, titleOps } from "./title-lines.ts";
 import { typedBulletOps } from "./typed-bullets.ts";
@@ -103,6 +103,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     if (take(keepClear)) take(keepClear);
     if (take(partFromPictures)) take(keepClear);
     take(joinPeers);
+    if (take(keepWordsWhole)) take((changed) => joinedOps(changed.texts.filter(isLevel), changed));
     take(fitTables);
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
@@ -129,11 +130,21 @@ const keepPanels = forReworded((reworded, { slide, index, draw, drawBefore }) =>
   return upright.length > 0 && mayHavePanels(slide) ? panelOps(upright, slide, index, draw(), drawBefore()) : [];
 });
 
-const joinPeers = forReworded((reworded, { slide, index, draw }) => {
-  const shrinking = reworded.filter(({ element }) => willShrink(element));
-  if (shrinking.length === 0 || shrinking.length === reworded.length) return [];
-  return joinPeersOps(reworded, draw(withoutShrinkage(slide, shrinking)), index);
-});
+function joinedOps(texts: readonly FittingText[], { slide, index, draw }: ChangedSlide): OpRecord[] {
+  const shrinking = texts.filter(({ element }) => willShrink(element));
+  if (shrinking.length === 0 || shrinking.length === texts.length) return [];
+  return joinPeersOps(texts, draw(withoutShrinkage(slide, shrinking)), index);
+}
+
+const joinPeers = forReworded(joinedOps);
+
+/** A step for the texts that keep their words in a frame of another size. */
+function keepWordsWhole({ index, texts, draw, drawBefore }: ChangedSlide): OpRecord[] {
+  const resized = texts.filter(
+    (text) => text.isResized && !text.textChanged && isLevel(text) && text.element.text?.autofit === "none",
+  );
+  return drawBefore && resized.length > 0 ? crampedOps(resized, draw(), index, drawBefore()) : [];
+}
 
 const partFromPictures = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const upright = reworded.filter((text) => isUpright(text) && wraps(text));

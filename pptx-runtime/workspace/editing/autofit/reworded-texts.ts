@@ -80,6 +80,19 @@ export function rewordedOps(
   });
 }
 
+/** The ops that shrink the texts whose frames have become too narrow for a word or figure. */
+export function crampedOps(
+  texts: readonly FittingText[],
+  slide: RenderSlide,
+  slideIndex: number,
+  earlier: RenderSlide,
+): OpRecord[] {
+  return texts.flatMap((fitting) => {
+    const [node, old] = [slide, earlier].map((drawn) => textNode(drawn, fitting.element.id));
+    return node && old && isCramped(node, old) ? [shrinkingOp(fitting, slideIndex)] : [];
+  });
+}
+
 function troubled(
   fitting: FittingText,
   node: ShapeRenderNode,
@@ -99,9 +112,8 @@ function troubled(
     !willShrink(element) &&
     spillOf(node) > Math.max(0, spillOf(old)) + SPILL_PX;
   const isCutOff = cutOf(node, page) > cutOf(old, was) + MOVED_PX;
-  const isCramped = breaksWord(node) && !breaksWord(old);
   const isSmaller = !hasEnd && (node.text?.fontScale ?? 1) < (old.text?.fontScale ?? 1);
-  return overruns || isOutgrown || isCutOff || isCramped || isSmaller
+  return overruns || isOutgrown || isCutOff || isCramped(node, old) || isSmaller
     ? { fitting, node, old, around, core, overruns, isSmaller }
     : undefined;
 }
@@ -144,6 +156,10 @@ function touchesItsText(heading: ShapeRenderNode, { things }: Surroundings): boo
 
 function isPainted({ fill, stroke }: ShapeRenderNode): boolean {
   return fill.kind !== "none" || stroke !== undefined;
+}
+
+function isCramped(now: ShapeRenderNode, old: ShapeRenderNode): boolean {
+  return breaksWord(now) && !breaksWord(old);
 }
 
 function breaksWord({ box, text }: ShapeRenderNode): boolean {

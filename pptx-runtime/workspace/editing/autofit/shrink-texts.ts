@@ -85,6 +85,8 @@ export function willShrink({ text }: ShapeElement): boolean {
   return text?.autofit === "shrink" || text?.shrinksOnceEdited === true;
 }
 
+type Frame = Pick<RenderBox, "y" | "w" | "h">;
+
 interface LaidOut {
   readonly fitting: FittingText;
   readonly box: RenderBox;
@@ -115,12 +117,13 @@ function unbrokenFontScale({ w }: RenderBox, text: TextLayout): number {
  */
 function arePeers(a: LaidOut, b: LaidOut): boolean {
   const isNear = (one: number, other: number) => Math.abs(one - other) <= PEER_TOLERANCE_PX;
-  const [frame, other] = [earlierFrame(a), earlierFrame(b)];
-  const areAlike = isNear(frame.h, other.h) || isNear(frame.y, other.y);
-  return areAlike && isNear(frame.w, other.w) && isNear(fullSize(a), fullSize(b));
+  const areAlike = (frame: Frame, other: Frame) =>
+    (isNear(frame.h, other.h) || isNear(frame.y, other.y)) && isNear(frame.w, other.w);
+  const hasPeerFrame = areAlike(a.box, b.box) || areAlike(earlierFrame(a), earlierFrame(b));
+  return hasPeerFrame && isNear(fullSize(a), fullSize(b));
 }
 
-function earlierFrame({ box, fitting: { element, before, textChanged } }: LaidOut): Pick<RenderBox, "y" | "w" | "h"> {
+function earlierFrame({ box, fitting: { element, before, textChanged } }: LaidOut): Frame {
   if (!textChanged || !before) return box;
   const [{ offset: now }, { offset: was }] = [element.transform, before.transform];
   const pxPerEmu = now.cy > 0 ? box.h / now.cy : 0;
