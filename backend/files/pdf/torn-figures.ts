@@ -5,7 +5,7 @@
 import { YEAR } from "./figures.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { endsInKnownWords, endsInWord, SEPARATOR } from "./torn-words.ts";
+import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
 
 /** In em: a cell's margins and one more digit, for which the line had no room. */
 const MAX_ROOM = 2;
@@ -14,8 +14,8 @@ const MIN_LENGTH = 4;
 const WORD_GAP = 0.2;
 
 const AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d{1,4})?%?$/;
-/** Matches an amount, and the number of a person or a company. No list reads like these without its line breaks. */
-const WHOLE = /^(?:[¥￥$€£]?\d{1,3}(?:,\d{3})+(?:\.\d\d)?|\d{8}(?:\d{9}[\dX]|(?=.*[A-Z])[\dA-Z]{10}))$/;
+/** Matches a whole amount. */
+const WHOLE = /^[¥￥$€£]?\d{1,3}(?:,\d{3})+(?:\.\d\d)?$/;
 /** Matches the figures at the start of a line, which may be the end of an amount. */
 const REST = /^[\d,.]+%?/;
 /** Matches an amount with a single decimal, though it is large enough to have two. */
@@ -85,7 +85,8 @@ function codeIn(lines: readonly Line[], { width, margins }: Cell): string | unde
   const room = MAX_ROOM + (isGrouped ? GROUP : 0);
   const isFull = ({ left, right, size }: Line) => width - (right - left) < room * size;
   if (!first || !last || before.length === 0 || !before.every(isFull)) return undefined;
-  if (WHOLE.test(texts.join(""))) return texts.join("");
+  // No list reads like these without its line breaks.
+  if ([WHOLE, IDENTITY].some((whole) => whole.test(texts.join("")))) return texts.join("");
   const hasNoRoom = ({ left, right, size }: Line) => {
     const free = (width - margins - (right - left)) / size;
     return TOLERANCE < free && free < DIGIT + TOLERANCE;

@@ -20,7 +20,7 @@ const DATE = /^(?:\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4})$/;
 /** Matches a date, a time or a telephone number. No part of these is one as well. */
 const EXACT = /^(?:\d{4}([-/.])\d\d\1\d\d|\d\d:\d\d(?::\d\d)?|0\d{2,3}-\d{7,8})$/;
 /** Matches the number of a person or a company. */
-const IDENTITY = /^(?:\d{17}[\dX]|\d{8}(?=.*[A-Z])[\dA-Z]{10})$/;
+export const IDENTITY = /^(?:\d{17}[\dX]|\d{8}(?=.*[A-Z])[\dA-Z]{10})$/;
 /** Matches what can only be the number of an account or a document. */
 const LONG_NUMBER = /^\d{5,}$/;
 export const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;

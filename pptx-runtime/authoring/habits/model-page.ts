@@ -270,18 +270,17 @@ function asModelPage(
   const isMisplaced = body !== undefined && inPlace(body) !== body;
   const text = body && { body: { ...body, ...inPlace(body) } };
   const picture = pictureBeside(title, others, slide);
-  const hasPanel = content.some((info) => typeOf(info) && texts.includes(info) && isOnPanel(info, slide));
+  const places = content.filter((info) => typeOf(info) && texts.includes(info));
+  const hasPanel =
+    places.length > 0 &&
+    templatePanels(slide).some((panel) => places.some((text) => liesWithin(text, panel, PLACE_LEEWAY_PX)));
   return { slideIndex, title, titleGroup, picture, hasPanel, isMisplaced, ...text, hasTextPlace, isNumbered, content };
 }
 
-/** Tells whether the template has drawn a panel behind a text. */
-function isOnPanel(text: NodeInfo, slide: RenderSlide): boolean {
-  return collectNodeInfos(slide).some(
-    (info) =>
-      info.locked &&
-      info.fill !== undefined &&
-      areaOf(info) <= MAX_PANEL * slide.widthPx * slide.heightPx &&
-      liesWithin(text, info, PLACE_LEEWAY_PX),
+/** The panels that the template draws for texts. */
+function templatePanels(slide: RenderSlide): NodeInfo[] {
+  return collectNodeInfos(slide).filter(
+    (info) => info.locked && info.fill !== undefined && areaOf(info) <= MAX_PANEL * slide.widthPx * slide.heightPx,
   );
 }
 
