@@ -48,7 +48,7 @@ export function coveredTemplateIssues(slide: RenderSlide, entries: readonly Audi
  * Whether a drawing is a bar along the side of the page. Content can be partly on other panels, but not partly on such
  * a bar.
  */
-function isSideBar({ box }: RenderNode, page: PxRect): boolean {
+export function isSideBar({ box }: RenderNode, page: PxRect): boolean {
   const isAtEdge = box.x <= 1 || rightOf(box) >= page.w - 1;
   return isAtEdge && box.w <= SIDE_BAR.w * page.w && box.h >= SIDE_BAR.h * page.h;
 }

@@ -1,7 +1,11 @@
-/** Gives the cards that agents draw corners as round as those of the deck's own cards. */
+/**
+ * Gives the shapes that agents draw the proportions and shadows of the page's own, such as the points of its arrows, and
+ * cards corners as round as those of the deck's.
+ */
+import { compact, EMU_PER_PX } from "../../../shared/index.ts";
 import { depthFirst, fromNearest, median, nodeIndex } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
-import type { PxRect, RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderShadow, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { cardsOn } from "./deck-cards.ts";
 import { boxOf } from "./sent-texts.ts";
@@ -14,28 +18,58 @@ const USUAL_CORNER = 0.01;
 const PRESET_CORNER = 1 / 6;
 /** In shares of the shorter side. With rounder corners, a card looks like a button. */
 const MAX_CORNER = 0.25;
+/** How much the shorter sides of two shapes may differ for their guides to mean the same. */
+const AS_HIGH = 0.3;
 /** The shorter side of a preset shape, in the units of its guides. */
 const GUIDE_UNITS = 100_000;
 
 /**
- * Adds ops that adjust the corners of drawn cards to the deck's radius. Preset shapes round their corners in
- * proportion: large boxes look like cushions, and low cards have sharper corners than the deck's own.
+ * Adds ops that give drawn shapes the proportions and the shadow of a similar one on the page, and other cards the
+ * corners of the deck's. Preset shapes round their corners in proportion: large boxes look like cushions, and low cards
+ * have sharper corners than the deck's own.
  */
 export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[], slideIndex: number) {
   const corner = fromNearest(slides, slideIndex, cornerInRow) ?? usualCorner(slides);
+  const cardCorners = (box: PxRect) => {
+    const side = Math.min(box.w, box.h);
+    const lacking = corner - side * PRESET_CORNER;
+    const isAsRound = Math.abs(lacking) < 1 || (lacking > 0 && !isCardSized(box, slides[0]));
+    return isAsRound ? undefined : { adj: Math.round(Math.min(MAX_CORNER, corner / side) * GUIDE_UNITS) };
+  };
   const shaping: OpRecord[] = [];
   const shaped = ops.map((op, index) => {
-    const box = op.op === "addElement" && op.kind === "roundRect" ? boxOf(op) : undefined;
-    const side = box ? Math.min(box.w, box.h) : 0;
-    const lacking = corner - side * PRESET_CORNER;
-    const isAsRound = Math.abs(lacking) < 1 || (lacking > 0 && !(box && isCardSized(box, slides[0])));
-    if (isAsRound || ops.some((other) => other.op === "setShapeAdjust")) return op;
+    const box = op.op === "addElement" ? boxOf(op) : undefined;
+    const peer = box && peerOf(String(op.kind), box, slides[slideIndex]);
+    const adjust = peer || !box || op.kind !== "roundRect" ? peer?.adjust : cardCorners(box);
+    const isAdjusted = ops.some((other) => other.op === "setShapeAdjust");
+    const shadow = ops.some((other) => other.op === "setEffects") ? undefined : peer?.shadow;
+    const changes = [
+      ...(adjust && !isAdjusted ? [{ op: "setShapeAdjust", adjust }] : []),
+      ...(shadow ? [{ op: "setEffects", effects: { shadow: asSent(shadow, slides[slideIndex]) } }] : []),
+    ];
+    if (changes.length === 0) return op;
     const clientRef = typeof op.clientRef === "string" ? op.clientRef : `card-${index}`;
-    const adjust = { adj: Math.round(Math.min(MAX_CORNER, corner / side) * GUIDE_UNITS) };
-    shaping.push({ op: "setShapeAdjust", target: { ...targetOf(op), el: `@${clientRef}` }, adjust });
+    shaping.push(...changes.map((change) => ({ ...change, target: { ...targetOf(op), el: `@${clientRef}` } })));
     return { ...op, clientRef };
   });
   return { shaped, shaping };
+}
+
+/** A shape of the same kind and about the same height on the page, such as another step of a process. */
+function peerOf(kind: string, box: PxRect, page: RenderSlide | undefined) {
+  const side = Math.min(box.w, box.h);
+  return depthFirst(page?.nodes ?? [])
+    .filter(isShapeNode)
+    .find(
+      ({ presetGeometry, decoration, box: { w, h } }) =>
+        presetGeometry === kind && !decoration && Math.abs(Math.min(w, h) - side) <= AS_HIGH * side,
+    );
+}
+
+/** The fields of an op that casts this shadow, whose lengths are in EMU. */
+function asSent({ color, blurPx, distPx, dirDeg, inner }: RenderShadow, { scale = 1 }: Partial<RenderSlide> = {}) {
+  const [blurRad, dist] = [blurPx, distPx].map((px) => Math.round((px * EMU_PER_PX) / scale));
+  return compact({ color, blurRad, dist, dirDeg, inner });
 }
 
 /** The corner radius of the cards that a page has in a row. Other boxes of the deck may have other corners. */

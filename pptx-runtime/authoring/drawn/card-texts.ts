@@ -9,7 +9,7 @@ import { ptToPx } from "../../render/portable.ts";
 import { largestFit } from "../designed/type-fit.ts";
 import { frameHeight } from "./fitted-texts.ts";
 import type { PageLook } from "./open-looks.ts";
-import { boxOf, directionOf, runsOf, textOf } from "./sent-texts.ts";
+import { besideBullets, boxOf, directionOf, runsOf, textOf, withBullets } from "./sent-texts.ts";
 
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
@@ -95,7 +95,8 @@ function inFrame(op: OpRecord, padding: number, top: number): OpRecord {
   };
 }
 
-function inSizes(op: OpRecord, detailPx: number, { cardTexts }: PageLook): OpRecord {
+function inSizes(sent: OpRecord, detailPx: number, { cardTexts }: PageLook): OpRecord {
+  const op = besideBullets(withBullets(sent));
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
   const [first, ...others] = paragraphs.map((paragraph) => textOf([paragraph]).length);
   const hasHeading = first !== undefined && first < maxOf(others, 0);

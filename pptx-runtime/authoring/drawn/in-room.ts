@@ -1,14 +1,16 @@
 /**
  * Moves drawings into the deck's content area. Agents that only know the page's size often place them partly outside.
  */
-import { clamp } from "../../../shared/index.ts";
+import { clamp, maxOf, minOf } from "../../../shared/index.ts";
 import {
   bottomOf,
   contentArea,
   deepIntersection,
   freeRoom,
   intersectionArea,
+  isSideBar,
   liesWithin,
+  pageRect,
   rightOf,
   unionRect,
   visibleRects,
@@ -16,12 +18,14 @@ import {
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { boxesOf } from "./sent-texts.ts";
+import { boxesOf, boxOf } from "./sent-texts.ts";
 
 /** In shares of the page: how far a drawing may leave the content area without being moved. */
 const LEEWAY = { x: 0.035, y: 0.03 };
 /** A drawing that would have to shrink below this scale stays where it is. */
 const MIN_SCALE = 0.4;
+/** The share of a drawing's width that must be left beside a bar. */
+const MIN_LEFT = 0.6;
 /** The overlap up to which two elements only touch each other: its depth in px, and its area in px². */
 const GRAZE = { depth: 4, area: 100 };
 const MIN_THICKNESS = 10;
@@ -90,13 +94,43 @@ export function movedIntoRoom(
   const y = clamp(drawing.y, area.y, bottomOf(area) - byY * drawing.h);
   return new Map(
     boxes.map(([op, box]) => {
-      const isMark = op.kind !== "textbox" && Math.max(box.w, box.h) <= MARK * Math.min(widthPx, heightPx);
-      const [w, h] = isMark ? [Math.min(byX, byY) * box.w, Math.min(byX, byY) * box.h] : [byX * box.w, byY * box.h];
+      const [w, h] = isMark(op, box, page)
+        ? [Math.min(byX, byY) * box.w, Math.min(byX, byY) * box.h]
+        : [byX * box.w, byY * box.h];
       const middle = { x: x + byX * (box.x + box.w / 2 - drawing.x), y: y + byY * (box.y + box.h / 2 - drawing.y) };
       const offset = { x: middle.x - w / 2, y: middle.y - h / 2, cx: w, cy: h };
       return [op, { ...op, offset: rounded(offset) }];
     }),
   );
+}
+
+function isMark({ kind }: OpRecord, { w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+  return kind !== "textbox" && Math.max(w, h) <= MARK * Math.min(widthPx, heightPx);
+}
+
+/**
+ * Cuts off the part of a drawing that would lie on a bar along the page's side, which agents often don't know of: most
+ * belong to the template. A drawing that reaches the page's edge was meant for its whole width.
+ */
+export function besideBars(op: OpRecord, area: PxRect, slide: RenderSlide): OpRecord {
+  const box = op.op === "addElement" ? boxOf(op) : undefined;
+  const page = pageRect(slide);
+  if (!box || isMark(op, box, slide) || !liesWithin(box, page, -1)) return op;
+  const bars = slide.nodes
+    .filter((node) => isSideBar(node, page))
+    .map((node) => node.box)
+    .filter((bar) => intersectionArea(box, bar) > 0 && !liesWithin(box, bar, 0));
+  const [atLeft, atRight] = [bars.filter(({ x }) => x <= 1), bars.filter(({ x }) => x > 1)];
+  const x = maxOf(
+    atLeft.map((bar) => Math.max(rightOf(bar), area.x)),
+    box.x,
+  );
+  const end = minOf(
+    atRight.map((bar) => Math.min(bar.x, rightOf(area))),
+    rightOf(box),
+  );
+  const cx = end - x;
+  return bars.length > 0 && cx >= MIN_LEFT * box.w ? { ...op, offset: rounded({ x, y: box.y, cx, cy: box.h }) } : op;
 }
 
 function rounded(offset: Record<"x" | "y" | "cx" | "cy", number>): Record<string, number> {

@@ -39,7 +39,7 @@ export function likePeers(op: OpRecord, page: RenderSlide, fonts: readonly (stri
   const isAlike = ({ type, fill }: NodeInfo) =>
     op.kind === "textbox" ? !fill && (type === "text" || type === "shape") : type === "shape";
   const peers = collectNodeInfos(page).filter(
-    (info) => isAlike(info) && !info.locked && !info.inGroup && hasText(info) === isWritten && isInLine(info, box),
+    (info) => isAlike(info) && !info.locked && hasText(info) === isWritten && isInLine(info, box),
   );
   // If the new element has its own fill, the elements beside it may all have different ones.
   const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) =>

@@ -8,8 +8,13 @@ import type { PxRect } from "../../render/index.ts";
 export const TYPED_BULLET = /^\s*(?:[•▪●◦■◆►➢‣]\s*|[·–—*-]\s+)/;
 
 export function boxOf({ offset }: OpRecord): PxRect | undefined {
-  if (!isRecord(offset)) return undefined;
-  const [x, y, w, h] = [offset.x, offset.y, offset.cx, offset.cy].map(Number);
+  return boxIn(offset);
+}
+
+/** The box that a field of an op holds. */
+export function boxIn(field: unknown): PxRect | undefined {
+  if (!isRecord(field)) return undefined;
+  const [x, y, w, h] = [field.x, field.y, field.cx, field.cy].map(Number);
   return [x, y, w, h].every(Number.isFinite) ? { x: x ?? 0, y: y ?? 0, w: w ?? 0, h: h ?? 0 } : undefined;
 }
 

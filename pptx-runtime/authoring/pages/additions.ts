@@ -26,10 +26,11 @@ import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
 import { inCardSize, inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
-import { roomBeside } from "../drawn/in-room.ts";
+import { besideBars, roomBeside } from "../drawn/in-room.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
+import { withRoundMarks } from "../drawn/resized-groups.ts";
 import { besideBullets, boxOf, runsOf, withBullets } from "../drawn/sent-texts.ts";
 import { belongsToTitle, groupWithTitle, membersOf, modelPage } from "../habits/model-page.ts";
 import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
@@ -66,7 +67,7 @@ interface PagesOfDeck {
 interface Additions {
   /** Ops that run before the others. */
   readonly making: OpRecord[];
-  /** The agent's ops in the deck's looks, one for each that was sent. */
+  /** The agent's ops in the deck's looks, one for each that was sent, and those that keep the proportions of marks. */
   readonly ops: OpRecord[];
   /** Ops that run after `ops`. */
   readonly shaping: OpRecord[];
@@ -76,13 +77,17 @@ interface Additions {
 
 /** The ops in `sent` are in pixels, and name their slides by index or by id. */
 export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
-  const asSent = { making: [], ops: [...sent], shaping: [], notices: [] };
   const indexOf = (slide: unknown) => {
     const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
     return slides[index] ? index : undefined;
   };
+  const asSent = { making: [], ops: [...sent], shaping: [], notices: [] };
   if (sent.some((op) => isOneOf(op.op, RESHAPING) || "part" in targetOf(op))) return asSent;
   const pages = groupBy(sent, (op) => indexOf(targetOf(op).slide));
+  const marks = [...pages].flatMap(([slideIndex, ops]) => {
+    const slide = slides[slideIndex ?? -1];
+    return slide && slideIndex !== undefined ? withRoundMarks(ops, slide, slideIndex) : [];
+  });
   const planned = [...pages].flatMap(([slideIndex, ops]) => {
     if (slideIndex === undefined || !ops.some(isDrawing)) return [];
     const page = planPage({ slides, ...templateOf(slideIndex) }, slideIndex, ops);
@@ -91,7 +96,7 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
     return { ...page, slideIndex, notices: page.notices.map(inBatch) };
   });
   const [first] = planned;
-  if (!first) return asSent;
+  if (!first) return sent.length + marks.length > MAX_OPS ? asSent : { ...asSent, ops: [...sent, ...marks] };
   const looks = new Map(planned.flatMap((page) => page.looks));
   const { shaped, shaping } = inDeckCorners(
     sent.map((op) => looks.get(op) ?? op),
@@ -99,10 +104,10 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
     first.slideIndex,
   );
   const making = planned.flatMap((page) => page.making);
-  if (making.length + sent.length + shaping.length > MAX_OPS) return asSent;
+  if (making.length + sent.length + marks.length + shaping.length > MAX_OPS) return asSent;
   return {
     making,
-    ops: shaped,
+    ops: [...shaped, ...marks],
     shaping,
     notices: planned.flatMap(({ notices }) => notices),
   };
@@ -136,7 +141,7 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
         title,
         titlePx: title?.fontSizePx,
       })
-    : inSentPlace(ops, house, page, slideIndex, (deck.fonts ?? []).flat());
+    : inSentPlace(ops, house, page, slideIndex, deck);
   const making: OpRecord[] = [];
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
     const from = sent[index] ?? op;
@@ -244,11 +249,13 @@ function inSentPlace(
   house: PageLook,
   page: RenderSlide,
   slideIndex: number,
-  fonts: readonly (string | undefined)[],
+  { fonts = [], area }: NewPageDeck,
 ) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];
-  const alike = ops.map((op) => likePeers(op, page, fonts));
+  const room = contentArea(page, area);
+  const placed = ops.map((op) => besideBars(op, room, page));
+  const alike = placed.map((op) => likePeers(op, page, fonts.flat()));
   const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
     const like = alike[at] ?? sent;
@@ -266,7 +273,13 @@ function inSentPlace(
     const { chart, cards } = inDeckChart(table, [...standing, ...looks.slice(0, at)], house, page, slideIndex);
     return { block: chart, cards };
   };
-  return { asBlock, notices: [] };
+  const notices = placed.flatMap((op, at) => {
+    const { x = 0, w = 0 } = boxOf(op) ?? {};
+    return op === ops[at]
+      ? []
+      : `ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`;
+  });
+  return { asBlock, notices };
 }
 
 /**

@@ -12,6 +12,10 @@ import { sectionTags } from "../habits/section-tags.ts";
 import { nodeOp, textNodes } from "../node-ops.ts";
 
 const SAME_PLACE_PX = 8;
+/** The first and the last page, which often have no number. */
+const COVERS = 2;
+/** So many numbers in a row count the pages. Fewer may be sections with a page each. */
+const MANY = 5;
 const LEADING_ZERO = /(?<!\d)0\d/;
 /** Matches what separates a page number from the words beside it, as in "Monthly · 7" or "7 | Monthly". */
 const APART = /\s*[·•|｜]\s*|\s+[-–—]\s+|\s{2,}|\t/g;
@@ -151,7 +155,8 @@ function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
     const isOnePerPage = new Set(series.map(({ at }) => at)).size === series.length;
     if (!first || series.length < 2 || !isOnePerPage) return false;
     if (series.every(({ at, number }) => number === at + 1)) return true;
-    // At the top of pages, a series of numbers belongs to sections or steps.
+    if (isInStep(series) && series.length >= Math.max(MANY, slides.length - COVERS)) return true;
+    // At the top of pages, other series of numbers belong to sections or steps.
     const isLow = first.info.y >= (slides[first.at]?.heightPx ?? 0) / 2;
     return isLow && (isInStep(series) || series.every(({ number }, rank) => number === first.number + rank));
   });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { collectNodeInfos, layoutOf } from "../../analysis/index.ts";
-import { buildDeck, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
 import { px } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
 
@@ -154,6 +154,79 @@ test("new cards have the corners of those nearby, and a heading that is centred 
   const cornerOf = (node: typeof beside) => node && "cornerRadiusPx" in node && node.cornerRadiusPx;
   expect(cornerOf(added)).toBeCloseTo(Number(cornerOf(beside)), 0);
   expect(new Set(layoutOf(added)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
+});
+
+test("a list on a card begins at the left, also where the deck's cards are centred", async () => {
+  const card = (id: number, x: number) =>
+    shapeXml({
+      id,
+      box: px(x, 180, 480, 160),
+      properties: solidFillXml("E8EEF5"),
+      paragraphs: words("Sales rose in all regions", "222222").replace("<a:p>", '<a:p><a:pPr algn="ctr"/>'),
+    });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: [[titled("Sales"), card(10, 220), card(11, 740)].join("")] }),
+  );
+  const points = ["Costs", "• Rent fell by a tenth", "• Wages rose"].map((text) => ({ runs: [{ text }] }));
+  const [first, second] = cards({ x: 220, w: 480 }).map((op) => ({ ...op, paragraphs: points }));
+  await agent.call("append_slide", { ops: [title("Steps"), first, second] });
+  const { lines } = layoutOf(snapshot().slides[1]!.nodes.at(-1)!)!;
+  expect(lines.map(({ align = "left" }) => align)).toEqual(["left", "left", "left"]);
+});
+
+test("an icon stays round when an agent makes the card narrower that it is grouped with", async () => {
+  const members = [painted(11, px(200, 200, 400, 300), "E8EEF5"), painted(12, px(360, 220, 80, 80), "E07A1F")];
+  const card = groupXml(members, { id: 10, box: px(200, 200, 400, 300) });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + card] }));
+  const group = collectNodeInfos(snapshot().slides[0]!).find(({ type }) => type === "group")!;
+  const box = { x: 100, y: 200, cx: 240, cy: 300 };
+  await agent.call("apply_ops", { ops: [{ op: "setTransform", target: { slide: "s_1", el: group.id }, box }] });
+  const [, ground, icon] = collectNodeInfos(snapshot().slides[0]!).slice(-3);
+  const near = (px: number) => expect.closeTo(px, 0);
+  expect(ground).toMatchObject({ x: near(100), w: near(240), h: near(300) });
+  expect(icon).toMatchObject({ x: near(180), y: near(220), w: near(80), h: near(80) });
+});
+
+test("another arrow has the point and the shadow of those beside it, and another bar their corners", async () => {
+  const shadow = `<a:effectLst><a:outerShdw blurRad="76200" dist="38100" dir="5400000"><a:srgbClr val="336699"/></a:outerShdw></a:effectLst>`;
+  const shape = (preset: string, adj: number, box: ReturnType<typeof px>, effects = "") =>
+    shapeXml({ box, preset, text: "Plan", properties: solidFillXml("204080") + effects }).replace(
+      "<a:avLst/>",
+      `<a:avLst><a:gd name="adj" fmla="val ${adj}"/></a:avLst>`,
+    );
+  const drawn = [
+    shape("chevron", 20000, px(220, 200, 240, 90), shadow),
+    shape("roundRect", 40000, px(220, 400, 500, 50)),
+  ];
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + drawn.join("")] }));
+  const add = (kind: string, offset: object) => ({
+    op: "addElement",
+    target: { slide: "s_1" },
+    kind,
+    offset,
+    paragraphs: [{ runs: [{ text: "Sell" }] }],
+  });
+  const ops = [
+    add("chevron", { x: 480, y: 200, cx: 240, cy: 90 }),
+    add("roundRect", { x: 740, y: 400, cx: 300, cy: 50 }),
+  ];
+  await agent.call("apply_ops", { ops });
+  const added = snapshot().slides[0]!.nodes.slice(-2);
+  const cast = { color: "#336699", blurPx: 8, distPx: 4, dirDeg: 90 };
+  expect(added).toMatchObject([{ adjust: { adj: 20000 }, shadow: cast }, { adjust: { adj: 40000 } }]);
+  expect(added[1]).not.toHaveProperty("shadow");
+});
+
+test("a band that an agent draws below a text ends beside the bar along the side, and the answer says so", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const offset = { x: 60, y: 600, cx: 1100, cy: 80 };
+  const paragraphs = [{ runs: [{ text: "All in all, a good year" }] }];
+  const band = { op: "addElement", target: { slide: "s_1" }, kind: "rect", offset, paragraphs };
+  const { json } = await agent.call("apply_ops", { ops: [band] });
+  const [[left, right] = []] = boxes(snapshot().slides[0]!, /good year/);
+  expect(left).toBeGreaterThan(180);
+  expect(right).toBe(1160);
+  expect(json.notices).toEqual([expect.stringContaining("ops[0] lay partly on the bar")]);
 });
 
 test("the texts on new cards look like those on the deck's own", async () => {

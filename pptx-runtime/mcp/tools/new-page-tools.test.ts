@@ -614,6 +614,20 @@ test("a section's number and a label that all pages share go on, and nothing is 
   ]);
 });
 
+test("numbers at the titles of all pages but the cover count the pages, and go on behind a new one", async () => {
+  const numbered = (number: number) => [
+    shapeXml({ id: 6, box: px(60, 40, 60, 60), text: `${number}`, properties: solidFillXml("884422") }),
+    shapeXml({ id: 2, placeholder: 'type="title"', box: px(140, 40, 700, 70), text: `Part ${"I".repeat(number)}` }),
+  ];
+  const slides = [{ shapes: cover }, ...[1, 2, 3, 4, 5].map((at) => ({ shapes: numbered(at) }))];
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  await agent.call("compose_slide", { insertAfterSlideId: "s_3", ops: [named("@title", "Between")] });
+  const numbers = snapshot()
+    .slides.slice(1)
+    .map((slide) => collectNodeInfos(slide)[0]?.text);
+  expect(numbers).toEqual(["1", "2", "3", "4", "5", "6"]);
+});
+
 test.each([
   ["at the page's edge", 36],
   ["further down", 110],

@@ -28,6 +28,15 @@ test("the quick way to split text agrees with the segmenter on every character",
 }, 30000);
 
 test.each([
+  [{ text: "报告" }, "sc"],
+  [{ text: "かな" }, "ja"],
+  [{ text: "報告", fontScriptHint: "tc" }, "tc"],
+  [{ text: "Report" }, undefined],
+] as const)("the substitute for a missing font of %j is chosen for %s", (run, script) => {
+  expect(runStyle(run, 1, 1).substScript).toBe(script);
+});
+
+test.each([
   [{}, 0.925, 17, true],
   [{ fontSize: 10.5 }, 1, 10.5, false],
   [{ fontSize: 12 }, 1, 12, true],

@@ -1,6 +1,6 @@
 import { compact } from "../../../shared/index.ts";
 import type { RunModel } from "../../file/index.ts";
-import { isCjkFontFamily } from "../../file/portable.ts";
+import { CJK_RE, characterScript, isCjkFontFamily } from "../../file/portable.ts";
 import { ptToPx } from "../tree/index.ts";
 import type { TextRunStyle } from "./metrics.ts";
 
@@ -22,12 +22,17 @@ export function runStyle(run: Partial<RunModel>, scale: number, fontScale: numbe
     fontFamily,
     latinFont: otherFamily(run.latinFamily ?? run.latinFont, fontFamily),
     eaFont: otherFamily(run.eaFamily ?? run.eaFont, fontFamily),
-    substScript: run.fontScriptHint,
+    substScript: run.fontScriptHint ?? scriptOf(run.text),
     fontSizePx: ptToPx(sizePt, scale),
     bold: run.bold ?? false,
     italic: run.italic ?? false,
     kerning: kernFromPt > 0 && sizePt >= kernFromPt,
   });
+}
+
+/** Text without a language gets the same substitute for a missing font as the text beside it that has one. */
+function scriptOf(text: string | undefined): TextRunStyle["substScript"] {
+  return text && CJK_RE.test(text) ? characterScript(text) : undefined;
 }
 
 /** The style of Latin text. A Chinese substitute is only used for a missing Chinese family. */
