@@ -20,7 +20,7 @@ function importedPackages(): string[] {
   return [...new Set(texts.flatMap((text) => [...text.matchAll(IMPORTED)].map(([, name = ""]) => name)))].sort();
 }
 
-/** Bundles the packages, unless that has been done since they were installed or patched. Answers the folder's path. */
+/** Bundles the packages, unless that has been done since they were installed or patched. Returns the folder's path. */
 async function bundleGrid(): Promise<string> {
   const names = importedPackages();
   const state = [names.join(), readFileSync(join(ROOT, "package-lock.json")), readFileSync(PATCH_RECORD)];

@@ -8,7 +8,17 @@ export { withCommonDigits } from "./format-languages.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate, groupBy } from "./memo.ts";
 export { AsyncMutex } from "./mutex.ts";
-export { clamp, compareVersionNumbers, firstIndex, maxOf, minOf, roundTo, sumOf } from "./numbers.ts";
+export {
+  clamp,
+  compareVersionNumbers,
+  firstIndex,
+  maxOf,
+  minOf,
+  roundTo,
+  sumOf,
+  twoDigits,
+  wholeNumbers,
+} from "./numbers.ts";
 export { digitByDigit, type Numerals, romanNumeral, spokenNumber } from "./numerals.ts";
 export {
   fileNameOf,
@@ -25,7 +35,8 @@ export {
 } from "./paths.ts";
 export { escapeRegExp, isFoundIn } from "./patterns.ts";
 export { photoOrientation, withoutOrientation } from "./photo-orientation.ts";
-export { compact, deepCopy, isPlainRecord, isRecord, mapValues, unlessEmpty } from "./records.ts";
+export { compact, deepCopy, isPlainRecord, isRecord, isSameJson, mapValues, unlessEmpty } from "./records.ts";
+export { shortened } from "./shortened.ts";
 export { type MarkedPart, markedParts, resolveStressMarks, withoutMarks, withoutMarksIn } from "./stress-marks.ts";
 export { isSvgDrawable } from "./svg-effort.ts";
 export { decodeText } from "./text-decoding.ts";

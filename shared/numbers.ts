@@ -22,6 +22,16 @@ export function minOf(values: readonly number[], ceiling: number): number {
   return values.reduce((least, value) => Math.min(least, value), ceiling);
 }
 
+/** The whole numbers from `first` to `last`, including both. */
+export function wholeNumbers(first: number, last: number): number[] {
+  return Array.from({ length: last - first + 1 }, (_, at) => first + at);
+}
+
+/** Writes a number with at least two digits, as in dates and times. */
+export function twoDigits(number: number): string {
+  return String(number).padStart(2, "0");
+}
+
 /** Compares version numbers: 1.10 is greater than 1.9, and 1.2 equals 1.2.0. */
 export function compareVersionNumbers(a: readonly number[], b: readonly number[]): number {
   for (let place = 0; place < Math.max(a.length, b.length); place++) {

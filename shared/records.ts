@@ -32,6 +32,11 @@ export function mapValues<From, To>(
   return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, convert(value, key)]));
 }
 
+/** Whether two values have the same JSON, and so also their fields in the same order. */
+export function isSameJson(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
 /** Copies a tree of lists and plain records. Unlike `structuredClone` it shares texts and bytes, and is far faster. */
 export function deepCopy<T>(value: T): T;
 export function deepCopy(value: unknown): unknown {

@@ -1,5 +1,7 @@
 /** Decodes text files in any common encoding. */
+
 import { KOREAN, SIMPLIFIED, TRADITIONAL } from "./frequent-characters.ts";
+import { wholeNumbers } from "./numbers.ts";
 
 export interface DecodedText {
   readonly text: string;
@@ -149,8 +151,7 @@ const SHIFT_JIS_TRAILS = [
   [0x80, 0xfc],
 ] as const;
 const CHINESE_MARKS = "，。、：；（）！？《》“”「」—…·％￥";
-const range = (from: number, to: number) =>
-  String.fromCharCode(...Array.from({ length: to - from + 1 }, (_, at) => from + at));
+const range = (from: number, to: number) => String.fromCharCode(...wholeNumbers(from, to));
 
 /** German, French, Spanish, Portuguese, the Nordic languages, Italian, and Icelandic. */
 const WESTERN = ["äöüßé", "éèêàçùîôâëïûœæ", "áéíóúñü", "ãõáéíóúâêôàç", "åäöæøé", "àèéìòù", "áðéíóúýþæö"];

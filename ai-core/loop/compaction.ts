@@ -2,6 +2,7 @@
  * Keeps the history within its size limit. The latest messages stay unchanged. All functions change the history in
  * place.
  */
+import { shortened } from "../../shared/index.ts";
 import type { AgentMessage, AgentToolCall, AgentToolResult } from "../messages.ts";
 import { beginningOf } from "../text-size.ts";
 import type { HistoryOptions } from "./contract.ts";
@@ -137,10 +138,6 @@ function condensed(message: AgentMessage, { tools, words }: (typeof CONDENSED)[n
 function withShortInput(call: AgentToolCall, length: number): AgentToolCall {
   const shorten = (_: string, value: unknown) => (typeof value === "string" ? shortened(value, length) : value);
   return { ...call, input: JSON.parse(JSON.stringify(call.input, shorten)) };
-}
-
-function shortened(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length)}…` : text;
 }
 
 function squashed({ images: _, ...result }: AgentToolResult, length: number): AgentToolResult {

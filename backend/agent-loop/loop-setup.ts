@@ -2,8 +2,10 @@
  * Sets up an agent's loop: how it reaches its model and what it keeps in context, whether it answers alone or in a
  * team.
  */
+
 import type { AgentLoopOptions, AgentMessage, AgentTransport, ModelRequest } from "../../ai-core/index.ts";
 import type { ContextBudget } from "../../shared/conversation/index.ts";
+import { shortened } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import type { TurnSecrets } from "../interactions/index.ts";
 import { contextOf, type StoredModel, transportFor } from "../models/index.ts";
@@ -53,11 +55,13 @@ function tokensOf(content: unknown): number {
   return Math.ceil(Buffer.byteLength(text) / BYTES_PER_TOKEN);
 }
 
-function shortened(message: AgentMessage, length: number): AgentMessage {
-  const cut = (text: string) => (text.length > length ? `${text.slice(0, length)}…` : text);
+function withShortTexts(message: AgentMessage, length: number): AgentMessage {
   return message.role === "tool"
-    ? { ...message, results: message.results.map((result) => ({ ...result, output: cut(result.output) })) }
-    : { ...message, text: cut(message.text) };
+    ? {
+        ...message,
+        results: message.results.map((result) => ({ ...result, output: shortened(result.output, length) })),
+      }
+    : { ...message, text: shortened(message.text, length) };
 }
 
 /**
@@ -67,7 +71,7 @@ function shortened(message: AgentMessage, length: number): AgentMessage {
 function fitted({ messages, ...frame }: ModelRequest, budget: ContextBudget): AgentMessage[] {
   const start = 1 + messages.findLastIndex((message) => message.role === "assistant" && !message.toolCalls?.length);
   const current = messages.slice(start);
-  const earlier = messages.slice(0, start).map((message) => shortened(message, budget.maxContentLengthPerMsg));
+  const earlier = messages.slice(0, start).map((message) => withShortTexts(message, budget.maxContentLengthPerMsg));
   let room = Math.min(budget.maxContextTokens, budget.maxPromptTokens - tokensOf({ ...frame, current }));
   let from = start;
   for (const [at, message] of [...earlier.entries()].reverse()) {

@@ -1,6 +1,6 @@
 /** Converts the events of the agent loop to those of a reply. */
 import type { AgentEvents, JsonObject } from "../../ai-core/index.ts";
-import { compact } from "../../shared/index.ts";
+import { compact, shortened } from "../../shared/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";
 import type { TurnSlides, TurnWorkbook } from "../office/index.ts";
 import type { Reply } from "../threads/index.ts";
@@ -38,7 +38,11 @@ export function replyEvents(
     onToolStart,
     onToolExecuted({ call, execution: { output, isError } }) {
       if (call !== startedCall) onToolStart(call);
-      reply.add({ type: "tool_result", ...named(call), detail: shortened(isError ? `Error: ${output}` : output) });
+      reply.add({
+        type: "tool_result",
+        ...named(call),
+        detail: shortened(isError ? `Error: ${output}` : output, DETAIL_LENGTH),
+      });
       reply.saveInPassing();
     },
     onUsage({ inputTokens, outputTokens }) {
@@ -52,13 +56,9 @@ export function replyEvents(
 
 /** A tool's input for people. The model's own summary comes first, since a long input is cut off. */
 function inputOf({ input: { summary, ...input } }: { readonly input: JsonObject }): string {
-  return shortened(JSON.stringify({ summary, ...input }));
+  return shortened(JSON.stringify({ summary, ...input }), DETAIL_LENGTH);
 }
 
 function named({ id, name }: { id: string; name: string }): { toolCallId: string; toolName: string } {
   return { toolCallId: id, toolName: name || "unnamed" };
-}
-
-export function shortened(text: string, length = DETAIL_LENGTH): string {
-  return text.length > length ? `${text.slice(0, length)}…` : text;
 }

@@ -2,6 +2,7 @@
 import { redactSensitiveText } from "../../ai-core/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
+import { firstCause } from "../network/index.ts";
 import { RemoteAddressError } from "./remote-fetch.ts";
 
 const DETAIL_LENGTH = 400;
@@ -79,10 +80,6 @@ export function isLate(error: unknown): boolean {
 export function isUnauthorized(error: unknown): boolean {
   const status = errorStatus(error);
   return status === 401 || status === 403;
-}
-
-function firstCause(error: unknown): unknown {
-  return error instanceof Error && error.cause ? firstCause(error.cause) : error;
 }
 
 function detailOf(error: unknown): string {

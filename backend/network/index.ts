@@ -4,6 +4,7 @@ export { goesDirect } from "./exceptions.ts";
 export { writeProxyHint } from "./hint-file.ts";
 export {
   fetchModel,
+  firstCause,
   loadUndici,
   PROXY_FAILED,
   PROXY_REFUSED,

@@ -61,7 +61,8 @@ export async function proxyAgentFor(backend: Backend, url: URL): Promise<ProxyAg
   return proxy && backend.proxies.agentFor(proxy);
 }
 
-function firstCause(error: unknown): unknown {
+/** The error that led to this one, in the end. */
+export function firstCause(error: unknown): unknown {
   return error instanceof Error && error.cause ? firstCause(error.cause) : error;
 }
 

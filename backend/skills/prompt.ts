@@ -1,5 +1,7 @@
 /** Describes skills to agents. */
+
 import { type AgentRecord, skillsNamedIn } from "../../shared/conversation/index.ts";
+import { shortened } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { PIECE_LENGTH, pieceOf } from "../files/index.ts";
 import { enabledSkills, isSameSkill } from "./skills.ts";
@@ -18,8 +20,7 @@ export function skillsPrompt(backend: Backend, agent: Pick<AgentRecord, "skills"
   if (skills.length === 0) return "";
   const own = skills.filter(({ name }) => agent.skills?.some((one) => isSameSkill(one, name)));
   const listed = skills.slice(0, MAX_LISTED).map(({ name, description }) => {
-    const line = description.replace(/\s+/g, " ");
-    return `- ${name}: ${line.length > MAX_DESCRIPTION_LENGTH ? `${line.slice(0, MAX_DESCRIPTION_LENGTH)}…` : line}`;
+    return `- ${name}: ${shortened(description.replace(/\s+/g, " "), MAX_DESCRIPTION_LENGTH)}`;
   });
   const inFull: string[] = [];
   const toRead: string[] = [];

@@ -2,8 +2,8 @@
 import { randomUUID } from "node:crypto";
 import { type AgentEvents, AgentLoop, type AgentSkill, type Instruction } from "../../ai-core/index.ts";
 import type { MemberEvent } from "../../shared/conversation/index.ts";
-import { AsyncMutex } from "../../shared/index.ts";
-import { type AgentContext, type LoopSetup, shortened } from "../agent-loop/index.ts";
+import { AsyncMutex, shortened } from "../../shared/index.ts";
+import type { AgentContext, LoopSetup } from "../agent-loop/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";
 import type { Reply } from "../threads/index.ts";
 

@@ -85,4 +85,4 @@ export { drawnShare, isParted, templateOf } from "./style/template-art.ts";
 export { PPT_SINGLE } from "./style/text-rhythm.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours, tally } from "./tally.ts";
-export { clip, joinPresent, percent } from "./wording.ts";
+export { joinPresent, percent } from "./wording.ts";

@@ -13,10 +13,6 @@ export function sizeInPx({ w, h }: Pick<PxRect, "w" | "h">): string {
   return `${Math.round(w)}×${Math.round(h)}px`;
 }
 
-export function clip(text: string, limit: number): string {
-  return text.length > limit ? `${text.slice(0, limit)}…` : text;
-}
-
 /** Joins all parts that are neither false, undefined nor empty. */
 export function joinPresent(separator: string, parts: readonly (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(separator);

@@ -1,5 +1,6 @@
 import { lazy, memo, Suspense, useId, useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { isSameJson } from "../../shared/index.ts";
 import { ErrorBoundary } from "../ui-kit/index.ts";
 import { Arriving } from "./arriving.tsx";
 import { RichBlocks } from "./blocks/rich-blocks.tsx";
@@ -53,7 +54,7 @@ function InsertView({ insert, payloads, messageId }: InsertViewProps) {
 }
 
 /** The message is parsed again for each new piece of text. The comparison avoids rendering unchanged inserts again. */
-const KeptInsertView = memo(InsertView, (a, b) => JSON.stringify(a) === JSON.stringify(b));
+const KeptInsertView = memo(InsertView, isSameJson);
 
 /** The content of a message. */
 export const MarkdownContent = memo((props: MarkdownContentProps) => {

@@ -10,7 +10,7 @@ import {
   type IUnitSheetNameMap,
 } from "@univerjs/engine-formula";
 import {
-  areaContains,
+  areaHolds,
   type CellArea,
   type CellScalar,
   cellCountOf,
@@ -39,7 +39,7 @@ class LinkedCells extends ObjectMatrix<ICellData> {
   }
 
   knows(area: CellArea): boolean {
-    return this.#hasAll(area) || this.#knownAreas.some((known) => isWithin(area, known));
+    return this.#hasAll(area) || this.#knownAreas.some((known) => areaHolds(known, area));
   }
 
   #hasAll(area: CellArea): boolean {
@@ -50,9 +50,6 @@ class LinkedCells extends ObjectMatrix<ICellData> {
     return true;
   }
 }
-
-const isWithin = (area: CellArea, other: CellArea) =>
-  areaContains(other, area.startRow, area.startColumn) && areaContains(other, area.endRow, area.endColumn);
 
 function cellOf(value: CellScalar): ICellData {
   if (typeof value === "boolean") return { v: value ? 1 : 0, t: CellValueType.BOOLEAN };

@@ -1,5 +1,5 @@
 /** Prepares a page for the audit: a flat list of elements with the positions of their boxes and texts on the page. */
-import { compact } from "../../../shared/index.ts";
+import { compact, shortened } from "../../../shared/index.ts";
 import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode, TextLayout } from "../../render/index.ts";
 import { isWideChar, lineText } from "../../render/portable.ts";
 import {
@@ -14,7 +14,6 @@ import {
 import { collidingToolIds, projectedNodeId } from "../reading/node-ids.ts";
 import { layoutOf } from "../reading/node-text.ts";
 import { areaOf, pageRect, turnedBounds } from "../rectangles.ts";
-import { clip } from "../wording.ts";
 
 const PREVIEW_MAX = 18;
 const BACKGROUND_AREA_RATIO = 0.7;
@@ -162,6 +161,6 @@ export function wordRects({ x, y }: PxRect, { lines, insets, vert, turned }: Tex
 
 function labelOf(node: RenderNode, id: string, groupPath: readonly string[]): string {
   const words = layoutOf(node)?.lines.map(lineText).join(" ").trim();
-  const name = words ? `${id}"${clip(words, PREVIEW_MAX)}"` : `${id}(${node.type})`;
+  const name = words ? `${id}"${shortened(words, PREVIEW_MAX)}"` : `${id}(${node.type})`;
   return groupPath.length > 0 ? `${name} [in group ${groupPath.join(" > ")}]` : name;
 }

@@ -1,7 +1,6 @@
 /** Tells agents where a deck still shows a phrase that they have replaced, since no edit reaches every text. */
-import { escapeRegExp, getOrCreate } from "../../../shared/index.ts";
+import { escapeRegExp, getOrCreate, shortened } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { clip } from "../wording.ts";
 import { depthFirst } from "./node-ids.ts";
 import { collectNodeInfos } from "./node-infos.ts";
 
@@ -61,7 +60,7 @@ function excerptFinder({ find, replace, matchCase }: Replacement): (text: string
       if (!found) continue;
       const start = found.input.lastIndexOf("\n", found.index) + 1;
       const end = found.input.indexOf("\n", found.index + found[0].length);
-      return clip(found.input.slice(start, end < 0 ? undefined : end).replaceAll("\n", " "), MAX_EXCERPT);
+      return shortened(found.input.slice(start, end < 0 ? undefined : end).replaceAll("\n", " "), MAX_EXCERPT);
     }
     return undefined;
   };

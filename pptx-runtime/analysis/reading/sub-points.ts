@@ -1,5 +1,5 @@
 /** Lists the sub-points of a page for agents, which read texts without their indents. */
-import { clip } from "../wording.ts";
+import { shortened } from "../../../shared/index.ts";
 
 interface WrittenText {
   readonly id: string;
@@ -23,7 +23,7 @@ export function formatSubPoints(texts: readonly WrittenText[]): string | undefin
     const written = lines.filter(({ text }) => text);
     const main = Math.min(...written.map(({ level }) => level));
     const below = written.filter(({ level }) => level > main);
-    const named = below.map(({ level, text }) => `${JSON.stringify(clip(text, MAX_WORDS))} (level ${level})`);
+    const named = below.map(({ level, text }) => `${JSON.stringify(shortened(text, MAX_WORDS))} (level ${level})`);
     return named.length > 0 ? `${id} ${named.join(", ")}` : [];
   });
   return listed.length > 0 ? ADVICE + listed.join("; ") : undefined;

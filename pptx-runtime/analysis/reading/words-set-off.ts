@@ -1,6 +1,6 @@
 /** Lists the highlighted words of a page for agents, which read texts without their formats. */
+import { shortened } from "../../../shared/index.ts";
 import { type DressedRun, stressedIn } from "../../file/portable.ts";
-import { clip } from "../wording.ts";
 
 interface WrittenText {
   readonly id: string;
@@ -15,7 +15,9 @@ const ADVICE =
 
 export function formatWordsSetOff(texts: readonly WrittenText[]): string | undefined {
   const listed = texts.flatMap(({ id, paragraphs = [] }) => {
-    const words = paragraphs.flatMap(({ runs }) => stressedIn(runs).map(({ text }) => clip(text.trim(), MAX_WORDS)));
+    const words = paragraphs.flatMap(({ runs }) =>
+      stressedIn(runs).map(({ text }) => shortened(text.trim(), MAX_WORDS)),
+    );
     return words.length > 0 ? `${id} ${words.map((each) => JSON.stringify(each)).join(", ")}` : [];
   });
   return listed.length > 0 ? ADVICE + listed.join("; ") : undefined;

@@ -1,5 +1,5 @@
 /** Describes a page as a table, with a row for each horizontal band and a cell for each column of blocks in it. */
-import { groupBy, maxOf, roundTo } from "../../../shared/index.ts";
+import { groupBy, maxOf, roundTo, shortened } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type { NodeIndex } from "../reading/node-ids.ts";
 import { hasText, type NodeInfo } from "../reading/node-infos.ts";
@@ -7,7 +7,7 @@ import { type ParagraphSummary, paragraphs } from "../reading/node-text.ts";
 import { areaOf, bottomOf, liesWithin, pageRect, rightOf } from "../rectangles.ts";
 import { colorName } from "../style/colors.ts";
 import { bestBy } from "../tally.ts";
-import { clip, joinPresent } from "../wording.ts";
+import { joinPresent } from "../wording.ts";
 import { type Band, bands } from "./page-shape.ts";
 
 /** The maximum gap within a band and within a column, relative to the page. */
@@ -125,6 +125,6 @@ function emphasis(shareOfLargest: number): string {
 
 function paragraphText({ text, px, color }: ParagraphSummary, stars: string): string {
   const name = colorName(color);
-  const words = clip(text.trim().replace(/\s*\n\s*/g, " "), CLIP);
+  const words = shortened(text.trim().replace(/\s*\n\s*/g, " "), CLIP);
   return `${stars}${words}${stars} \`${joinPresent(" ", [`${roundTo(px, 1)}px`, name !== "near-black" && name])}\``;
 }

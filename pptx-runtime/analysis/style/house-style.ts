@@ -4,47 +4,35 @@
  */
 import { blackOrWhiteOn, chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
-import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { hex6 } from "../reading/node-colors.ts";
-import { nodeIndex } from "../reading/node-ids.ts";
-import { collectNodeInfos, hasText, type NodeInfo } from "../reading/node-infos.ts";
-import { latinLength } from "../reading/node-text.ts";
 import { renderedPt } from "../reading/units.ts";
-import { bottomOf, centreInside } from "../rectangles.ts";
-import { median, tally } from "../tally.ts";
+import { centreInside } from "../rectangles.ts";
+import { tally } from "../tally.ts";
 import type { TextRole } from "./body-text.ts";
 import { inferDeckAccent } from "./colors.ts";
 import { chartColors, stressColors } from "./deck-colors.ts";
 import { fontToName } from "./fonts.ts";
 import { groundOf, type PictureColors, paperOn, templateColor } from "./ground.ts";
 import { inferPageStyle, type PageStyle } from "./page-style.ts";
+import { bareTextColor, bodySize, type RunningText, runningTextOf } from "./running-text.ts";
 import { ownTableLook, type TableLook } from "./table-look.ts";
-import { likeliestTitle } from "./title.ts";
 
 /** The size of running text where neither the deck's pages nor its template have one. */
 const DEFAULT_BODY_PT = 18;
-/** The usual size of a title, in sizes of the running text. */
-const TITLE_RATIO = 1.4;
-/** The minimum size of a page's running text, relative to that of the presentation. */
-const PAGE_LEEWAY = 0.75;
 /**
  * The text size of charts and tables, in shares of the running text. `least` and `most` are in points, for a page whose
  * shorter side is `pagePt` long.
  */
 const DETAIL = { ratio: 0.75, least: 12, most: 20, pagePt: 540 };
-/** The minimum length of running text in Latin letters, without spaces. */
-const RUNNING_TEXT_LENGTH = 30;
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
 /**
  * The minimum contrast of colours that the page itself uses for text. Many companies use white text on a medium blue.
  */
 const OWN_CONTRAST = 3;
-/** The lowest end of a title, relative to the page. */
-const TITLE_ZONE = 0.3;
 /** The contrast below which a text colour is a mistake, which mustn't be copied. */
 const LOST_CONTRAST = 2;
 /** The minimum chroma and contrast of an accent colour. */
@@ -101,23 +89,16 @@ export function houseStyle(
   }: TemplateLook = {},
 ): HouseStyle {
   const themeAccent = themeColors.get("accent1");
-  const styles = slides.map((slide) => inferPageStyle(slide, themeAccent ?? ""));
-  const stress = stressColors(slides);
-  const isMain = (color: string) => !stress.has(color);
-  const deckAccent = inferDeckAccent(slides, themeAccent, stress);
-  const own: Partial<PageStyle> = styles[slideIndex] ?? {};
-  // Captions and labels are ignored when the size of running text is determined.
-  const runningText = styles.map(({ dominantText: text }, index) =>
-    isRunningText(text, slides[index]) ? text : undefined,
-  );
   const slide = slides[slideIndex];
-  const runningPt = median(runningText.flatMap((text) => text?.fontSize ?? []));
-  const minPt = PAGE_LEEWAY * (runningPt ?? 0);
-  const isSmallPrint = (runningText[slideIndex]?.fontSize ?? minPt) < minPt;
-  const ownText = isSmallPrint ? undefined : runningText[slideIndex];
+  const styles = slides.map((page) => inferPageStyle(page, themeAccent ?? ""));
+  const own: Partial<PageStyle> = styles[slideIndex] ?? {};
+  const running = runningTextOf(slides, styles);
+  const pageText = running.pages[slideIndex];
+  const ownText = pageText && pageText.fontSize >= running.minPt ? pageText : undefined;
   const ofSameLayout = (page: RenderSlide) =>
-    page.layoutPath === slide?.layoutPath ? bareTextColor(page, minPt) : undefined;
+    page.layoutPath === slide?.layoutPath ? bareTextColor(page, running.minPt) : undefined;
   const textColor = ownText?.color ?? fromNearest(slides, slideIndex, ofSameLayout) ?? own.dominantText?.color;
+
   const plain = themeColors.get("bg1") ?? "#FFFFFF";
   const groundAt = (page: RenderSlide) => groundOf(page, plain, pictureColors);
   const ground = slide && groundAt(slide);
@@ -128,35 +109,22 @@ export function houseStyle(
   const papers = [plain, card, ground?.color ? paperOn(ground.color) : themeColors.get("tx2")];
   const isLikeGround = (each: string | undefined) => each && !isReadable(each, background, BOLD_CONTRAST);
   const paper = ground?.paper ?? (ground?.isPlain ? background : (papers.find(isLikeGround) ?? background));
+
+  const stress = stressColors(slides);
+  const isMain = (color: string) => !stress.has(color);
+  const deckAccent = inferDeckAccent(slides, themeAccent, stress);
   const ofTemplate = () => slide && templateColor(slide, ground?.isPlain ? background : paper, pictureColors);
   const accent =
     own.palette?.find((color) => isMain(color) && isVivid(color, background)) ??
     (STOCK_ACCENTS.includes(deckAccent) ? ofTemplate() : undefined) ??
     deckAccent;
-  // A single text in a vivid colour is an emphasis, and not the usual text colour.
-  const isStress = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
-  const colorOf = (page: RenderSlide, index: number) => runningText[index]?.color ?? bareTextColor(page, minPt);
-  const usualColor = isStress ? tally(slides.map((page, index) => [colorOf(page, index), 1]))[0]?.[0] : undefined;
-  const written = [usualColor, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST));
-  // If only titles are directly on the background, they determine whether text is light. This also applies if the text
-  // has too little contrast to be copied.
-  const isLight = (each: string | undefined) => (luminance(each ?? "") ?? 0) > (luminance(background) ?? 1);
-  const writesInLight = [own.title?.color, textColor].some(isLight) && isReadable("#FFFFFF", background, OWN_CONTRAST);
-  const others = [themeColors.get("tx1"), own.dominantText?.color];
+
+  const usedColors = [usualColor(slides, running, textColor), textColor];
   const color =
-    written ??
-    (writesInLight
-      ? (others.find((each) => each && isLight(each) && isReadable(each, background, READABLE_CONTRAST)) ?? "#FFFFFF")
-      : readableOn(background, READABLE_CONTRAST, ...others));
-  const titlePt =
-    median(styles.flatMap(({ title }, index) => title?.fontSize ?? placedTitlePt(slides[index]) ?? [])) ??
-    Number.POSITIVE_INFINITY;
-  const usualPt = runningPt ?? Math.round(Math.min(textPt, titlePt / TITLE_RATIO));
-  const bodyPt = clamp(ownText?.fontSize ?? usualPt, PAGE_LEEWAY * usualPt, usualPt / PAGE_LEEWAY);
-  const pagePt = slide ? renderedPt(Math.min(slide.widthPx, slide.heightPx), slide.scale) : DETAIL.pagePt;
-  const inPage = (pt: number) => (pt * pagePt) / DETAIL.pagePt;
-  const fontSize = Math.max(1, Math.round(clamp(DETAIL.ratio * bodyPt, inPage(DETAIL.least), inPage(DETAIL.most))));
-  const detail = { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color };
+    usedColors.find((each) => each && isReadable(each, background, OWN_CONTRAST)) ??
+    colorLike([own.title?.color, textColor], background, [themeColors.get("tx1"), own.dominantText?.color]);
+  const bodyPt = bodySize(slides, styles, running, ownText?.fontSize, textPt);
+  const fontSize = detailSize(slide, bodyPt);
   const plainTable = {
     header: { fill: accent, text: readableOn(accent, BOLD_CONTRAST, "#FFFFFF", color), isBold: true },
     body: {
@@ -164,6 +132,7 @@ export function houseStyle(
       text: paper === background ? color : readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")),
     },
   };
+
   const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
@@ -176,7 +145,7 @@ export function houseStyle(
     background,
     paper,
     isBusy,
-    detail,
+    detail: { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color },
     bodyPt,
     table: legible(fromNearest(slides, slideIndex, (page) => ownTableLook(page, groundAt)) ?? plainTable),
     chart: chart.map(([each]) => each),
@@ -185,6 +154,41 @@ export function houseStyle(
     font: fontToName(slides, fonts),
     ink: hex6(ink) ?? "#000000",
   });
+}
+
+/**
+ * The colour of most pages' running text, if the page's own is vivid. A single text in a vivid colour is an emphasis,
+ * and not the usual text colour.
+ */
+function usualColor(
+  slides: readonly RenderSlide[],
+  { pages, minPt }: RunningText,
+  textColor: string | undefined,
+): string | undefined {
+  if (textColor === undefined || chromaOf(textColor) < VIVID.chroma) return undefined;
+  return tally(slides.map((page, index) => [pages[index]?.color ?? bareTextColor(page, minPt), 1]))[0]?.[0];
+}
+
+/**
+ * A readable colour for text on a background, where no text has one that can be copied: as light as the colours that
+ * are `used` there, which may be only those of titles, and one of `others` if possible.
+ */
+function colorLike(
+  used: readonly (string | undefined)[],
+  background: string,
+  others: readonly (string | undefined)[],
+): string {
+  const isLight = (each: string | undefined) => (luminance(each ?? "") ?? 0) > (luminance(background) ?? 1);
+  if (!used.some(isLight) || !isReadable("#FFFFFF", background, OWN_CONTRAST))
+    return readableOn(background, READABLE_CONTRAST, ...others);
+  return others.find((each) => each && isLight(each) && isReadable(each, background, READABLE_CONTRAST)) ?? "#FFFFFF";
+}
+
+/** The size of text in charts and tables, in points. */
+function detailSize(slide: RenderSlide | undefined, bodyPt: number): number {
+  const pagePt = slide ? renderedPt(Math.min(slide.widthPx, slide.heightPx), slide.scale) : DETAIL.pagePt;
+  const inPage = (pt: number) => (pt * pagePt) / DETAIL.pagePt;
+  return Math.max(1, Math.round(clamp(DETAIL.ratio * bodyPt, inPage(DETAIL.least), inPage(DETAIL.most))));
 }
 
 /**
@@ -208,27 +212,6 @@ function hasBareChart({ nodes }: RenderSlide): boolean {
   );
 }
 
-/** The colour of running text that is directly on the background of the page. */
-function bareTextColor(slide: RenderSlide, minPt: number): string | undefined {
-  const nodes = nodeIndex(slide);
-  const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type, fontSizePt = minPt }) => {
-    const node = nodes.get(id);
-    const role = node && "placeholder" in node ? node.placeholder : undefined;
-    // Titles and footers are ignored, since they may be on a band with another colour.
-    const isRunning = !TITLE_TYPES.has(role ?? "") && !isFooterType(role);
-    return !locked && !fill && type !== "table" && fontSizePt >= minPt && isRunning;
-  });
-  // In some presentations, titles are text boxes.
-  const title = likeliestTitle(
-    bare.filter((info) => hasText(info) && bottomOf(info) <= TITLE_ZONE * slide.heightPx),
-    slide,
-  );
-  const isHeading = bare.every((info) => info === title || (info.fontSizePt ?? 0) < (title?.fontSizePt ?? 0));
-  return tally(
-    (isHeading ? bare.filter((info) => info !== title) : bare).map(({ textColor, text }) => [textColor, text.length]),
-  )[0]?.[0];
-}
-
 /** The value of the nearest page that has one. */
 export function fromNearest<Value>(
   slides: readonly RenderSlide[],
@@ -241,29 +224,6 @@ export function fromNearest<Value>(
     if (value !== undefined) return value;
   }
   return undefined;
-}
-
-/** The size of a title in its placeholder, however large or narrow that is. */
-function placedTitlePt(slide: RenderSlide | undefined): number | undefined {
-  const nodes = slide && nodeIndex(slide);
-  const isTitle = (info: NodeInfo) => {
-    const node = nodes?.get(info.id);
-    return node !== undefined && "placeholder" in node && node.placeholder === "title" && hasText(info);
-  };
-  return slide && collectNodeInfos(slide).find(isTitle)?.fontSizePt;
-}
-
-function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefined): boolean {
-  const nodes = slide && nodeIndex(slide);
-  const isTitle = (id: string) => {
-    const node = nodes?.get(id);
-    return node !== undefined && "placeholder" in node && TITLE_TYPES.has(node.placeholder ?? "");
-  };
-  const texts = slide ? collectNodeInfos(slide).filter(({ id, locked }) => !locked && !isTitle(id)) : [];
-  return texts.some(
-    ({ text, fontSizePt }) =>
-      fontSizePt === Math.round(role?.fontSize ?? 0) && latinLength(text.replace(/\s/g, "")) >= RUNNING_TEXT_LENGTH,
-  );
 }
 
 function isVivid(color: string, ground: string): boolean {

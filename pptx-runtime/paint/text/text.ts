@@ -1,4 +1,4 @@
-import { maxOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
+import { isSameJson, maxOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import {
   type GlyphRun,
   type RenderFill,
@@ -108,7 +108,7 @@ function stretchesOf(runs: readonly GlyphRun[]): GlyphRun[][] {
 function isSameTexture(one: RenderFill | undefined, other: RenderFill | undefined): boolean {
   if (one === other) return true;
   if (one?.kind === "image" && other?.kind === "image") return one.dataUrl === other.dataUrl;
-  return JSON.stringify(one) === JSON.stringify(other);
+  return isSameJson(one, other);
 }
 
 function paintLetters(surface: Surface, stretches: readonly (readonly GlyphRun[])[]): void {

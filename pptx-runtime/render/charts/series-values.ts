@@ -3,7 +3,7 @@ import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../file/index.ts";
 import type { ValueRange } from "./ticks.ts";
 
-/** The series without those of the second group of bars, and those of this group. */
+/** Splits the series: those of the first group of bars and all others, and those of the second group. */
 export function barGroups<Series extends ChartSeriesModel>(series: readonly Series[]): [Series[], Series[]] {
   return [series.filter(({ inSecondGroup }) => !inSecondGroup), series.filter(({ inSecondGroup }) => inSecondGroup)];
 }

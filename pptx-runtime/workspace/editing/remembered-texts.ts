@@ -4,6 +4,7 @@
  */
 import { z } from "zod";
 import { sha256 } from "../../../machine/index.ts";
+import { isSameJson } from "../../../shared/index.ts";
 import { type SlideModel, slideDurableId } from "../../file/index.ts";
 import { requireAccess, type Workspace } from "../session/workspace.ts";
 import { type KnownPage, pagesOf } from "./known-pages.ts";
@@ -42,8 +43,6 @@ function wordsInCommon(texts: readonly string[], others: readonly string[]): num
   const rest = new Set(others);
   return texts.filter((text) => text !== "" && rest.delete(text)).length;
 }
-
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 
 const hasWords = ({ texts }: Page) => texts.some((text) => text.trim());
 
@@ -118,7 +117,7 @@ export function recallTexts(
   access.knownPages = recalledPages(remembered, pages, pagesOf(document.state));
   for (const [index, { id, places, page }] of pages.entries()) {
     const inPlace = remembered[index];
-    if (inPlace && isSame(inPlace, page)) continue;
+    if (inPlace && isSameJson(inPlace, page)) continue;
     const [best] = remembered
       .map((one) => ({ one, count: wordsInCommon(one.texts, page.texts) + (one === inPlace ? 0.5 : 0) }))
       .sort((a, b) => b.count - a.count);
@@ -133,5 +132,5 @@ export function recallTexts(
     for (const at of changed) known.set(at, rest.shift() ?? "");
     knownTexts?.set(id, known);
   }
-  return !isSame(remembered, present);
+  return !isSameJson(remembered, present);
 }

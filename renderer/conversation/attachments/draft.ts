@@ -6,7 +6,7 @@ import {
   type AttachmentBlock,
   AttachmentBlockSchema,
 } from "../../../shared/conversation/index.ts";
-import { errorMessage, fileNameOf, mapValues } from "../../../shared/index.ts";
+import { errorMessage, fileNameOf, isSameJson, mapValues } from "../../../shared/index.ts";
 import { uploadFile } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
@@ -73,7 +73,7 @@ function setItems(draftId: string, items: readonly DraftAttachment[]): void {
   }
   const { [draftId]: kept = [], ...others } = stored.getState();
   const records = recordsOf(items);
-  if (JSON.stringify(records) === JSON.stringify(kept)) return;
+  if (isSameJson(records, kept)) return;
   stored.setState(records.length > 0 ? { ...others, [draftId]: records } : others, true);
 }
 
@@ -110,7 +110,7 @@ export function showAttachmentError(draftId: string, message: string | undefined
   useDrafts.setState({ [draftId]: { ...draftOf(draftId), error } });
 }
 
-/** Adds files to a draft. Gives the number of files for which there was no room. */
+/** Adds files to a draft. Returns the number of files for which there was no room. */
 export function addAttachments(draftId: string, incoming: readonly File[]): number {
   const { files, dropped } = mergeAttachments(draftOf(draftId).items, incoming);
   const screened = removeRefused(

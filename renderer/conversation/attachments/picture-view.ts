@@ -15,7 +15,7 @@ const FORMAT = "image/jpeg";
 const QUALITY = 0.85;
 
 /**
- * A smaller version of a picture for models to see. Gives nothing if the picture can be sent as it is, or can't be
+ * A smaller version of a picture for models to see. Returns undefined if the picture can be sent as it is, or can't be
  * read.
  */
 export async function viewOfPicture(file: File): Promise<File | undefined> {

@@ -64,8 +64,8 @@ export function createCatalogue<Content extends object>(ask: () => Promise<Conte
   const load = () => ended(refresh());
 
   /**
-   * Loads the list if nobody has done so yet, and tries again a few times if that fails. Gives a function that ends the
-   * attempts.
+   * Loads the list if nobody has done so yet, and tries again a few times if that fails. Returns a function that ends
+   * the attempts.
    */
   function follow(): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;

@@ -27,7 +27,7 @@ function mayPass(error: unknown): boolean {
   return error instanceof BackendError && ([0, 408, 429].includes(error.status) || error.status >= 500);
 }
 
-/** Asks for the policy until the backend is ready, with growing pauses. Gives a function that ends that. */
+/** Asks for the policy until the backend is ready, with growing pauses. Returns a function that ends that. */
 export function loadDistributionPolicy(): () => void {
   const run = new AbortController();
   const options = { signal: run.signal, cookieOnly: true, suppressAuthRedirect: true };

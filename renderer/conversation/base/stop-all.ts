@@ -1,4 +1,4 @@
-/** Gives one function that ends all these subscriptions. */
+/** Returns one function that ends all these subscriptions. */
 export function stopAll(stops: readonly (() => void)[]): () => void {
   return () => {
     for (const stop of stops) stop();

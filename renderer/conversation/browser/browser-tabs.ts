@@ -75,7 +75,7 @@ export function openLinkInBrowserTab(threadId: string, link: string, title?: str
   activateBrowserTab(tab);
 }
 
-/** Follows the state of the tabs. The function that this gives also closes them, since they end with the session. */
+/** Follows the state of the tabs. The returned function also closes them, since they end with the session. */
 export function followBrowserTabs(): () => void {
   const stop = subscribeDesktopMessages(
     "browser-state",

@@ -25,7 +25,7 @@ function showOutcome({ title, text, tone }: Outcome): void {
   toast(text, { title, tone, duration: tone === "error" ? 5000 : 3000 });
 }
 
-/** Tests the connection, and gives what to tell the person. */
+/** Tests the connection, and returns what to tell the person. */
 export async function testChannelConnection({ id }: ChannelPlatform, values: ChannelValues): Promise<Outcome> {
   if (!TESTABLE.includes(id)) return { title: t.testComing(), text: t.testComingText(), tone: "info" };
   try {
@@ -57,7 +57,7 @@ function isApplied({ runtime }: Readonly<Record<string, unknown>>): boolean {
   return !(isRecord(runtime) && runtime.applied === false);
 }
 
-/** Disconnects a platform, and gives what to tell the person. */
+/** Disconnects a platform, and returns what to tell the person. */
 export async function disconnectChannel(id: string): Promise<Outcome> {
   try {
     const { ok, body } = await askChannel("disconnectChannel", { params: { id } });
@@ -78,7 +78,7 @@ export async function leaveChannel(id: string): Promise<void> {
   useChannelWork.setState({ disconnecting: undefined });
 }
 
-/** Stores the settings of a platform, and gives whether that has worked. */
+/** Stores the settings of a platform, and returns whether that has worked. */
 export async function saveChannel(id: string, values: ChannelValues): Promise<boolean> {
   const answer = await askChannel("saveChannel", { params: { id }, body: values }).catch(() => undefined);
   if (!answer?.ok) {

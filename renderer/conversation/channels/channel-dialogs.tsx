@@ -116,8 +116,8 @@ function FieldsDialog({ platform, onClose }: DialogProps) {
   const typedIn = ({ envName }: ChannelField) => values[envName]?.trim() ?? "";
 
   /**
-   * The values to store, without secrets that stay the same. Gives nothing when all fields are empty: only the platform
-   * knows which of them it requires, but it surely requires some.
+   * The values to store, without secrets that stay the same. Returns undefined when all fields are empty: only the
+   * platform knows which of them it requires, but it surely requires some.
    */
   function filledIn(): ChannelValues | undefined {
     const changed = fields.filter((field) => typedIn(field) || !isKept(field));

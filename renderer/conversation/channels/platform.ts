@@ -74,7 +74,7 @@ export function readWecomConnection(raw: Raw): WecomConnection {
   return raw.configured === true ? { mode: "qr", phase: "connected" } : { mode: undefined, phase: "disconnected" };
 }
 
-/** Reads a platform's record. Gives nothing if it isn't a record. `position` counts from 0. */
+/** Reads a platform's record. Returns undefined if it isn't a record. `position` counts from 0. */
 export function normalizeChannelPlatform(raw: unknown, position: number): ChannelPlatform | undefined {
   if (!isRecord(raw)) return undefined;
   const id = trimmed(raw.id) || `platform-${position}`;

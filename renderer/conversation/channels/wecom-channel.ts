@@ -22,7 +22,7 @@ export interface WecomChannel {
   readonly checkAgain: () => Promise<void>;
   readonly disconnect: () => Promise<void>;
   readonly onAuthorized: () => Promise<void>;
-  /** Connects a bot, and gives whether it was accepted. */
+  /** Connects a bot, and returns whether it was accepted. */
   readonly connectBot: (botId: string, secret: string) => Promise<boolean>;
 }
 

@@ -1,4 +1,5 @@
 /** The state of a thread on this page, and how it changes with events and responses from the backend. */
+
 import {
   type ChatMessage,
   type QueueEntry,
@@ -7,6 +8,7 @@ import {
   type RouteAnswer,
   streamSeq,
 } from "../../../shared/conversation/index.ts";
+import { isSameJson } from "../../../shared/index.ts";
 
 export interface ThreadState {
   /** The newest part of the history. The oldest message comes first. */
@@ -115,7 +117,7 @@ function interrupted(message: ChatMessage): ChatMessage {
 function newer(held: ChatMessage | undefined, incoming: ChatMessage): ChatMessage {
   if (!held) return incoming;
   const lead = revision(held) - revision(incoming);
-  return lead > 0 || (lead === 0 && JSON.stringify(held) === JSON.stringify(incoming)) ? held : incoming;
+  return lead > 0 || (lead === 0 && isSameJson(held, incoming)) ? held : incoming;
 }
 
 /**

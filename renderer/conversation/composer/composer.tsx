@@ -53,7 +53,7 @@ interface ComposerProps {
   readonly subject?: ReactNode;
   /** A removable note above the text that says what the message is about. */
   readonly about?: ReactNode;
-  /** Gives whether the message was sent. If not, `onSend` has said why, and the text and the attachments return. */
+  /** Returns whether the message was sent. If not, `onSend` has said why, and the text and the attachments return. */
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
   readonly onStop?: () => void;
   /** Is called when the composer has become empty, because the message was sent or the person has deleted it. */

@@ -45,7 +45,7 @@ const setAsideAttachments = new Map<string, readonly AttachmentBlock[]>();
 
 /**
  * Reads the draft of an earlier visit, including one that was put aside then. The person may have begun to type before
- * it is there. Gives nothing if this page has a draft already.
+ * it is there. Returns undefined if this page has a draft already.
  */
 export async function storedDraft(threadId: string): Promise<Node | undefined> {
   if (drafts.has(threadId)) return undefined;

@@ -40,7 +40,7 @@ export function leaveKeys(event: MouseEvent<HTMLElement>): void {
   if (!pressed || pressed.ariaCurrent === "true") event.preventDefault();
 }
 
-/** Watches whether a pop-up takes the focus. Gives the function to call when the pop-up is gone. */
+/** Watches whether a pop-up takes the focus. Returns the function to call when the pop-up is gone. */
 export function followBorrowedKeys(overlay: HTMLElement): () => Promise<void> {
   // The pop-up was opened on behalf of a document, for instance because the document's assistant needs a model.
   const isForDocument = !document.hasFocus();

@@ -1,7 +1,7 @@
 import { isDesktopApp } from "./bridge.ts";
 
 /**
- * Opens an address in the system's browser. The opened page gets no reference to this one. Gives false if this page
+ * Opens an address in the system's browser. The opened page gets no reference to this one. Returns false if this page
  * runs in an ordinary browser that has blocked the new tab.
  */
 export function openInBrowser(url: string): boolean {

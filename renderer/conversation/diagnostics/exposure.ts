@@ -5,7 +5,7 @@ import { trackAnalyticsEvent } from "./analytics.ts";
 const SEEN_MS = 500;
 
 /**
- * Calls `onExposed` once half of the element has been visible for a moment. Gives a function that ends the watching.
+ * Calls `onExposed` once half of the element has been visible for a moment. Returns a function that ends the watching.
  */
 export function watchExposure(element: Element, onExposed: () => void): () => void {
   if (typeof IntersectionObserver === "undefined") return () => {};

@@ -67,7 +67,7 @@ function held(): typeof records {
   return records;
 }
 
-/** Reads the setting, and gives whether the capture is on. */
+/** Reads the setting, and returns whether the capture is on. */
 export function applyDebugCaptureSetting(): boolean {
   setting = settingIn(sessionStorage) ?? settingIn(localStorage);
   if (setting?.enabled) Object.assign(globalThis, { quorvelDebugCapture: held });

@@ -178,7 +178,7 @@ function announceSaved(surfaces: readonly SurfaceSnapshot[]): void {
   }
 }
 
-/** Runs while somebody is logged in. The function that it gives ends that. */
+/** Runs while somebody is logged in. The returned function ends that. */
 export function followOwnDocuments(): () => void {
   return stopAll([
     subscribeDesktopMessages("document-recovery", ({ kind, isUnderWay }) => {

@@ -27,7 +27,7 @@ function whatItMeansFor(teams: readonly AgentRecord[]): string[] {
 }
 
 /**
- * Deletes an expert, and gives whether it is gone. One from the market is only removed from the person's experts, and
+ * Deletes an expert, and returns whether it is gone. One from the market is only removed from the person's experts, and
  * can be added again.
  */
 export async function deleteExpert({ id, displayName: name, expert: isOfMarket }: AgentRecord): Promise<boolean> {

@@ -33,7 +33,8 @@ function ownOf({ expertId, displayName }: ExpertRecord, agents: readonly AgentRe
 }
 
 /**
- * Adds an expert of the market to the person's own. Gives nothing if that has failed; the person has then been told.
+ * Adds an expert of the market to the person's own. Returns undefined if that has failed; the person has then been
+ * told.
  */
 async function add(expert: ExpertRecord): Promise<AgentRecord | undefined> {
   const { expertId: marketId, nickname } = expert;
@@ -47,8 +48,8 @@ async function add(expert: ExpertRecord): Promise<AgentRecord | undefined> {
 }
 
 /**
- * The person's own copy of an expert of the market, which is added if necessary. Gives nothing if that has failed; the
- * person has then been told.
+ * The person's own copy of an expert of the market, which is added if necessary. Returns undefined if that has failed;
+ * the person has then been told.
  */
 export async function takeFromMarket(expert: ExpertRecord): Promise<AgentRecord | undefined> {
   return ownOf(expert, useAgentCatalogue.getState().agents) ?? add(expert);

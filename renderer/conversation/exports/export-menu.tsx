@@ -13,8 +13,8 @@ const FACES = {
 interface ExportMenuProps<Format extends DocumentFormat> {
   readonly formats: readonly Format[];
   /**
-   * Builds the file: its name without an extension, and its contents in the form that the desktop expects. Gives
-   * nothing if the export was cancelled.
+   * Builds the file: its name without an extension, and its contents in the form that the desktop expects. Returns
+   * undefined if the export was cancelled.
    */
   readonly build: (format: Format) => Promise<{ readonly name: string; readonly content: string } | undefined>;
   /** Renders the menu's button. `running` is the text for an export that is under way. */

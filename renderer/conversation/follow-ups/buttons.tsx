@@ -7,7 +7,7 @@ import { useFollowUpSituation } from "./situation.ts";
 import { t } from "./texts.ts";
 
 interface AddButtonProps {
-  /** Gives the reason why nothing can be added now. It is called again on the click. */
+  /** Returns the reason why nothing can be added now. It is called again on the click. */
   readonly whyNot: () => string;
   readonly onAdd: () => void;
 }

@@ -10,7 +10,7 @@ const SEND_TIMEOUT_MS = 20_000;
 const QUERY_TIMEOUT_MS = 10_000;
 
 /**
- * Sends a follow-up. Gives false if it was certainly not accepted; the person has then been told why. If that is
+ * Sends a follow-up. Returns false if it was certainly not accepted; the person has then been told why. If that is
  * unknown, the follow-up is kept until it is settled. `queueEntryId` names the waiting message that it comes from,
  * which leaves the queue if the follow-up is accepted.
  */

@@ -50,7 +50,7 @@ async function leadOf(template: InspirationTemplate): Promise<Lead> {
 
 /**
  * Puts a template's request into the composer of a new thread, or of the given one, in place of the draft there. It
- * also chooses the agent for the work. Gives false if that has failed; the person has then been told.
+ * also chooses the agent for the work. Returns false if that has failed; the person has then been told.
  */
 export async function applyTemplate(template: InspirationTemplate, threadId: string = NEW_THREAD): Promise<boolean> {
   const { agent, isMissing } = await leadOf(template);

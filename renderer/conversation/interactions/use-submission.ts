@@ -8,7 +8,7 @@ export const SubmitActionContext = createContext(submitInteractionAction);
 export function useSubmission<Name extends string>() {
   const send = useContext(SubmitActionContext);
   const [{ underWay, failure }, setState] = useState<{ underWay?: Name; failure?: string }>({});
-  /** Gives whether the answer was accepted. */
+  /** Returns whether the answer was accepted. */
   async function submit(name: Name, action: InteractionAction): Promise<boolean> {
     if (underWay) return false;
     setState({ underWay: name });

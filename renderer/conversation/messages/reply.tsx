@@ -17,7 +17,7 @@ interface ReplyProps {
   readonly subject?: ReactNode;
   /** Is shown between the agent's activity and its answer. */
   readonly work?: ReactNode;
-  /** Gives the buttons for the answer with this text. They appear when the reply has ended. */
+  /** Returns the buttons for the answer with this text. They appear when the reply has ended. */
   readonly tools: (text: string) => ReactNode;
   /** Shows the buttons all the time, and not only when the pointer is near. */
   readonly showsTools?: boolean;

@@ -41,7 +41,7 @@ export function awaitMessage(threadId: string, key: string): void {
   useAwaited.setState({ threadId, key });
 }
 
-/** Scrolls towards a place. Gives the place's position on screen before that, or NaN while it isn't rendered. */
+/** Scrolls towards a place. Returns the place's position on screen before that, or NaN while it isn't rendered. */
 function approach(place: Place, rows: readonly ChatMessage[], list: Virtualizer<HTMLElement, Element>): number {
   const scroller = list.scrollElement;
   const row = scroller?.querySelector(`[data-message-id="${CSS.escape(place.messageId)}"]`);

@@ -23,7 +23,7 @@ export function hasNoModel(): boolean {
   return status === "ready" && models.length === 0;
 }
 
-/** Asks the person for a model, and gives whether there is one now. */
+/** Asks the person for a model, and returns whether there is one now. */
 export async function addFirstModel(): Promise<boolean> {
   await showDialog((close) => <FirstModel onClose={close} />);
   return !hasNoModel();

@@ -13,7 +13,7 @@ export async function copyPngImage(png: Blob): Promise<void> {
   else await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
 }
 
-/** Saves a picture, and gives false if the person has cancelled. */
+/** Saves a picture, and returns false if the person has cancelled. */
 export async function savePngImage(png: Blob, filename: string): Promise<boolean> {
   if (!isDesktopApp()) return saveByPicker(png, filename);
   const answer = await invokeDesktopChannel("image.savePng", { dataUrl: await dataUrlOf(png), filename });

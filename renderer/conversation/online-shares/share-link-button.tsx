@@ -4,7 +4,7 @@ import { t } from "./texts.ts";
 
 interface ShareLinkButtonProps {
   readonly disabled: boolean;
-  /** Gives the picked messages. It is called on the click. */
+  /** Returns the picked messages. It is called on the click. */
   readonly picked: () => Omit<ConversationShareProps, "close">;
 }
 

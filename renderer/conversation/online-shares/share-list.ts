@@ -86,7 +86,7 @@ interface Collection {
   readonly signal: AbortSignal;
   /** The shares that are shown already. */
   readonly seed: readonly ShareListItem[];
-  /** Gives false when another list was requested meanwhile. */
+  /** Returns false when another list was requested meanwhile. */
   readonly isCurrent: () => boolean;
 }
 

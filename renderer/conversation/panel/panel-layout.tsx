@@ -52,7 +52,7 @@ export function isConversationCovered(): boolean {
   return isCovered;
 }
 
-/** Makes the conversation visible by leaving full screen. Gives false if the window is too narrow for that. */
+/** Makes the conversation visible by leaving full screen. Returns false if the window is too narrow for that. */
 export function uncoverConversation(): boolean {
   if (isCovered && !useFullScreen.getState()) return false;
   exitFullScreen();

@@ -1,4 +1,4 @@
-/** The actions on scheduled tasks. Each reports its own failure, and gives whether it has worked. */
+/** The actions on scheduled tasks. Each reports its own failure, and returns whether it has worked. */
 import { ended } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";

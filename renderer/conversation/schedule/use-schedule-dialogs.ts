@@ -46,7 +46,7 @@ export function useScheduleDialogs(tasks: readonly ScheduleTask[]) {
     /** The contents of the form, which is open while this is defined. */
     draft,
     editedTask,
-    /** Opens the form for a task. Gives false if the form can't show the task. */
+    /** Opens the form for a task. Returns false if the form can't show the task. */
     openEditTask(task: ScheduleTask): boolean {
       const editability = getTaskEditability(task);
       if (!editability.editable) return false;

@@ -14,7 +14,7 @@ export function useHighlight<Option>(options: readonly Option[], query: string) 
   const [moved, setMoved] = useState({ query, index: 0 });
   const index = moved.query === query && moved.index < count ? moved.index : 0;
   const highlight = (next: number) => setMoved({ query, index: next });
-  /** Handles the arrow keys, and gives whether the key was one. */
+  /** Handles the arrow keys, and returns whether the key was one. */
   function move(key: string): boolean {
     if (count === 0 || (key !== "ArrowDown" && key !== "ArrowUp")) return false;
     highlight((index + (key === "ArrowDown" ? 1 : count - 1)) % count);

@@ -56,7 +56,7 @@ async function exchangeLoginCallback(parameters: LoginCallback): Promise<LoginAn
   return getOrCreate(running, key, () => post(parameters, key).finally(() => running.delete(key)));
 }
 
-/** Signs the person in. Gives a message if that has failed. */
+/** Signs the person in. Returns a message if that has failed. */
 export async function signIn(obtain: () => LoginCallback | Promise<LoginCallback>): Promise<string | undefined> {
   try {
     const answer = await exchangeLoginCallback(await obtain());

@@ -50,7 +50,7 @@ export function storedPasswordFor(form: ProxyForm, saved: ProxyConfig): StoredPa
   };
 }
 
-/** Gives the stored configuration, or a message for the person if that has failed. */
+/** Returns the stored configuration, or a message for the person if that has failed. */
 export async function saveProxyConfig({ password, ...settings }: ProxyForm): Promise<ProxyConfig | string> {
   const sendsPassword = settings.authEnabled && password !== "";
   try {

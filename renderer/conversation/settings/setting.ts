@@ -18,13 +18,13 @@ export interface Setting<Value> {
   readonly useSetting: UseBoundStore<StoreApi<Shown<Value>>>;
   /** Reads the setting. It never rejects: failures show in `loadFailed`. */
   readonly load: () => Promise<void>;
-  /** Gives whether the new value was stored. */
+  /** Returns whether the new value was stored. */
   readonly change: (value: Value) => Promise<boolean>;
 }
 
 interface Store<Value> {
   readonly read: () => Promise<Value | undefined>;
-  /** Stores a value, and gives the one that now applies. */
+  /** Stores a value, and returns the one that now applies. */
   readonly write: (value: Value) => Promise<Value>;
   /** Whether a new value is shown before it was stored. By default it is. */
   readonly showsAtOnce?: (value: Value) => boolean;
@@ -86,7 +86,7 @@ interface Change<Value> {
   readonly from: Value;
   readonly to: Value;
   readonly show: (value: Value) => unknown;
-  /** Stores the new value, and gives the one that now applies. */
+  /** Stores the new value, and returns the one that now applies. */
   readonly write: () => Promise<Value>;
 }
 

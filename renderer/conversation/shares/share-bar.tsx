@@ -130,7 +130,7 @@ function usePicked(threadId: string): Picked {
   return { messages: picked, isWhole, isLoading, pickAll };
 }
 
-/** Loads all messages of a thread. Gives false if some of them can't be loaded. */
+/** Loads all messages of a thread. Returns false if some of them can't be loaded. */
 async function loadWholeThread(threadId: string): Promise<boolean> {
   for (;;) {
     const state = getThreadState(threadId);

@@ -30,7 +30,7 @@ function fitWindow(): void {
 }
 for (const query of [NARROW, NARROW_FOR_EDITOR]) query.addEventListener("change", fitWindow);
 
-/** Makes room for an editor, for which the sidebar is reduced earlier. The function that this gives ends that. */
+/** Makes room for an editor, for which the sidebar is reduced earlier. The returned function ends that. */
 export function makeRoomForEditor(): () => void {
   isEditorShown = true;
   fitWindow();

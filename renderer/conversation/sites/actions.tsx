@@ -109,7 +109,7 @@ export function renameSite(site: Pick<Site, "id" | "name">): void {
   void showDialog((close) => <RenameDialog site={site} close={close} />);
 }
 
-/** Deletes sites, and gives whether they are gone. */
+/** Deletes sites, and returns whether they are gone. */
 export async function deleteSites(sites: readonly Pick<Site, "id" | "name">[]): Promise<boolean> {
   const [first] = sites;
   if (!first) return false;

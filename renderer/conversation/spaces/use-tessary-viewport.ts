@@ -89,7 +89,7 @@ export function useTessaryViewport(page: string | undefined) {
 
 const DECODING_MS = 100;
 
-/** Shows the view. While a pop-up covers it, the view is hidden, and this gives a picture to show in its place. */
+/** Shows the view. While a pop-up covers it, the view is hidden, and this returns a picture to show in its place. */
 function useYieldingView(isReady: boolean): string | undefined {
   const isCovered = useIsSlotCovered();
   const [picture, setPicture] = useState<string>();

@@ -28,7 +28,7 @@ async function tryMicrophone(): Promise<MicrophonePermission> {
   }
 }
 
-/** Opens the system's privacy settings, and gives whether that has worked. */
+/** Opens the system's privacy settings, and returns whether that has worked. */
 export async function openMicrophonePrivacySettings(): Promise<boolean> {
   try {
     await invokeDesktopChannel("microphone.openSettings");
@@ -43,7 +43,7 @@ function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** Reports the microphone's level to the page, from 0 to 1. The function that this gives ends that. */
+/** Reports the microphone's level to the page, from 0 to 1. The returned function ends that. */
 export async function publishVoiceLevel(): Promise<() => void> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const audio = new AudioContext();

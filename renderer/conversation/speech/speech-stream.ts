@@ -10,7 +10,7 @@ import { apiFetch } from "../backend-access/index.ts";
 
 const DATA = "data: ";
 
-/** Turns a text into speech, and gives the sounds as they arrive. */
+/** Turns a text into speech, and returns the sounds as they arrive. */
 export async function* streamTextToSpeech(request: SpeechRequest, signal: AbortSignal): AsyncGenerator<SpeechEvent> {
   const response = await apiFetch(routePath("speak"), {
     ...routeBody("speak", request),

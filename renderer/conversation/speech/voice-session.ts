@@ -36,7 +36,7 @@ export function setPlaybackState(playbackState: VoiceSession["playbackState"]): 
   useVoiceSession.setState({ playbackState, isPaused: false });
 }
 
-/** Starts a session, and gives its id. */
+/** Starts a session, and returns its id. */
 export function beginVoiceSession(threadId: string, { isForOneReply = false } = {}): string {
   const sessionId = crypto.randomUUID();
   useVoiceSession.setState({ voiceMode: true, sessionId, boundThreadId: threadId, isForOneReply });

@@ -3,7 +3,7 @@ import { reportErrorToast } from "../notices/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
 import { isResident, type SurfaceClient } from "./client.ts";
 
-/** Closes an editor, and gives whether it is gone. If it stays against the person's wish, they have been told why. */
+/** Closes an editor, and returns whether it is gone. If it stays against the person's wish, they have been told why. */
 export async function tryClosing(
   close: () => Promise<boolean>,
   refresh: () => Promise<unknown>,

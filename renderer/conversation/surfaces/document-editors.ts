@@ -15,6 +15,6 @@ export interface DocumentEditors {
   readonly isOpening: () => boolean;
   readonly onOpenings: (listener: () => void) => () => void;
   readonly threadOf: (surfaceId: string) => string | undefined;
-  /** Gives whether the editor is gone. If it stays against the person's wish, they have been told why. */
+  /** Returns whether the editor is gone. If it stays against the person's wish, they have been told why. */
   readonly close: (surfaceId: string) => Promise<boolean>;
 }

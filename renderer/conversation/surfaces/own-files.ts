@@ -39,7 +39,9 @@ export function followFiles(client: SurfaceClient, onMoved: (surfaceId: string, 
   return stopAll([client.useHost.subscribe(look), () => listening.abort()]);
 }
 
-/** Opens one of the person's recent files. Gives nothing when the file is gone, or the desktop no longer knows it. */
+/**
+ * Opens one of the person's recent files. Returns undefined when the file is gone, or the desktop no longer knows it.
+ */
 export async function openOwnFile(client: SurfaceClient, path: string): Promise<SurfaceHandle | undefined> {
   const find = () =>
     client.useHost.getState()?.surfaces.find((surface) => isResident(surface) && isSamePath(surface.path ?? "", path));

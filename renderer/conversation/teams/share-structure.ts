@@ -1,6 +1,6 @@
 import { isPlainRecord } from "../../../shared/index.ts";
 
-/** Gives `next`, but uses the objects of `previous` for all parts that are equal. React can then skip them. */
+/** Returns `next`, but uses the objects of `previous` for all parts that are equal. React can then skip them. */
 export function shareStructure<Value>(previous: Value, next: Value): Value;
 export function shareStructure(previous: unknown, next: unknown): unknown {
   if (Object.is(previous, next)) return previous;

@@ -2,8 +2,8 @@ import type { TeamMemberProfile } from "../../../shared/conversation/index.ts";
 import { useAgentFaces } from "../agents/index.ts";
 
 /**
- * Gives a function for the look of members. Name and picture are those from the run's beginning, and the colours those
- * of the agent.
+ * Returns a function for the look of members. Name and picture are those from the run's beginning, and the colours
+ * those of the agent.
  */
 export function useFaceOf() {
   const agents = useAgentFaces();

@@ -11,7 +11,7 @@ import { t } from "./texts.ts";
 import { changeThread, findThread, hearOfThread, keepAnswer, useThreadList } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
-/** Carries out an action on each thread, and gives the ids for which that has worked. */
+/** Carries out an action on each thread, and returns the ids for which that has worked. */
 async function forEach(ids: readonly string[], act: (id: string) => Promise<unknown>): Promise<string[]> {
   const outcomes = await Promise.allSettled(ids.map(act));
   const failure = outcomes.find((outcome) => outcome.status === "rejected");

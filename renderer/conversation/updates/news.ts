@@ -1,6 +1,6 @@
 /** Checks for new versions. Only editions with an update service ever find any. */
 import { create } from "zustand";
-import type { RouteAnswer } from "../../../shared/conversation/index.ts";
+import { dateText, type RouteAnswer } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
 import { callBackend, offers } from "../backend-access/index.ts";
 import { stopAll } from "../base/index.ts";
@@ -37,7 +37,5 @@ export function stripReleaseNotesHeader(text: string): string {
 /** Formats a date as YYYY-MM-DD in local time. */
 export function formatReleaseDate(value: string | undefined): string {
   const date = new Date(value ?? "");
-  if (Number.isNaN(date.getTime())) return "—";
-  const twoDigits = (part: number) => String(part).padStart(2, "0");
-  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+  return Number.isNaN(date.getTime()) ? "—" : dateText(date);
 }

@@ -5,7 +5,7 @@ import { t } from "./texts.ts";
 import { type StatusResult, updateWishStatus } from "./wish-actions.ts";
 import type { WishRecord } from "./wish-record.ts";
 
-/** Changes the status of a wish, and gives what has changed, if anything has. */
+/** Changes the status of a wish, and returns what has changed, if anything has. */
 export async function applyWishStatusChange(
   { id, status }: WishRecord,
   change: WishStatusChange,

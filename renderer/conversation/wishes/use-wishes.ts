@@ -28,7 +28,7 @@ export function useWishes(filter: WishFilter) {
   const [shown, setShown] = useState<ShownWishes>(NONE);
   const latest = useRef<AbortController>(undefined);
 
-  /** Loads wishes. Gives nothing if something else was requested meanwhile. */
+  /** Loads wishes. Returns undefined if something else was requested meanwhile. */
   const ask = useCallback(
     async (offset: number, limit: number): Promise<ShownWishes | undefined> => {
       latest.current?.abort();

@@ -22,7 +22,7 @@ interface WishDetailProps {
   readonly onClose: () => void;
   readonly onEdit: (wish: WishRecord) => void;
   readonly onDelete: (wish: WishRecord) => void;
-  /** Votes for a wish. Gives the new count, or nothing if that has failed. */
+  /** Votes for a wish. Returns the new count, or nothing if that has failed. */
   readonly onBoost: (wish: WishRecord) => Promise<BoostResult | undefined>;
   readonly onStatusChange: (wishId: string, result: StatusResult) => void;
 }

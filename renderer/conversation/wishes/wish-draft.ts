@@ -44,8 +44,8 @@ export function problemsOf({ title, type, description }: WishFormState): WishPro
 }
 
 /**
- * Submits the form, and gives whether that has worked. If not, the person has been told. If `wish` is given, that wish
- * is changed.
+ * Submits the form, and returns whether that has worked. If not, the person has been told. If `wish` is given, that
+ * wish is changed.
  */
 export async function submitWishForm(form: WishFormState, wish?: WishRecord): Promise<boolean> {
   if (!form.type) return false;

@@ -3,7 +3,7 @@ import { fileKey, tryClosing } from "../surfaces/index.ts";
 import { useAttempts, useWorkbookSurfaces, workbookSettled, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 
-/** Gives whether the tab may be closed. */
+/** Returns whether the tab may be closed. */
 export async function closeWorkbook(threadId: string, path: string): Promise<boolean> {
   const key = fileKey(threadId, path);
   await workbookSettled(threadId, path);

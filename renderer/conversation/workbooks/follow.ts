@@ -68,7 +68,7 @@ function hear(event: SurfaceControlEvent): void {
   void ended(workbooks.refresh());
 }
 
-/** Runs while somebody is logged in. The function that it gives ends that. */
+/** Runs while somebody is logged in. The returned function ends that. */
 export function followWorkbooks(): () => void {
   const control = workbooks.line();
   if (!control) return () => {};

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from "react";
-import { runUnobserved } from "../../../shared/index.ts";
+import { runUnobserved, twoDigits } from "../../../shared/index.ts";
 import { IconButton, Slider } from "../../ui-kit/index.ts";
 import styles from "./media.module.css";
 import { t } from "./texts.ts";
@@ -19,7 +19,7 @@ export function snapshotOf({ currentTime, duration, paused }: HTMLMediaElement):
 
 function clockTime(time: number): string {
   const [hours, ...rest] = [time / 3600, (time / 60) % 60, time % 60].map(Math.floor);
-  return [hours || [], rest.map((part) => String(part).padStart(2, "0"))].flat().join(":");
+  return [hours || [], rest.map(twoDigits)].flat().join(":");
 }
 
 interface TransportProps {

@@ -2,6 +2,7 @@
 // biome-ignore-all lint/a11y/useFocusableInteractive: the grid has the focus, and names the selected cell
 /** Renders the cells of one part of a grid. */
 import { type CSSProperties, Fragment, memo } from "react";
+import { wholeNumbers } from "../../../shared/index.ts";
 import { areaContains, type CellArea, isSameArea } from "../../../shared/workbook/index.ts";
 import type { CellLook, PreviewCell } from "./protocol.ts";
 import { type SheetModel, writtenIn } from "./sheet-model.ts";
@@ -60,7 +61,7 @@ export const Cells = memo(function Cells({ model, looks, area }: CellsProps) {
   const isShown = (column: number) =>
     column >= area.startColumn && column <= area.endColumn && columns.size(column) > 0;
   const isCovered = (row: number, column: number) => merges.some((merge) => areaContains(merge, row, column));
-  const indexes = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at);
+  const indexes = wholeNumbers(area.startRow, area.endRow);
   const bounds = model.box(area);
   return (
     <div role="rowgroup">

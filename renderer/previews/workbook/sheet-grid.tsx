@@ -10,6 +10,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
+import { wholeNumbers } from "../../../shared/index.ts";
 import { type CellArea, type CellPosition, cellAddress, columnLabel } from "../../../shared/workbook/index.ts";
 import { isComposing } from "../../ui-kit/index.ts";
 import { Cells } from "./cells.tsx";
@@ -211,7 +212,7 @@ interface HeadersProps {
 }
 
 const indexesOf = (first: number, last: number, lines: SheetModel["rows"]) =>
-  Array.from({ length: last - first + 1 }, (_, at) => first + at).filter((index) => lines.size(index) > 0);
+  wholeNumbers(first, last).filter((index) => lines.size(index) > 0);
 
 function ColumnHeaders({ model: { columns }, selected, headerWidth, area }: HeadersProps) {
   if (!area) return null;

@@ -1,15 +1,13 @@
+import { clockText, dateText } from "../../../shared/conversation/index.ts";
+
 /** Dates and times in the format of inputs: "2026-03-09", "14:30" or "2026-03-09T14:30", in local time. */
 export interface MomentParts {
   readonly date: boolean;
   readonly time: boolean;
 }
 
-export const twoDigits = (number: number) => String(number).padStart(2, "0");
-
 export function writeMoment(moment: Date, { date, time }: MomentParts): string {
-  const day = `${moment.getFullYear()}-${twoDigits(moment.getMonth() + 1)}-${twoDigits(moment.getDate())}`;
-  const clock = `${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}`;
-  return [date && day, time && clock].filter(Boolean).join("T");
+  return [date && dateText(moment), time && clockText(moment)].filter(Boolean).join("T");
 }
 
 /** Finds invalid texts. `new Date` would accept "2026-02-30" as a day in March, and also "2026-3". */

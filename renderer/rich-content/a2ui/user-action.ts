@@ -1,4 +1,4 @@
-import { isRecord } from "../../../shared/index.ts";
+import { isRecord, shortened } from "../../../shared/index.ts";
 import { toJson } from "./data-model.ts";
 import { inputOf, isValidValue, optionsOf, shownValue } from "./inputs.ts";
 import { pathOf, type RenderNode, readBound, readText, type Tree } from "./nodes.ts";
@@ -104,8 +104,7 @@ export function summarizeFields(surface: Surface, tree: Tree, button: RenderNode
   const lines = fieldsOf(tree, button).flatMap(({ node, input }) => {
     const label = readText(surface, node.properties.label);
     const words = inWords(surface, node, shownValue(surface, node, input));
-    const cut = words.length > SUMMARY_VALUE_MAX_LENGTH ? `${words.slice(0, SUMMARY_VALUE_MAX_LENGTH)}…` : words;
-    return label && words ? `${label}：${cut}` : [];
+    return label && words ? `${label}：${shortened(words, SUMMARY_VALUE_MAX_LENGTH)}` : [];
   });
   return [...new Set(lines)].slice(0, SUMMARY_MAX_LINES);
 }

@@ -1,14 +1,12 @@
 /** Cut, copy and paste go where the person is: to a text, to the selected elements, or to the strip's slides. */
 
 import { isTextField, type RibbonGroup } from "../../ui-kit/index.ts";
-import { api, canEditSlide, type EditorCommand, type EditorState, hasSelection } from "../editor/index.ts";
+import { api, canEditSlide, type EditorCommand, type EditorState, hasSelection, isTyping } from "../editor/index.ts";
 import { formatPainter } from "../text/index.ts";
 import { canDeleteSlides } from "../whole-slides/index.ts";
 import { copySelection } from "./copy.ts";
 import { type PasteMode, pasteClipboard, pasteSlidesAs } from "./paste.ts";
 import { t } from "./texts.ts";
-
-const isTyping = (state: EditorState) => Boolean(state.editing ?? state.editingCell);
 
 function canCopy(state: EditorState): boolean {
   return isTyping(state) || (canEditSlide(state) && (hasSelection(state) ? !state.enteredGroupId : state.inStrip));

@@ -7,7 +7,7 @@ interface FaceInfo {
 
 interface FontSource {
   list(): Promise<readonly FaceInfo[]>;
-  /** Loads a face into the page. Answers false if it has no bytes. */
+  /** Loads a face into the page. Returns false if it has no bytes. */
   load(face: FaceInfo): Promise<boolean>;
   /** Called after a sync that has brought new faces. */
   announce(): void;

@@ -19,7 +19,7 @@ function syncNewFaces(slides: readonly RenderSlide[]): void {
 }
 
 /**
- * Fetches what the slides need, and calls `repaint` whenever some of it arrives. Answers a function that stops
+ * Fetches what the slides need, and calls `repaint` whenever some of it arrives. Returns a function that stops
  * watching.
  */
 export function watchSlides(slides: readonly RenderSlide[], repaint: () => void, isSmall = false): () => void {

@@ -18,7 +18,7 @@ export interface Projection {
 
 /**
  * Draws `expected` on a slide, and then sends the edit. If `send` answers nothing or fails, the drawing is taken back.
- * Answers whether the edit was applied.
+ * Returns whether the edit was applied.
  */
 export async function projectEdit(
   expected: Update,

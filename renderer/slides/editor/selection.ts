@@ -28,6 +28,11 @@ export function canEditSlide(state: EditorState): boolean {
   return !state.master && currentSlide(state) !== undefined;
 }
 
+/** Whether somebody is typing in a shape or a table's cell. */
+export function isTyping({ editing, editingCell }: EditorState): boolean {
+  return Boolean(editing ?? editingCell);
+}
+
 export function hasSelection(state: EditorState): boolean {
   return state.selectedIds.length > 0;
 }

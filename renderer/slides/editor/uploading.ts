@@ -2,7 +2,7 @@ import type { IngressKind } from "../../../pptx-runtime/contract/index.ts";
 import { sumOf } from "../../../shared/index.ts";
 import { runtime } from "./adapter.ts";
 
-/** Uploads what is too large for a message. Answers the token by which the message names it. */
+/** Uploads what is too large for a message. Returns the token by which the message names it. */
 export async function upload(kind: IngressKind, resources: readonly Blob[], signal?: AbortSignal): Promise<string> {
   const declaredBytes = sumOf(resources.map(({ size }) => size));
   const ingress = await runtime.openResourceIngress({ kind, resourceCount: resources.length, declaredBytes });

@@ -20,7 +20,7 @@ const firstUnknown = (slides: Slides, known: ReturnType<typeof idsOf>) =>
 
 /**
  * Waits for the next change of the deck, and shows the slide that it brings back. If the current slide was taken back,
- * that is the one before it, where people were when they made it. Answers a function that stops waiting.
+ * that is the one before it, where people were when they made it. Returns a function that stops waiting.
  */
 function showRestoredSlide(direction: Direction): () => void {
   const stop = editor.subscribe(({ slides }, previous) => {
@@ -35,7 +35,7 @@ function showRestoredSlide(direction: Direction): () => void {
 
 /**
  * Shows the slide that a step changes, or it would seem that nothing had happened. Until the document reports the step,
- * arriving slides still belong to an earlier edit. Answers a function that stops waiting.
+ * arriving slides still belong to an earlier edit. Returns a function that stops waiting.
  */
 function followStep(direction: Direction): () => void {
   const known = idsOf(editor.getState().slides);

@@ -16,7 +16,7 @@ import { t } from "./texts.ts";
 
 interface Linkable {
   readonly initial: LinkTarget | null;
-  /** Sets or removes the link. Answers whether that has worked. */
+  /** Sets or removes the link. Returns whether that has worked. */
   set(target: LinkTarget | null): Promise<boolean>;
 }
 

@@ -34,7 +34,7 @@ export function reportUnsupported(ext: string): void {
   reportFailure(t.unsupported({ ext: ext.toUpperCase() }));
 }
 
-/** Selects an inserted picture if its slide is still shown. Answers its id in that case. */
+/** Selects an inserted picture if its slide is still shown. Returns its id in that case. */
 function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): string | undefined {
   if (!answer) return undefined;
   const isShown = editor.getState().current === slideIndex;

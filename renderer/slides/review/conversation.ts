@@ -19,7 +19,7 @@ export const lacksConversation = () => !runtime.hasConversation;
 
 /**
  * Sends a request to the conversation's agents. They read the document, so that first gets what is being typed. If no
- * thread has the presentation open, the editor's own assistant gets the instruction. Answers whether one of them has
+ * thread has the presentation open, the editor's own assistant gets the instruction. Returns whether one of them has
  * it.
  */
 export async function sendToConversation(instruction: string, request: () => Promise<RelayAnswer>): Promise<boolean> {

@@ -48,7 +48,7 @@ function reachableIds(state: EditorState): string[] {
 const LET_GO: readonly string[] = [];
 
 /**
- * Selects the next element, and after the last one the first. Answers false if there is none, or right after Escape:
+ * Selects the next element, and after the last one the first. Returns false if there is none, or right after Escape:
  * Tab then leads out of the stage.
  */
 export function selectNext(step: 1 | -1): boolean {

@@ -2,15 +2,7 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from "react";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
-import {
-  type EditorState,
-  editor,
-  hasSelection,
-  type Point,
-  reportFailure,
-  shownSlide,
-  useEditor,
-} from "../editor/index.ts";
+import { editor, hasSelection, isTyping, type Point, reportFailure, shownSlide, useEditor } from "../editor/index.ts";
 import { askThemeColors } from "../format/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { RegionEdit } from "../review/index.ts";
@@ -166,7 +158,6 @@ function takeIdleFocus(viewport: HTMLElement | null): () => void {
  */
 function followEditor(viewport: HTMLElement | null): () => void {
   const takeFocus = () => viewport?.focus({ preventScroll: true });
-  const isTyping = (state: EditorState) => Boolean(state.editing ?? state.editingCell);
   const hasFocus = () => viewport?.contains(document.activeElement) || document.activeElement === document.body;
   return editor.subscribe((state, before) => {
     if (isTyping(before) && !isTyping(state) && hasFocus()) {

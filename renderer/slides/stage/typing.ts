@@ -58,7 +58,7 @@ function typeWhenSettled(text: string): void {
 }
 
 /**
- * Types text into the selection. The order is kept, even if a part of the text has to wait. Answers whether there is a
+ * Types text into the selection. The order is kept, even if a part of the text has to wait. Returns whether there is a
  * place for it.
  */
 export function typeText(text: string): boolean {

@@ -71,7 +71,7 @@ type Answer = RenderSlide | { readonly slide: RenderSlide; readonly sourceId: st
 export type TableEdit = (address: { slideIndex: number; sourceId: string }) => Promise<Answer>;
 
 /**
- * Sends edits one after the other, as one step of the history. Answers the table's id, which an edit may have changed.
+ * Sends edits one after the other, as one step of the history. Returns the table's id, which an edit may have changed.
  * The first refusal ends the series, and nothing is answered.
  */
 export async function editTable(

@@ -1,5 +1,7 @@
 /** The sizes and edges of a table's tracks, which are its rows or its columns. */
+
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
+import { wholeNumbers } from "../../../shared/index.ts";
 import { api, type CellRange, FIT_WIDTH } from "../editor/index.ts";
 import type { TableEdit } from "./selected-table.ts";
 
@@ -22,7 +24,7 @@ export function endsOf({ top, left, bottom, right }: CellRange, axis: Axis): [fi
 
 export function tracksIn(range: CellRange, axis: Axis): number[] {
   const [first, last] = endsOf(range, axis);
-  return Array.from({ length: last - first + 1 }, (_, offset) => first + offset);
+  return wholeNumbers(first, last);
 }
 
 export function resizing(axis: Axis, index: number, px: number): TableEdit {

@@ -1,3 +1,4 @@
+import { shortened } from "../../../shared/index.ts";
 import {
   areaAddress,
   areaAround,
@@ -38,13 +39,13 @@ const MAX_LOADED_CELLS = 100_000;
 /** Some workbooks have thousands of defined names, which would fill a model's context. */
 const MAX_NAMES = 300;
 
-/** The maximum number of steps of a query. The first ones say where its data comes from. */
+/** The maximum length of a query. Its first steps say where the data comes from. */
 const MAX_QUERY_LENGTH = 2000;
 
 const queriesOf = (access: WorkbookAccess) =>
   openedFile(access)?.file.powerQueries?.map(({ name, formula }) => ({
     name,
-    formula: formula.length > MAX_QUERY_LENGTH ? `${formula.slice(0, MAX_QUERY_LENGTH)}…` : formula,
+    formula: shortened(formula, MAX_QUERY_LENGTH),
   }));
 
 function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {

@@ -1,4 +1,4 @@
-import { compact } from "../../../shared/index.ts";
+import { compact, isSameJson } from "../../../shared/index.ts";
 import { type ChartSeries, type ChartSummary, continuedSeries } from "../../../shared/workbook/index.ts";
 import type { ChartEdit } from "../journal/index.ts";
 import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "./chart-kind.ts";
@@ -7,7 +7,6 @@ import { paletteColor, pointColor } from "./palette.ts";
 const MAX_CHARACTERS = 255;
 const HEX = /^#[0-9a-f]{6}$/i;
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 const cut = (text: string) => text.slice(0, MAX_CHARACTERS);
 
 /** The data of a series, cut to the lengths that files allow. */
@@ -59,7 +58,7 @@ function seriesEdit(
     const sourceOf = ({ valuesRef, ...data }: ReturnType<typeof dataOf>) =>
       valuesRef ? [valuesRef, data.categoriesRef, data.nameRef ?? data.name, data.furtherRefs] : data;
     const data = dataOf(one);
-    if (!isSame(sourceOf(data), sourceOf(dataOf(former)))) edit.series.push({ index, ...data });
+    if (!isSameJson(sourceOf(data), sourceOf(dataOf(former)))) edit.series.push({ index, ...data });
     // An edit can't remove a colour, so the automatic one is set explicitly.
     const color = colorOf(one) ?? paletteColor(palette, index);
     if (one.color !== former.color) edit.seriesColors[index] = color;
@@ -81,7 +80,7 @@ export function chartDifference(
 ): ChartEdit | undefined {
   /** Adds a property if it differs. `fallback` is the file's value for a missing one. */
   const changed = <Key extends keyof ChartSummary, Value>(key: Key, fallback: Value) =>
-    isSame(before[key], after[key]) ? undefined : (after[key] ?? fallback);
+    isSameJson(before[key], after[key]) ? undefined : (after[key] ?? fallback);
   const kind = kindOfChart(after);
   const grouping = changed("grouping", "clustered");
   const dataLabels = changed("dataLabels", "none");
@@ -98,10 +97,10 @@ export function chartDifference(
     gapWidthPct: changed("gapWidthPct", 150),
     holeSizePct: changed("holeSizePct", 50),
     grouping: grouping === "standard" ? "clustered" : grouping,
-    axisTitles: isSame(before.axisTitles, after.axisTitles)
+    axisTitles: isSameJson(before.axisTitles, after.axisTitles)
       ? undefined
       : { category: after.axisTitles?.category ?? null, value: after.axisTitles?.value ?? null },
-    valueAxis: isSame(before.valueAxis, after.valueAxis)
+    valueAxis: isSameJson(before.valueAxis, after.valueAxis)
       ? undefined
       : { min: after.valueAxis?.min ?? null, max: after.valueAxis?.max ?? null },
     ...seriesEdit(before.series, after.series, palette, isRoundKind(kind)),

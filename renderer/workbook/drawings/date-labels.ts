@@ -5,7 +5,7 @@ import { showsDays } from "../../../xlsx-runtime/formulas/index.ts";
 import { shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
 import { formatAt } from "../grid/index.ts";
 
-/** Gives the number format of a cell. */
+/** Returns the number format of a cell. */
 export type FormatAt = (row: number, column: number) => string | undefined;
 
 export function formatsOf(sheet: FWorksheet): FormatAt {

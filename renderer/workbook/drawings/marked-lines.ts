@@ -1,4 +1,5 @@
 /** Handles a selection made with Ctrl for one chart: some rows and columns of a block, with others between them. */
+import { wholeNumbers } from "../../../shared/index.ts";
 import { areaHolds, type CellArea } from "../../../shared/workbook/index.ts";
 
 /** The selected rows and columns of a block, counted from its first ones. */
@@ -8,7 +9,7 @@ export interface MarkedLines {
 }
 
 function linesOf(spans: readonly (readonly [first: number, last: number])[]): number[] {
-  const lines = spans.flatMap(([first, last]) => Array.from({ length: last - first + 1 }, (_, at) => first + at));
+  const lines = spans.flatMap(([first, last]) => wholeNumbers(first, last));
   const sorted = [...new Set(lines)].sort((a, b) => a - b);
   return sorted.map((line) => line - (sorted[0] ?? 0));
 }

@@ -1,5 +1,5 @@
 /** Updates the points that the file stores with its charts. Programs that don't compute the workbook draw these. */
-import { pause } from "../../../shared/index.ts";
+import { isSameJson, pause } from "../../../shared/index.ts";
 import type { ChartSeries, WorkbookChartEdit } from "../../../shared/workbook/index.ts";
 import { BROKEN_REFERENCE, readFormulaReferences, sheetNameMatches } from "../../../xlsx-runtime/formulas/index.ts";
 import { sheetNames } from "../journal/index.ts";
@@ -25,7 +25,6 @@ export async function untilRenewed(lazy: LazyWorkbook): Promise<void> {
 export const isDeleted = (reference = ""): boolean =>
   reference.includes(BROKEN_REFERENCE) && readFormulaReferences(reference).length === 0;
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 const pointsOf = ({
   values,
   numberFormat = "General",
@@ -63,7 +62,7 @@ export function withRenewedPoints(
         !isEdited &&
         one.valuesRef &&
         isChanged(one.valuesRef) &&
-        !isSame(pointsOf(before), pointsOf(one))
+        !isSameJson(pointsOf(before), pointsOf(one))
         ? { index, ...dataOf(one) }
         : [];
     });

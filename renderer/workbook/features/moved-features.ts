@@ -2,6 +2,7 @@
  * Moves sparklines, print areas and sheets' own names with cells that are cut and pasted, dragged or shifted. For whole
  * rows, columns and sheets, the journal does that.
  */
+import { isSameJson } from "../../../shared/index.ts";
 import { parseCell } from "../../../shared/workbook/index.ts";
 import { followedName, sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
 import { followMovedCells } from "../formulas/index.ts";
@@ -48,7 +49,7 @@ function sparklineMoves(lazy: LazyWorkbook, sheetId: string, follow: Follow, onS
         : [];
     }),
   }));
-  return JSON.stringify(after) === JSON.stringify(before) ? [] : [() => putSparklines(lazy, sheetId, after)];
+  return isSameJson(after, before) ? [] : [() => putSparklines(lazy, sheetId, after)];
 }
 
 function printAreaMoves(lazy: LazyWorkbook, sheetId: string, onSheet: Follow): Move[] {

@@ -4,7 +4,7 @@ import { HoverManagerService } from "@univerjs/sheets-ui";
 import type { Disposer } from "./patches.ts";
 import type { GridRuntime } from "./runtime.ts";
 
-/** Gives the hint for a cell, if any. */
+/** Returns the hint for a cell, if any. */
 export type CellHint = (cell: ISheetLocationBase) => string | undefined;
 
 /** Shows hints while the pointer is over a cell. */

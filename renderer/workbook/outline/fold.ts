@@ -9,7 +9,7 @@ import {
   SetRowVisibleMutation,
 } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { clamp } from "../../../shared/index.ts";
+import { clamp, wholeNumbers } from "../../../shared/index.ts";
 import {
   type GridRuntime,
   keepScreenFilled,
@@ -126,8 +126,7 @@ export function setOutlineLevels(
   carryOut(runtime, sheet, outlining(sheet, axis, changes));
 }
 
-const linesFrom = ({ start, end }: Pick<OutlineGroup, "start" | "end">) =>
-  Array.from({ length: end - start + 1 }, (_, at) => start + at);
+const linesFrom = ({ start, end }: Pick<OutlineGroup, "start" | "end">) => wholeNumbers(start, end);
 
 export function foldGroup(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, group: OutlineGroup): void {
   setFolded(runtime, sheet, axis, [group], true);

@@ -1,5 +1,6 @@
 /** Computes a new pivot table from its source: the record that a save writes, and the cells that show it. */
 import type { IBorderData } from "@univerjs/core";
+import { sumOf } from "../../../shared/index.ts";
 import { type CellScalar, compareTexts, PIVOT_LIMITS, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
 import { type CalcNode, evalCalcFormula, parseCalcFormula } from "./calculated-fields.ts";
 import { applyValueFilter, matchesLabel } from "./filters.ts";
@@ -94,23 +95,22 @@ function numericValues(rows: readonly SourceRow[], field: number): number[] {
   });
 }
 
-const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
-
 export function aggregateGroup(
   rows: readonly SourceRow[],
   { fieldIndex, agg }: Pick<PivotPlan["values"][number], "fieldIndex" | "agg">,
   formula?: { readonly tree: CalcNode; readonly headers: readonly string[] },
 ): number | null {
-  if (formula) return evalCalcFormula(formula.tree, (name) => sum(numericValues(rows, formula.headers.indexOf(name))));
+  if (formula)
+    return evalCalcFormula(formula.tree, (name) => sumOf(numericValues(rows, formula.headers.indexOf(name))));
   if (agg === "count")
     return rows.filter((row) => {
       const { value } = row[fieldIndex] ?? EMPTY;
       return value !== null && value !== "";
     }).length;
   const values = numericValues(rows, fieldIndex);
-  if (agg === "sum") return sum(values);
+  if (agg === "sum") return sumOf(values);
   if (values.length === 0) return null;
-  if (agg === "average") return sum(values) / values.length;
+  if (agg === "average") return sumOf(values) / values.length;
   return values.reduce((best, value) => (agg === "max" ? Math.max(best, value) : Math.min(best, value)));
 }
 

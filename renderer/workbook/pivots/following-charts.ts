@@ -1,4 +1,5 @@
 /** Updates the charts of a pivot table when the table changes, so that they still show all of it. */
+import { isSameJson } from "../../../shared/index.ts";
 import {
   type CellArea,
   type CellScalar,
@@ -29,8 +30,6 @@ async function seriesAt(target: PlanTarget, sheetId: string, { startRow, startCo
   return (chart) => (found ? pivotSeries(found.chart, sheetOf(target, sheetId), chart?.isPivotChart) : []);
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
 /**
  * Whether a chart shows only the first series on purpose: pies do, and charts from which people have removed the
  * others. If other charts have one series, a slicer may have hidden the rest.
@@ -45,7 +44,7 @@ function showsAll({ chart }: VisualObject, series: readonly ChartSeries[]): bool
     valuesRef?.replaceAll("'", "").replace(chart?.isPivotChart ? /:.*/ : "", "");
   const isOf = (one: ChartSeries, other: ChartSeries | undefined) =>
     other !== undefined &&
-    (one.valuesRef ? placeOf(one) === placeOf(other) : isSame([one.name, one.values], [other.name, other.values]));
+    (one.valuesRef ? placeOf(one) === placeOf(other) : isSameJson([one.name, one.values], [other.name, other.values]));
   const isWhole = own.length === series.length || showsFirstAlone(chart, series);
   return own.length > 0 && isWhole && own.every((one, at) => isOf(one, series[at]));
 }
@@ -77,7 +76,7 @@ export async function chartsFollowing(
       const own = visual.chart?.series ?? [];
       const [former, series] = [before(visual.chart), seriesOf(visual.chart)];
       const readsCells = own.every(({ valuesRef }) => valuesRef);
-      if (series.length === 0 || (readsCells && isSame(membersOf(former), membersOf(series)))) continue;
+      if (series.length === 0 || (readsCells && isSameJson(membersOf(former), membersOf(series)))) continue;
       const seriesSet = series
         .slice(0, showsFirstAlone(visual.chart, former) ? 1 : series.length)
         .map((one, at) => ({ ...one, ...(own[at]?.color && { color: own[at].color }) }));

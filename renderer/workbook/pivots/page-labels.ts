@@ -1,4 +1,5 @@
 /** Writes the cells above a pivot table with the names and choices of its report filters. */
+import { isSameJson } from "../../../shared/index.ts";
 import { areaAddress, type WorkbookPivotAdd, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
 import { areaFrom, gridContent, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
 import { type FilePivot, lacksLines } from "../view/index.ts";
@@ -53,7 +54,7 @@ export async function movePageLabels(
   former: readonly PageLabel[],
   pages: readonly PageLabel[],
 ): Promise<void> {
-  if (JSON.stringify(former) === JSON.stringify(pages)) return;
+  if (isSameJson(former, pages)) return;
   const rowsAbove = pages.length > 0 ? pages.length + 1 : 0;
   if (startRow < rowsAbove)
     throw new PivotRefusal(`Report filters stand above the pivot table, which needs ${rowsAbove} rows for them.`, () =>

@@ -2,7 +2,7 @@
  * Refreshes pivot tables: the source is read again, and the table is computed from it. Also applies what a person has
  * chosen in the dialog of a pivot table.
  */
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, isSameJson } from "../../../shared/index.ts";
 import { isSameArea } from "../../../shared/workbook/index.ts";
 import type { PlanTarget } from "../plans/index.ts";
 import {
@@ -53,10 +53,9 @@ export async function changePivot(
   };
   const known = withNewFields(definition, cells, used);
   const opened = { pivot: chosen, definition, source: columnsOfFields(known, cells, used) };
-  const next =
-    JSON.stringify(before) === JSON.stringify(after)
-      ? recomputePivot(known, opened.source).definition
-      : editedPivot(known, opened.source, before, after);
+  const next = isSameJson(before, after)
+    ? recomputePivot(known, opened.source).definition
+    : editedPivot(known, opened.source, before, after);
   if (next) await showPivot(target, opened, next);
   return next !== undefined;
 }

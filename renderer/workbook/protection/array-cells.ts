@@ -8,7 +8,7 @@ import {
   ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
-import { areaContains, areasTouch, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
+import { areaHolds, areasTouch, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
 import { isWhatIfFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { type FixedArray, fixedArraysOf, isContent } from "../formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
@@ -31,8 +31,7 @@ function isWrittenInto(
   return cells.length > 1 || cells[0] !== first || !first?.f || (isWhatIf && !isWhatIfFormula(first.f));
 }
 
-const takesAll = ({ whole }: FixedArray, area: CellArea) =>
-  areaContains(area, whole.startRow, whole.startColumn) && areaContains(area, whole.endRow, whole.endColumn);
+const takesAll = ({ whole }: FixedArray, area: CellArea) => areaHolds(area, whole);
 const takesPart = (array: FixedArray, area: CellArea) => areasTouch(array.whole, area) && !takesAll(array, area);
 
 /** The array that a change would break, by moving a part of its cells, or the input values of a what-if table. */

@@ -73,7 +73,7 @@ export function openAreas({ sheetProtectedRanges }: LazyWorkbook, sheetId: strin
 /**
  * The next cell that people may fill in, row by row, and from the last one to the first. `step` is 1, or -1 for back.
  */
-export function nextOpenCell(
+export function nextUnlockedCell(
   state: LazyWorkbook,
   workbook: Workbook,
   sheet: Worksheet,

@@ -6,7 +6,7 @@ import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
-import { commonGuards, lockCells, nextOpenCell } from "./cell-locks.ts";
+import { commonGuards, lockCells, nextUnlockedCell } from "./cell-locks.ts";
 import { keepsObjects } from "./protection.ts";
 import { t } from "./texts.ts";
 
@@ -119,7 +119,7 @@ test("whether a cell is locked goes wherever its format goes", async () => {
 test("the cells that may be filled in follow each other, row by row and round", async () => {
   const { sheet, workbook, state } = await openProtected('<sheetProtection sheet="1"/>');
   const walk = (row: number, column: number, step: 1 | -1) => {
-    const found = nextOpenCell(state, workbook.getWorkbook(), sheet.getSheet(), { row, column }, step);
+    const found = nextUnlockedCell(state, workbook.getWorkbook(), sheet.getSheet(), { row, column }, step);
     return found && `${"ABCDEFGH"[found.column]}${found.row + 1}`;
   };
   // B1 is open by itself, D by its column but for D4, and F1:F9 by a range.

@@ -1,5 +1,4 @@
 /** The context menu of cells, headers and sheet tabs. */
-import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { IContextMenuService } from "@univerjs/ui";
 import { defineMessages, MenuAt, type MenuEntry, type MenuItems } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
@@ -12,7 +11,7 @@ import { editNote } from "./commands/notes.ts";
 import { sheetMenu } from "./commands/sheets.tsx";
 import { columnWidth, fitColumns, fitRows, rowHeight } from "./commands/sizes.tsx";
 import { filter, sortAsc, sortCustom, sortDesc } from "./commands/sort-filter.ts";
-import { isSheetTab } from "./sheet-tabs.ts";
+import { isPointingAtCells, isSheetTab } from "./sheet-tabs.ts";
 import { type ContextMenuPlace, hasSelection, type RibbonState, ribbonStore, useRibbon } from "./state.ts";
 
 const t = defineMessages({
@@ -77,7 +76,7 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
 };
 
 /** Opens the context menu. The grid has already selected what was clicked. */
-export function followContextMenu({ univer }: GridRuntime, grid: HTMLElement | null): { dispose(): void } {
+export function followContextMenu(runtime: GridRuntime, grid: HTMLElement | null): { dispose(): void } {
   const close = () => ribbonStore.setState({ contextMenu: null });
   function open({ clientX, clientY }: MouseEvent, over: ContextMenuPlace["over"]) {
     close();
@@ -86,14 +85,14 @@ export function followContextMenu({ univer }: GridRuntime, grid: HTMLElement | n
   }
   const overTabs = (event: MouseEvent) => isSheetTab(event.target) && open(event, "sheets");
   grid?.addEventListener("contextmenu", overTabs);
-  // While people select cells for a formula, a right click there doesn't change the selection.
-  const isPointing = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
-  const overCells = univer
+  const overCells = runtime.univer
     .__getInjector()
     .get(IContextMenuService)
     .registerContextMenuHandler({
+      // While people select cells for a formula, a right click there doesn't change the selection.
       handleContextMenu: (event, kind) =>
-        !isPointing() && open(event, /rowHeader$/.test(kind) ? "rows" : /colHeader$/.test(kind) ? "columns" : "cells"),
+        !isPointingAtCells(runtime) &&
+        open(event, /rowHeader$/.test(kind) ? "rows" : /colHeader$/.test(kind) ? "columns" : "cells"),
       hideContextMenu: close,
       get visible() {
         return ribbonStore.getState().contextMenu !== null;

@@ -26,10 +26,14 @@ export function isSheetTab(target: EventTarget | null): boolean {
   return tabOf(target) !== null;
 }
 
-export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Disposer {
+/** Whether people are selecting cells for the formula that they type. */
+export function isPointingAtCells({ univer }: Pick<GridRuntime, "univer">): boolean {
+  return univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
+}
+
+export function followTabs(runtime: GridRuntime, grid: HTMLElement): Disposer {
+  const { api } = runtime;
   const listening = new AbortController();
-  // While a formula is being typed, a click only shows the sheet, so that its cells can be selected.
-  const isInFormula = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
 
   /**
    * Shows a sheet, and returns whether it is visible. If another sheet is being renamed and its new name is invalid,
@@ -52,7 +56,7 @@ export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Dis
     // The event is stopped only at the tab itself, since an open menu needs it to close.
     event.stopPropagation();
     tab.parentElement?.dispatchEvent(new PointerEvent(event.type, event));
-    if (!tab.querySelector(NAME) && show(sheetId) && !isInFormula()) drag(event, tab, sheetId);
+    if (!tab.querySelector(NAME) && show(sheetId) && !isPointingAtCells(runtime)) drag(event, tab, sheetId);
   }
 
   function drag({ pointerId, clientX: from }: PointerEvent, tab: HTMLElement, sheetId: string): void {
@@ -110,7 +114,7 @@ export function followTabs({ univer, api }: GridRuntime, grid: HTMLElement): Dis
 
   function name({ target }: MouseEvent): void {
     const tab = tabOf(target);
-    if (tab && !tab.querySelector(NAME) && !isInFormula()) void sendCommand(nameSheet.id);
+    if (tab && !tab.querySelector(NAME) && !isPointingAtCells(runtime)) void sendCommand(nameSheet.id);
   }
 
   /** The sheet keeps its name. */

@@ -1,5 +1,5 @@
 /** Makes the written file the new base of the view after a save. The grid's cells, selection and undo history stay. */
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, isSameJson } from "../../../shared/index.ts";
 import type { SavedCandidate } from "../../../shared/workbook/index.ts";
 import { forgetLiveSeries, keepVisualIds } from "../drawings/index.ts";
 import {
@@ -42,12 +42,10 @@ export interface WrittenSave {
   readonly journal: EditJournal;
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-
 function changedSince(runtime: GridRuntime, state: LazyWorkbook, { payload, journal }: WrittenSave): ChangedSince {
   const compare = <State extends { readonly sheetId: string }>(written: readonly State[], now: readonly State[]) => {
     const on = (states: readonly State[], sheetId: string) => states.filter((one) => one.sheetId === sheetId);
-    return (sheetId: string) => !isSame(on(written, sheetId), on(now, sheetId));
+    return (sheetId: string) => !isSameJson(on(written, sheetId), on(now, sheetId));
   };
   const order = runtime.api
     .getActiveWorkbook()
@@ -60,12 +58,12 @@ function changedSince(runtime: GridRuntime, state: LazyWorkbook, { payload, jour
     validations: compare(payload.dvStates, readBackDataValidations(runtime, state)),
     notes: compare(payload.noteStates, readBackNotes(runtime, state)),
     protectedRanges: (sheetId) =>
-      !isSame(
+      !isSameJson(
         ranges.get(sheetId),
         state.sheetProtectedRanges.get(sheetId)?.map(({ name, sqref }) => ({ name, sqref })),
       ),
-    names: () => !isSame(payload.definedNamesState, readBackDefinedNames(runtime, state)),
-    order: () => !journal.sheets.orderDirty || !isSame(payload.sheetOrder, order),
+    names: () => !isSameJson(payload.definedNamesState, readBackDefinedNames(runtime, state)),
+    order: () => !journal.sheets.orderDirty || !isSameJson(payload.sheetOrder, order),
   };
 }
 

@@ -1,7 +1,7 @@
 /** Writes unsaved changes to recovery copies, which are offered after a crash. */
 import { DOCS_NORMAL_EDITOR_UNIT_ID_KEY, type DocumentDataModel, IUniverInstanceService } from "@univerjs/core";
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
-import { clamp, getOrCreate, MIB } from "../../../shared/index.ts";
+import { clamp, getOrCreate, isSameJson, MIB } from "../../../shared/index.ts";
 import {
   MAX_CELL_TEXT,
   MAX_FORMULA_TEXT,
@@ -52,13 +52,11 @@ interface Written {
   readonly typed: TypedCell | undefined;
 }
 
-const isSameCell = (one?: TypedCell, other?: TypedCell) => JSON.stringify(one) === JSON.stringify(other);
-
 function isSame(now: Written, written: Written): boolean {
   return (
     now.sessionId === written.sessionId &&
     now.rest === written.rest &&
-    isSameCell(now.typed, written.typed) &&
+    isSameJson(now.typed, written.typed) &&
     now.visuals.length === written.visuals.length &&
     now.visuals.every((visual, at) => visual === written.visuals[at])
   );
@@ -130,7 +128,7 @@ export function writeRecoveryCopies(
   function lookAtEditor(): void {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
     const now = runtime && state && cellBeingTyped(runtime, state);
-    if (!isSameCell(now, typed)) noteChange();
+    if (!isSameJson(now, typed)) noteChange();
     typed = now;
   }
 

@@ -1,5 +1,6 @@
 /** Finds the lists to which selected cells belong. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { wholeNumbers } from "../../../shared/index.ts";
 import { areaContains, areaHolds, areasTouch, type CellArea, cellArea } from "../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../xlsx-runtime/formulas/index.ts";
 import { addsUpTable, isNameOfTotal, recordsOf, tablesOf, withoutTotals, withRecordsBelow } from "../formulas/index.ts";
@@ -62,7 +63,7 @@ const LINES_ABOVE = 8;
 function withoutTitles(sheet: FWorksheet, area: CellArea): CellArea {
   const contentAt = contentsOf(sheet);
   const { startRow, startColumn, endRow, endColumn } = area;
-  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
+  const columns = wholeNumbers(startColumn, endColumn);
   const filledIn = (row: number) => columns.filter((column) => hasContent(contentAt(row, column)));
   // If the rows above are filled, the area begins within a list, and its first row may be a record with empty cells.
   if (startRow > 0 && filledIn(startRow - 1).length > 0) return area;
@@ -124,7 +125,7 @@ function isApart(sheet: FWorksheet, table: FormulaTable, beside: CellArea, state
   const model = sheet.getSheet();
   const { startRow, endRow, startColumn, endColumn } = beside;
   if (movesAlone(state, sheet, beside)) return true;
-  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
+  const columns = wholeNumbers(startColumn, endColumn);
   const isFilled = (row: number, column: number) => hasContent(model.getCellRaw(row, column));
   for (let row = startRow; row <= endRow; row++) {
     const cells = columns.map((column) => model.getCellRaw(row, column));

@@ -26,7 +26,7 @@ export interface Draft {
   readonly sheets: DraftSheet[];
   /** Notes for the agent on the outcome, such as how many cells a replacement has changed. */
   readonly findings: string[];
-  /** Gives the grid's result for a formula. */
+  /** Returns the grid's result for a formula. */
   readonly resultOf: (sheetId: string, address: string) => CellScalar;
 }
 

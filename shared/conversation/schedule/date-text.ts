@@ -1,6 +1,5 @@
 /** Formats days and times in this computer's time zone, as texts that can be sorted. */
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
+import { twoDigits } from "../../index.ts";
 
 /** Formats a day like "2026-01-05". */
 export function dateText(time: number | Date): string {

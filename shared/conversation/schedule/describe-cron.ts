@@ -1,4 +1,5 @@
 /** Describes cron expressions in Chinese. */
+import { twoDigits } from "../../index.ts";
 import {
   fieldItems,
   isAny,
@@ -138,8 +139,6 @@ export function describeMinuteField(field: string): string | undefined {
       return undefined;
   }
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function valuesOf(spec: CronFieldSpec): readonly number[] {
   return spec.kind === "single" ? [spec.value] : spec.kind === "list" ? spec.values : [];

@@ -1,5 +1,6 @@
 /** The triggers that the task form can show. Others are changed by asking an agent. */
 
+import { twoDigits } from "../../index.ts";
 import { cronFieldMatches, isAny, isNthWeekday, normaliseWeekday, WEEKDAY_NAMES } from "./cron-fields.ts";
 import { parseCron } from "./cron-time.ts";
 import { dateTimeText, timeOfText } from "./date-text.ts";
@@ -72,7 +73,7 @@ export function triggerToFrequency(trigger: ScheduleTrigger, zone = ownTimeZone(
   const hour = plainNumber(record?.hour ?? "", 23);
   if (record?.second !== "0" || minute === undefined || hour === undefined) return undefined;
   if (record.dayOfMonth !== "*" || record.month !== "*") return undefined;
-  const time = `${[hour, minute, 0].map((part) => String(part).padStart(2, "0")).join(":")}`;
+  const time = [hour, minute, 0].map(twoDigits).join(":");
   if (record.dayOfWeek === "*" || record.dayOfWeek === "?") return { type: "daily", time, ...ending };
   const weekdays = parseCronWeekdays(record.dayOfWeek);
   if (!weekdays?.length) return undefined;

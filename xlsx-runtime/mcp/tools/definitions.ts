@@ -69,6 +69,13 @@ function inputSchemaOf(name: XlsxToolName): Tool["inputSchema"] {
   };
 }
 
+/** The tools that each profile doesn't have. */
+const REFUSED: Readonly<Record<XlsxToolProfile, readonly XlsxToolName[]>> = {
+  read_only: ["propose_operations", "select_range"],
+  edit: ["select_range"],
+  navigation: [],
+};
+
 let all: readonly Tool[] | undefined;
 
 export function toolsFor(profile: XlsxToolProfile): Tool[] {
@@ -77,8 +84,5 @@ export function toolsFor(profile: XlsxToolProfile): Tool[] {
     description: DESCRIPTIONS[name](),
     inputSchema: inputSchemaOf(name),
   }));
-  const refused = { read_only: ["propose_operations", "select_range"], edit: ["select_range"], navigation: [""] }[
-    profile
-  ];
-  return all.filter(({ name }) => !refused.includes(name));
+  return all.filter(({ name }) => !REFUSED[profile].some((refused) => refused === name));
 }

@@ -1,9 +1,8 @@
 /** Gives a new series or slice the format of its neighbour, with a colour of its own. */
 import { sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
-import { srgbClrXml } from "../../patch/index.ts";
+import { solidFillXml, srgbClrXml } from "../../patch/index.ts";
 import type { SpanPatch } from "../text/span-patches.ts";
 import type { XmlSpanNode } from "../text/span-tree.ts";
-import { colorFillXml } from "../write/fragments.ts";
 import { adding, removing, replacing, spanOf } from "./elements.ts";
 
 const LINE_PLOTS = new Set(["c:lineChart", "c:line3DChart", "c:scatterChart", "c:radarChart"]);
@@ -85,7 +84,7 @@ function recoloring(owner: XmlSpanNode, own: XmlSpanNode, text: string): SpanPat
 export function coloring(owner: XmlSpanNode, color: string, plot?: XmlSpanNode): SpanPatch[] {
   const own = colorOf(owner, plot);
   if (own) return recoloring(owner, own, srgbClrXml(color));
-  const fill = colorFillXml(color);
+  const fill = solidFillXml(color);
   const properties = owner.child("c:spPr");
   const outline = properties?.child("a:ln");
   const look = (content: string) => `<c:spPr>${content}</c:spPr>`;

@@ -1,8 +1,10 @@
 /** Gives the labels that stand on a chart's marks colours of their own. */
+
 import { sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
+import { solidFillXml } from "../../patch/index.ts";
 import { patchXml, type SpanPatch } from "../text/span-patches.ts";
 import type { XmlSpanNode } from "../text/span-tree.ts";
-import { chartTag, colorFillXml, settingsXml, textDefaultsXml } from "../write/fragments.ts";
+import { chartTag, settingsXml, textDefaultsXml } from "../write/fragments.ts";
 import { isRoundPlot } from "./colors.ts";
 import { adding, replacing, spanOf } from "./elements.ts";
 
@@ -18,7 +20,7 @@ export function textColorPatches(chartSpace: XmlSpanNode, color: string): SpanPa
   const own = ["c:txPr", "c:rich"].flatMap((name) => chartSpace.descendants(name));
   return [
     ...own.flatMap((letters) => replacing(letters, recolouredXml(letters, color))),
-    ...(chartSpace.child("c:txPr") ? [] : adding(chartSpace, textDefaultsXml(colorFillXml(color)), AFTER_TEXT)),
+    ...(chartSpace.child("c:txPr") ? [] : adding(chartSpace, textDefaultsXml(solidFillXml(color)), AFTER_TEXT)),
   ];
 }
 
@@ -68,11 +70,11 @@ function lettersIn(label: XmlSpanNode, color: string): SpanPatch[] {
 /** The text properties of a label in another colour. */
 function lettersXml(label: XmlSpanNode, color: string): string {
   const letters = label.child("c:txPr");
-  return letters ? recolouredXml(letters, color) : textDefaultsXml(colorFillXml(color));
+  return letters ? recolouredXml(letters, color) : textDefaultsXml(solidFillXml(color));
 }
 
 function recolouredXml(letters: XmlSpanNode, color: string): string {
-  const fill = colorFillXml(color);
+  const fill = solidFillXml(color);
   const looks = ["a:defRPr", "a:rPr"]
     .flatMap((name) => letters.descendants(name))
     .map((look) => {

@@ -1,9 +1,11 @@
 /** Changes a chart's legend, titles, labels, lines and colours in place, and leaves its other formats unchanged. */
+
 import { sliceSpan } from "../../../../ooxml/index.ts";
+import { solidFillXml } from "../../patch/index.ts";
 import { patchXml, type SpanPatch, textPatches } from "../text/span-patches.ts";
 import { spans, type XmlSpanNode } from "../text/span-tree.ts";
 import { ONLY_CLASSIC_CHARTS } from "../text/targets.ts";
-import { chartTag, colorFillXml, settingsXml, titleXml } from "../write/fragments.ts";
+import { chartTag, settingsXml, titleXml } from "../write/fragments.ts";
 import { gapWidthOf } from "../write/plots.ts";
 import { coloring, isRoundPlot } from "./colors.ts";
 import { adding, removing, replacing, setting } from "./elements.ts";
@@ -206,6 +208,6 @@ function pointPatches(series: XmlSpanNode, position: number, color: string | nul
   if (color === undefined) return [];
   if (color === null) return removing(point);
   if (point) return coloring(point, color);
-  const looks = chartTag("spPr", colorFillXml(color));
+  const looks = chartTag("spPr", solidFillXml(color));
   return adding(series, chartTag("dPt", settingsXml({ idx: position }), looks), AFTER_POINTS);
 }

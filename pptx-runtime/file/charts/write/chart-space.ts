@@ -1,9 +1,9 @@
 /** Builds the XML of a new chart part. */
 
 import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
-import { familySlots, slotsXml } from "../../patch/index.ts";
+import { familySlots, slotsXml, solidFillXml } from "../../patch/index.ts";
 import { ChartError } from "../errors.ts";
-import { chartTag, colorFillXml, settingsXml, textDefaultsXml, titleXml } from "./fragments.ts";
+import { chartTag, settingsXml, textDefaultsXml, titleXml } from "./fragments.ts";
 import { NEW_CHART_KINDS, type NewChartContent, type NewChartKind } from "./new-chart.ts";
 import { plotsXml } from "./plots.ts";
 
@@ -43,6 +43,6 @@ export function buildChartSpaceXml(chart: NewChartContent): string {
 function chartTextXml({ textSize, textColor, textFont, textEaFont }: NewChartContent): string {
   const [font, ea] = [textFont, textEaFont].map((typeface) => typeface?.trim().replace(/[<>&"]/g, ""));
   const slots = slotsXml({ ...(font ? familySlots(font) : {}), ...(ea ? { ea } : {}) });
-  const style = (textColor ? colorFillXml(textColor) : "") + slots;
+  const style = (textColor ? solidFillXml(textColor) : "") + slots;
   return style || textSize ? textDefaultsXml(style, textSize) : "";
 }

@@ -1,6 +1,8 @@
 /** The values that a new chart shows at its marks. */
+
 import { contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
-import { chartTag, colorFillXml, numFmtXml, settingsXml, textDefaultsXml } from "./fragments.ts";
+import { solidFillXml } from "../../patch/index.ts";
+import { chartTag, numFmtXml, settingsXml, textDefaultsXml } from "./fragments.ts";
 import { type NewChartContent, type NewChartKind, showsShares } from "./new-chart.ts";
 
 const NOTHING = { showLegendKey: 0, showVal: 0, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 };
@@ -55,7 +57,7 @@ export function sliceLabelsXml(chart: NewChartContent, series: number): string {
     const ground = luminance(slice ?? "");
     if (ground === undefined || contrastRatio(textColor || BLACK, ground) >= READABLE_CONTRAST) return [];
     const color = contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;
-    return chartTag("dLbl", settingsXml({ idx }), format, textDefaultsXml(colorFillXml(color)), position, shown);
+    return chartTag("dLbl", settingsXml({ idx }), format, textDefaultsXml(solidFillXml(color)), position, shown);
   });
   return labels.length > 0 ? chartTag("dLbls", ...labels, format, shown) : "";
 }

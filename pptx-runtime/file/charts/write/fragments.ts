@@ -2,7 +2,6 @@
 
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
-import { srgbClrXml } from "../../patch/index.ts";
 
 /** Elements with a single `val` each, in the given order. Undefined ones are left out. */
 export function settingsXml(settings: XmlAttributes): string {
@@ -17,10 +16,6 @@ export function chartTag(name: string, ...content: string[]): string {
 
 export function textTag(name: string, text: string): string {
   return `<${name}>${escapeXmlText(text)}</${name}>`;
-}
-
-export function colorFillXml(color: string): string {
-  return xmlTag("a:solidFill", {}, srgbClrXml(color));
 }
 
 export function numFmtXml(formatCode: string | undefined): string {

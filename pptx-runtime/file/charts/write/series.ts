@@ -2,9 +2,10 @@
 
 import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
+import { solidFillXml } from "../../patch/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
 import { lineLabelsXml, sliceLabelsXml } from "./data-labels.ts";
-import { chartTag, colorFillXml, settingsXml, textTag } from "./fragments.ts";
+import { chartTag, settingsXml, textTag } from "./fragments.ts";
 import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";
 import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
@@ -60,14 +61,14 @@ function pointsXml(texts: readonly string[]): string {
 function serFillXml({ kind, series, seriesColors }: NewChartContent, index: number): string {
   const color = seriesColors?.[index] ?? DEFAULT_ACCENTS[index % DEFAULT_ACCENTS.length];
   if (!color) return "";
-  const fill = colorFillXml(color);
+  const fill = solidFillXml(color);
   const isStroked = LINE_SERIES.has(kind) || (kind === "comboBarLine" && index === series.length - 1);
   return chartTag("spPr", fill, isStroked ? xmlTag("a:ln", { w: LINE_WIDTH_EMU }, fill) : "");
 }
 
 function dataPointsXml({ pointColors }: NewChartContent, index: number): string {
   const points = (pointColors?.[index] ?? []).map((color, idx) =>
-    color ? chartTag("dPt", settingsXml({ idx, bubble3D: 0 }), chartTag("spPr", colorFillXml(color))) : "",
+    color ? chartTag("dPt", settingsXml({ idx, bubble3D: 0 }), chartTag("spPr", solidFillXml(color))) : "",
   );
   return points.join("");
 }

@@ -125,6 +125,7 @@ const forReworded =
     return drawBefore && reworded.length > 0 ? opsOf(reworded, { ...changed, drawBefore }) : [];
   };
 
+/** Moves the panels behind single paragraphs along with these. */
 const keepPanels = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const upright = reworded.filter(isUpright);
   return upright.length > 0 && mayHavePanels(slide) ? panelOps(upright, slide, index, draw(), drawBefore()) : [];
@@ -136,9 +137,10 @@ function joinedOps(texts: readonly FittingText[], { slide, index, draw }: Change
   return joinPeersOps(texts, draw(withoutShrinkage(slide, shrinking)), index);
 }
 
+/** Shrinks texts that fit together with those beside them that don't, so that all keep the same size. */
 const joinPeers = forReworded(joinedOps);
 
-/** A step for the texts that keep their words in a frame of another size. */
+/** Shrinks texts whose frames have become too narrow for one of their words. */
 function keepWordsWhole({ index, texts, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const resized = texts.filter(
     (text) => text.isResized && !text.textChanged && isLevel(text) && text.element.text?.autofit === "none",
@@ -146,6 +148,7 @@ function keepWordsWhole({ index, texts, draw, drawBefore }: ChangedSlide): OpRec
   return drawBefore && resized.length > 0 ? crampedOps(resized, draw(), index, drawBefore()) : [];
 }
 
+/** Narrows the frames of texts that would cover a picture with their new words. */
 const partFromPictures = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const upright = reworded.filter((text) => isUpright(text) && wraps(text));
   const isAlone = !slide.decorations?.length && slide.elements.every(({ type }) => type !== "picture");
@@ -153,11 +156,13 @@ const partFromPictures = forReworded((reworded, { slide, index, draw, drawBefore
   return besidePicturesOps(upright, draw(withoutShrinkage(slide, upright)), index, drawBefore);
 });
 
+/** Makes room for new words, or shrinks them, so that they cover nothing that the old words left free. */
 const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const wrapped = reworded.filter(wraps);
   return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
 });
 
+/** Lowers the rows of tables that have grown over what is below them. */
 function fitTables({ slide, index, previous, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const grown = previous ? grownTables(slide, previous) : [];
   return drawBefore && grown.length > 0 ? lowerRowOps(grown, index, draw(), drawBefore()) : [];
@@ -180,6 +185,7 @@ function fitColumns({ slide, index, texts, draw, drawBefore }: ChangedSlide, isB
 const isWritten = ({ element, textChanged, isNew }: FittingText, earlier: readonly SlideModel[]) =>
   textChanged || (isNew && !isCopied(element, earlier));
 
+/** Removes typed bullets, widens the frames of long lines, and shrinks new texts that exceed their placeholders. */
 function fitAgentTexts({ index, texts, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const written = texts.filter((text) => isWritten(text, earlier));
   const unwrapped = written.filter((text) => isUpright(text) && text.element.text?.wrap === false);
@@ -199,11 +205,13 @@ function fitAgentTexts({ index, texts, earlier, draw, drawBefore }: ChangedSlide
   ];
 }
 
+/** Keeps titles on one line, or at least in their frame. */
 function fitTitles({ slide, index, texts, earlier, draw, drawBefore }: ChangedSlide): OpRecord[] {
   const titles = texts.filter((text) => isWrappedTitle(text) && isWritten(text, earlier));
   return titles.length > 0 ? titleOps(titles, slide, index, draw, drawBefore) : [];
 }
 
+/** Enlarges frames that resize with their text, and scales texts that shrink to fit. */
 function fitFrames(
   { slide, index, texts, earlier, draw, drawBefore }: ChangedSlide,
   isRestyled: boolean,

@@ -21,15 +21,15 @@ export function withoutShrinkage(slide: SlideModel, texts: readonly FittingText[
   return noted.size === 0 ? slide : shrinking(slide, noted);
 }
 
-/** The slide with these texts shrunk to a scale, or as far as they need. */
+/** The slide with these texts shrunk to a scale. Without one, the layout shrinks each until it fits. */
 export function shrinking(slide: SlideModel, ids: ReadonlySet<string>, fontScale?: number): SlideModel {
-  const unshrunk = (element: SlideElement): SlideElement => {
-    if (element.type === "group") return { ...element, children: element.children.map(unshrunk) };
+  const shrink = (element: SlideElement): SlideElement => {
+    if (element.type === "group") return { ...element, children: element.children.map(shrink) };
     if (!ids.has(element.id) || !("text" in element) || !element.text) return element;
     const { fontScale: _, lnSpcReduction: __, ...text } = element.text;
     return { ...element, text: { ...text, autofit: "shrink", ...(fontScale && { fontScale }) } };
   };
-  return { ...slide, elements: slide.elements.map(unshrunk) };
+  return { ...slide, elements: slide.elements.map(shrink) };
 }
 
 /**

@@ -1,9 +1,10 @@
 /** Makes vertical text smaller whose columns don't fit their frame. The layout itself finds no scale for it. */
 import { clamp, compact } from "../../../../shared/index.ts";
-import type { SlideElement, SlideModel } from "../../../file/index.ts";
+import type { SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
 import { type FittingText, targetOf, textNode } from "./fitting-texts.ts";
+import { shrinking } from "./shrink-texts.ts";
 
 const SPILL_PX = 4;
 /** The factor between two sizes to try. A column holds whole characters, so the number of columns falls in steps. */
@@ -23,7 +24,7 @@ export function columnOps(
 ): OpRecord[] {
   return texts.flatMap((fitting) => {
     const { id, text } = fitting.element;
-    const spillAt = (fontScale: number) => spillOf(textNode(draw(withScale(slide, id, fontScale)), id));
+    const spillAt = (fontScale: number) => spillOf(textNode(draw(shrinking(slide, new Set([id]), fontScale)), id));
     const full = spillAt(1);
     const least = Math.max(SPILL_PX, before ? spillOf(textNode(before, id)).px : 0);
     let scale = full.px <= least ? 1 : clamp(Math.sqrt(full.share), MIN_SCALE, 1);
@@ -45,13 +46,4 @@ function spillOf(node: ShapeRenderNode | undefined): { px: number; share: number
   const { contentWidth = 0, insets = { l: 0, r: 0 } } = node?.text ?? {};
   const room = Math.max(0, (node?.box.w ?? 0) - insets.l - insets.r);
   return { px: contentWidth - room, share: contentWidth > 0 ? room / contentWidth : 1 };
-}
-
-function withScale(slide: SlideModel, id: string, fontScale: number): SlideModel {
-  const scaled = (element: SlideElement): SlideElement => {
-    if (element.type === "group") return { ...element, children: element.children.map(scaled) };
-    if (element.id !== id || !("text" in element) || !element.text) return element;
-    return { ...element, text: { ...element.text, autofit: "shrink", fontScale } };
-  };
-  return { ...slide, elements: slide.elements.map(scaled) };
 }

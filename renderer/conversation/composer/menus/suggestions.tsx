@@ -83,7 +83,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
     if (view && trigger) suggestion?.insert(view, trigger);
   }
 
-  /** Gives whether the list has handled the key. */
+  /** Returns whether the list has handled the key. */
   function onKeyDown({ key, shiftKey }: KeyboardEvent): boolean {
     if (suggestions.length === 0 || shiftKey) return false;
     if (key === "Escape") setDismissedAt(trigger?.start);

@@ -32,7 +32,7 @@ export function isCreation(action: QuickAction | undefined): action is CreationA
   return action !== undefined && action in OPTIONS_OF;
 }
 
-/** Gives the options for the message that is being sent, and resets them for the next one. */
+/** Returns the options for the message that is being sent, and resets them for the next one. */
 export function takeCreationChoice(draftId: string): CreationChoice {
   const choice = useChoices.getState()[draftId] ?? NOTHING;
   useChoices.setState({ [draftId]: NOTHING });

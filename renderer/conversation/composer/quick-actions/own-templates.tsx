@@ -147,7 +147,7 @@ function Cover({ id }: { readonly id: string }) {
   );
 }
 
-/** Deletes a template, and gives whether it is gone. */
+/** Deletes a template, and returns whether it is gone. */
 export async function deleteTemplate({ id, hasFailed }: SlideTemplate): Promise<boolean> {
   const question = {
     title: t.deleteTemplateTitle(),

@@ -39,7 +39,7 @@ interface Reference {
 /** The latest choice for each draft. Pictures of an earlier choice that arrive late are dropped. */
 const current = new Map<string, Reference>();
 
-/** Attaches the pictures of a template in place of those of the previous one. Gives the attached files. */
+/** Attaches the pictures of a template in place of those of the previous one. Returns the attached files. */
 export async function referTo(draftId: string, template: Referring): Promise<readonly File[]> {
   const before = current.get(draftId);
   if (before) removeAttachmentsNamed(draftId, before.names);

@@ -14,7 +14,7 @@ export function budgetTexts(budget: ContextBudget | undefined): BudgetTexts {
   return CONTEXT_LIMITS.map((field) => (budget ? String(budget[field]) : ""));
 }
 
-/** Reads the typed numbers. Gives null if no budget is set, and a message if something is wrong. */
+/** Reads the typed numbers. Returns null if no budget is set, and a message if something is wrong. */
 export function parseContextBudget(texts: BudgetTexts): ContextBudget | null | string {
   const filled = texts.map((text) => text.trim());
   if (filled.every((text) => text === "")) return null;

@@ -158,7 +158,7 @@ function TechnicalFields({ draft, change, isInTheWay }: FieldsProps & { readonly
 }
 
 /**
- * Asks the person before unsaved changes are lost. Gives a function that lets the next navigation pass without a
+ * Asks the person before unsaved changes are lost. Returns a function that lets the next navigation pass without a
  * question.
  */
 function useUnsavedQuestion(isChanged: boolean): () => void {

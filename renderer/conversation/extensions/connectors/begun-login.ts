@@ -9,7 +9,7 @@ export function noteBegunLogin(loginPage: string): void {
   if (state) sessionStorage.setItem(KEY, state);
 }
 
-/** Gives the state of the login and forgets it, since it is valid for one return only. */
+/** Returns the state of the login and forgets it, since it is valid for one return only. */
 export function takeBegunLogin(): string | undefined {
   const state = sessionStorage.getItem(KEY) ?? undefined;
   sessionStorage.removeItem(KEY);

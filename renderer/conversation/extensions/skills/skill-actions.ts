@@ -19,7 +19,7 @@ export async function enableSkill({ name }: Skill, enabled: boolean): Promise<vo
     .catch((error) => reportErrorToast(error, { fallbackTitle: t.changeFailed() }));
 }
 
-/** Deletes a skill, and gives whether it is gone. */
+/** Deletes a skill, and returns whether it is gone. */
 export async function deleteSkill({ name, displayName }: Skill): Promise<boolean> {
   const question = {
     title: t.deleteTitle(),

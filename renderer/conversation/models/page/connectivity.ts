@@ -97,7 +97,7 @@ export interface Problem {
   readonly detail?: string;
 }
 
-/** Describes the failures of several tests. Gives nothing if all models have answered. */
+/** Describes the failures of several tests. Returns undefined if all models have answered. */
 export function describeFailures(results: readonly ModelTestResult[], serviceType: string): Problem | undefined {
   const failures = results.filter(({ ok }) => !ok);
   const [first] = failures;

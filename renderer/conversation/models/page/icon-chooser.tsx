@@ -13,7 +13,7 @@ function refuse(title: string | undefined, message: string): undefined {
   toast(message, { tone: "error", title, duration: 3000 });
 }
 
-/** The middle square of a picture as a data address. Gives nothing if the file isn't a picture. */
+/** The middle square of a picture as a data address. Returns undefined if the file isn't a picture. */
 async function pickModelIcon(file: File): Promise<string | undefined> {
   if (!TYPES.includes(file.type)) return refuse(t.iconTypeTitle(), t.iconType());
   if (file.size > MAX_BYTES) return refuse(t.iconSizeTitle(), t.iconSize());

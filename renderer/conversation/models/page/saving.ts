@@ -15,7 +15,8 @@ export type Outcome =
   | { readonly kind: "edit"; readonly existing: ModelConfig };
 
 /**
- * Checks for models that exist already. Gives the names of those to replace, or the outcome if the form can't be saved.
+ * Checks for models that exist already. Returns the names of those to replace, or the outcome if the form can't be
+ * saved.
  */
 async function checkDuplicates({ models, baseUrl, apiKey }: Access, signal: AbortSignal): Promise<Outcome | string[]> {
   const replaced: string[] = [];

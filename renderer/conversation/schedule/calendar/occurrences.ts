@@ -70,8 +70,8 @@ function stateWithoutRun({ status }: ScheduleTask, time: number, now: number): O
 }
 
 /**
- * The entry for a single run. Gives nothing for a time today that has passed without any run, because the task may be
- * newer than that.
+ * The entry for a single run. Returns undefined for a time today that has passed without any run, because the task may
+ * be newer than that.
  */
 function singleOccurrence(
   task: ScheduleTask,

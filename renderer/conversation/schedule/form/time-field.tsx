@@ -1,10 +1,10 @@
+import { twoDigits } from "../../../../shared/index.ts";
 import { Select } from "../../../ui-kit/index.ts";
 import { t } from "../texts.ts";
 import styles from "./form.module.css";
 
 const MINUTE_STEP = 5;
 
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 const HOURS = Array.from({ length: 24 }, (_, hour) => twoDigits(hour));
 const MINUTES = Array.from({ length: 60 / MINUTE_STEP }, (_, step) => twoDigits(step * MINUTE_STEP));
 

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { isSameJson } from "../../../../shared/index.ts";
 import { Button, guardOverlay } from "../../../ui-kit/index.ts";
 import { PATHS } from "../../base/index.ts";
 import styles from "./onboarding.module.css";
@@ -37,7 +38,7 @@ function useBoxOf(selector: string): Box | undefined {
       const width = Math.min(innerWidth - EDGE, rect.right + PADDING) - left;
       const height = Math.min(innerHeight - EDGE, rect.bottom + PADDING) - top;
       const found = rect.width > 0 ? { left, top, width, height } : undefined;
-      setBox((before) => (JSON.stringify(before) === JSON.stringify(found) ? before : found));
+      setBox((before) => (isSameJson(before, found) ? before : found));
       request = requestAnimationFrame(look);
     }
     look();

@@ -3,7 +3,7 @@ import { apiFetch } from "../../backend-access/index.ts";
 import { t } from "./texts.ts";
 
 /**
- * Deletes the person's account. Gives a message if that has failed; otherwise the page is loaded again without the
+ * Deletes the person's account. Returns a message if that has failed; otherwise the page is loaded again without the
  * account.
  */
 export async function deregisterAccount(): Promise<string | undefined> {

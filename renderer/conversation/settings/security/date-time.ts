@@ -1,4 +1,4 @@
-/** Formats a time as YYYY-MM-DD HH:mm:ss in local time, or gives "--" if the value isn't a time. */
+/** Formats a time as YYYY-MM-DD HH:mm:ss in local time, or returns "--" if the value isn't a time. */
 export function formatDateTime(value: unknown): string {
   const date = new Date(typeof value === "number" ? value : Number.NaN);
   if (Number.isNaN(date.getTime())) return "--";

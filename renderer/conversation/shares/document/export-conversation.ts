@@ -30,7 +30,7 @@ function exported(message: ChatMessage) {
   return { speaker: speakerOf(message), content: parts.filter(Boolean).join("\n\n") };
 }
 
-/** Builds the file. If the signal is aborted, this stops early and gives nothing. */
+/** Builds the file. If the signal is aborted, this stops early and returns undefined. */
 export async function exportConversation(
   format: "html" | "docx" | "pdf" | "md",
   title: string,

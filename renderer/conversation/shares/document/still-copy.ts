@@ -1,7 +1,7 @@
 /** Copies rendered messages as HTML that works without scripts and outside this page. */
 import { redactSharedField } from "../../../../shared/conversation/index.ts";
 import { isPortableAddress } from "../../../rich-content/index.ts";
-import { carryAddress, carryPicture } from "./carried-resources.ts";
+import { embedAddress, embedPicture } from "./embedded-resources.ts";
 import { t } from "./texts.ts";
 
 const IN_STYLE = /url\("([^"]+)"\)/;
@@ -14,9 +14,9 @@ export async function stillCopy(drawn: HTMLElement, prefix: string): Promise<HTM
   const copy = document.importNode(drawn, true);
   for (const button of copy.querySelectorAll("button")) settleButton(button);
   await Promise.all([
-    carryPictures(drawn, copy),
-    ...Array.from(copy.querySelectorAll("image"), carryChartPicture),
-    ...Array.from(copy.querySelectorAll("[style]"), carryMask),
+    embedPictures(drawn, copy),
+    ...Array.from(copy.querySelectorAll("image"), embedChartPicture),
+    ...Array.from(copy.querySelectorAll("[style]"), embedMask),
   ]);
   for (const chart of copy.querySelectorAll("[data-echarts-block]")) letShrink(chart);
   for (const frame of copy.querySelectorAll("iframe")) frame.replaceWith(drawingIn(frame) ?? leftOut());
@@ -50,11 +50,11 @@ function settleButton(button: HTMLButtonElement): void {
 }
 
 /** Embeds the pictures. They are taken from the page, because only there they have been loaded and laid out. */
-async function carryPictures(drawn: HTMLElement, copy: HTMLElement): Promise<void> {
+async function embedPictures(drawn: HTMLElement, copy: HTMLElement): Promise<void> {
   const copies = [...copy.querySelectorAll("img")];
   await Promise.all(
     Array.from(drawn.querySelectorAll("img"), async (picture, at) => {
-      const address = await carryPicture(picture);
+      const address = await embedPicture(picture);
       const still = copies[at];
       if (address) still?.setAttribute("src", address);
       else still?.replaceWith(wordsFor(picture));
@@ -70,9 +70,9 @@ function wordsFor({ alt, src }: HTMLImageElement): Node {
   return link;
 }
 
-async function carryChartPicture(image: SVGImageElement): Promise<void> {
-  const carried = await carryAddress(image.href.baseVal);
-  if (carried) image.setAttribute("href", carried);
+async function embedChartPicture(image: SVGImageElement): Promise<void> {
+  const embedded = await embedAddress(image.href.baseVal);
+  if (embedded) image.setAttribute("href", embedded);
   else image.remove();
 }
 
@@ -87,11 +87,11 @@ function letShrink(chart: Element): void {
   chart.replaceChildren(svg);
 }
 
-async function carryMask(element: Element): Promise<void> {
+async function embedMask(element: Element): Promise<void> {
   const style = element.getAttribute("style") ?? "";
   const address = IN_STYLE.exec(style)?.[1];
-  const carried = address && !address.startsWith("data:") && (await carryAddress(address));
-  if (carried) element.setAttribute("style", style.replace(IN_STYLE, `url("${carried}")`));
+  const embedded = address && !address.startsWith("data:") && (await embedAddress(address));
+  if (embedded) element.setAttribute("style", style.replace(IN_STYLE, `url("${embedded}")`));
 }
 
 /**

@@ -3,7 +3,7 @@
  * variable, such as `font: var(--x)`, out of a rule's text if the same rule also sets one of its parts. In our style
  * sheets, such a part therefore needs a rule of its own.
  */
-import { carryAddress } from "./carried-resources.ts";
+import { embedAddress } from "./embedded-resources.ts";
 
 /**
  * Matches pseudo-elements and the states of pointer and keyboard. A selector is tested without them, since they don't
@@ -31,11 +31,11 @@ function fontKey(family: string, style: string, weight: string): string {
 }
 
 /** Embeds a font. Its first source is the smallest file; the others are for older browsers. */
-async function carryFont({ style, parentStyleSheet }: CSSFontFaceRule): Promise<string> {
+async function embedFont({ style, parentStyleSheet }: CSSFontFaceRule): Promise<string> {
   const address = /url\("?([^")]+)"?\)/.exec(style.getPropertyValue("src"))?.[1] ?? "";
-  const carried = await carryAddress(new URL(address, parentStyleSheet?.href ?? document.baseURI).href);
+  const embedded = await embedAddress(new URL(address, parentStyleSheet?.href ?? document.baseURI).href);
   const names = ["font-family", "font-style", "font-weight"].map((name) => `${name}:${style.getPropertyValue(name)}`);
-  return carried ? `@font-face{${names.join(";")};src:url("${carried}")}` : "";
+  return embedded ? `@font-face{${names.join(";")};src:url("${embedded}")}` : "";
 }
 
 export async function usedStyles(page: Document): Promise<string> {
@@ -47,7 +47,7 @@ export async function usedStyles(page: Document): Promise<string> {
       const [family, slant, weight] = ["font-family", "font-style", "font-weight"].map((name) =>
         style.getPropertyValue(name),
       );
-      return fonts.has(fontKey(family ?? "", slant ?? "", weight ?? "")) ? carryFont(rule) : "";
+      return fonts.has(fontKey(family ?? "", slant ?? "", weight ?? "")) ? embedFont(rule) : "";
     }
     if (rule instanceof CSSGroupingRule) {
       const inner = await textsOf(rule.cssRules);

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from "react";
+import { twoDigits } from "../../../../shared/index.ts";
 import { Button, currentLanguage, Field, IconButton, Popover, TextInput } from "../../../ui-kit/index.ts";
 import { t } from "../../texts.ts";
 import { INPUTS, isValidValue, momentOf, momentPartsOf } from "../inputs.ts";
-import { daysAround, type MomentParts, readTypedMoment, twoDigits, writeMoment } from "../moments.ts";
+import { daysAround, type MomentParts, readTypedMoment, writeMoment } from "../moments.ts";
 import { type NodeProps, useBoundValue, useText } from "../surface-context.ts";
 import components from "./components.module.css";
 import styles from "./date-time.module.css";

@@ -75,7 +75,7 @@ const loop = new AgentLoop({
   },
 });
 
-/** Starts the requests. Answers false if a turn is running, or if there is no model. */
+/** Starts the requests. Returns false if a turn is running, or if there is no model. */
 export async function runRequests(requests: readonly AiRequest[]): Promise<boolean> {
   if (useAi.getState().busy || !(await hasModel()) || useAi.getState().busy) return false;
   waiting = [...requests];

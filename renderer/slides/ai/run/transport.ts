@@ -8,7 +8,7 @@ import {
   type ModelFailure,
   modelFailureIn,
 } from "../../../../ai-core/index.ts";
-import { MIB, sumOf } from "../../../../shared/index.ts";
+import { MIB, shortened, sumOf } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";
 import { defaultSettings } from "../settings/settings.ts";
@@ -133,7 +133,7 @@ export function explainFailure(error: string, isLent = false): { error: string; 
   const failure = modelFailureIn(error);
   if (!failure) return { error, needsSettings: false };
   const [, words = ""] = /^(?:The )?AI provider [^:]*: (.+)/s.exec(error) ?? [];
-  const said = words.length > MAX_WORDS_LENGTH ? `${words.slice(0, MAX_WORDS_LENGTH)}…` : words;
+  const said = shortened(words, MAX_WORDS_LENGTH);
   const isAboutModel = NEED_SETTINGS.includes(failure);
   const advice = ANSWERS[failure]() + (isAboutModel && isLent ? t.lent() : "");
   return { error: `${advice}${said && `\n${said}`}`, needsSettings: isAboutModel && !isLent };

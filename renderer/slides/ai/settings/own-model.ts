@@ -31,7 +31,7 @@ export function isSameModel(before: AiSettings, after: AiSettings): boolean {
   return before.provider === after.provider && isSame;
 }
 
-/** Tries the stored model with a request like the panel's, including a tool. Answers the reason if it fails. */
+/** Tries the stored model with a request like the panel's, including a tool. Returns the reason if it fails. */
 export function tryStoredModel(): Promise<string | undefined> {
   return new Promise((resolve) => {
     transport.stream(

@@ -44,7 +44,7 @@ async function addFooter(slideIndex: number): Promise<void> {
   if (footer) await api.setHeaderFooter({ slideIndices: [slideIndex], ...footer });
 }
 
-/** Adds a slide and its footer in one step of the history. Answers all slides. */
+/** Adds a slide and its footer in one step of the history. Returns all slides. */
 async function addPage(
   call: ToolCall,
   slideIndex: number,

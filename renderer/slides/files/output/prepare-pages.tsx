@@ -20,7 +20,7 @@ export async function withSettledSlides(work: (slides: readonly RenderSlide[]) =
   await outsideMasterView(async () => work((await api.getRenderSlides()) ?? editor.getState().slides));
 }
 
-/** Draws and uploads slides. Answers the token by which a request names them, or undefined if the person cancels. */
+/** Draws and uploads slides. Returns the token by which a request names them, or undefined if the person cancels. */
 export async function preparePages(
   kind: Extract<IngressKind, "export-images" | "export-pdf" | "print">,
   slides: readonly RenderSlide[],

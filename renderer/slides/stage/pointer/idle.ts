@@ -147,7 +147,7 @@ export function rightPressOn(aim: Aim): void {
   chooseCells(node.sourceId, cell);
 }
 
-/** Answers the cursor. If a line is about to be drawn, this also shows where it could start. */
+/** Returns the cursor. If a line is about to be drawn, this also shows where it could start. */
 export function hoverOver(aim: Aim): string {
   const state = editor.getState();
   const { tool, master } = state;

@@ -1,4 +1,4 @@
-/** What lies under a point of the slide, within an element that is known. */
+/** Finds what is at a point of the slide, or within a rectangle. */
 import { isMirrored, textBounds } from "../../../../pptx-runtime/paint/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { boundsOfFrames, frameOnSlide, intoFrame, isShape, type Point } from "../../editor/index.ts";
@@ -39,6 +39,7 @@ export function isOnText(slide: RenderSlide, node: RenderNode, at: Point): boole
 /** The rounding error of turned boxes, in pixels. */
 const ROUNDING = 0.01;
 
+/** The ids of the elements that are completely within a rectangle. Those of the template don't count. */
 export function caughtBy({ x, y, w, h }: PxRect, nodes: readonly RenderNode[]): string[] {
   return nodes
     .filter(({ decoration, background }) => !decoration && !background)

@@ -1,6 +1,6 @@
 /** Connects the tools of the view to the host, which forwards the requests of agents. */
 import { z } from "zod";
-import { errorMessage, isOneOf, isRecord } from "../../../../shared/index.ts";
+import { errorMessage, isOneOf, isRecord, shortened } from "../../../../shared/index.ts";
 import {
   type ResyncedWorkbook,
   type WorkbookBridge,
@@ -61,7 +61,7 @@ function planAnswer(outcome: PlanOutcome): Answer {
   }
   const { created, warnings } = outcome;
   // The agent knows its own plan. A short summary is enough to show that it was carried out.
-  const changes = outcome.changes.length > MAX_SUMMARY ? `${outcome.changes.slice(0, MAX_SUMMARY)}…` : outcome.changes;
+  const changes = shortened(outcome.changes, MAX_SUMMARY);
   return {
     ok: true,
     result: { applied: changes, ...(created.length > 0 && { created }), ...(warnings.length > 0 && { warnings }) },

@@ -1,3 +1,4 @@
+import { shortened } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
 import { numberText } from "../../plans/index.ts";
 
@@ -107,8 +108,7 @@ export function formatValueStatistics(range: string, statistics: ValueStatistics
   const listed = statistics.topValues.slice(0, Math.max(0, top));
   if (listed.length > 0) lines.push("- top values by frequency:");
   for (const { value, count } of listed) {
-    const shown = value.length > SHOWN_VALUE_LENGTH ? `${value.slice(0, SHOWN_VALUE_LENGTH)}…` : value;
-    lines.push(`  ${shown}: ${numberText(count)}`);
+    lines.push(`  ${shortened(value, SHOWN_VALUE_LENGTH)}: ${numberText(count)}`);
   }
   return lines.join("\n");
 }

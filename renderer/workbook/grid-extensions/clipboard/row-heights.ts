@@ -8,6 +8,7 @@ import {
   SetWorksheetRowIsAutoHeightMutationFactory,
 } from "@univerjs/sheets";
 import { type ISheetClipboardHook, ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, htmlReaderOf, inReverse, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
@@ -75,7 +76,7 @@ export function pasteRowHeights(runtime: GridRuntime): Disposer {
   const hook: ISheetClipboardHook = {
     id: "quorvel-row-heights",
     onBeforeCopy(unitId, subUnitId, { startRow, endRow, startColumn, endColumn }) {
-      const rows = Array.from({ length: endRow - startRow + 1 }, (_, at) => startRow + at);
+      const rows = wholeNumbers(startRow, endRow);
       const sheet = worksheetAt(runtime, unitId, subUnitId);
       const heights = sheet && heightsOfRows(sheet, { rows, cols: [startColumn, endColumn] });
       copied = new Map(heights?.map((height, at) => [startRow + at, height]));

@@ -8,7 +8,7 @@ import {
 import { MoveSelectionCommand, MoveSelectionEnterAndTabCommand } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, refuseCommand } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { openCellAfter } from "./open-cells.ts";
+import { unlockedCellAfter } from "./unlocked-cells.ts";
 
 /**
  * Corrects Shift+Tab and Shift+Enter on the first cell of a selection, where the grid finds no previous cell and loses
@@ -25,7 +25,7 @@ export function installBackwardMoves({ univer, api }: GridRuntime, lazyWorkbookR
     const [first] = selections;
     const isBackward = direction === Direction.LEFT || direction === Direction.UP;
     if (!isBackward || !first?.primary || !isAtStart(first)) return;
-    const open = openCellAfter(injector, lazyWorkbookRef.current, command.params);
+    const open = unlockedCellAfter(injector, lazyWorkbookRef.current, command.params);
     if (open) open.select();
     else if (selections.length === 1 && Rectangle.equals(first.range, first.primary))
       void commands.executeCommand(MoveSelectionCommand.id, { direction });

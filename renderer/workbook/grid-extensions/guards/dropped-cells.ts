@@ -3,7 +3,7 @@ import { type IMoveRangeCommandParams, MoveRangeCommand } from "@univerjs/sheets
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { IMarkSelectionService, ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
-import { areaAround } from "../../../../shared/workbook/index.ts";
+import { areaAround, areaContains } from "../../../../shared/workbook/index.ts";
 import { IS_MAC } from "../../../ui-kit/index.ts";
 import {
   beforeAllOthers,
@@ -25,9 +25,6 @@ interface Drop {
 const rangeOf = (sheet: FWorksheet, { startRow, startColumn, endRow, endColumn }: IRange) =>
   sheet.getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1);
 
-const holds = (range: IRange, row: number, column: number) =>
-  row >= range.startRow && row <= range.endRow && column >= range.startColumn && column <= range.endColumn;
-
 /** Whether dropped cells replace the contents of others. Cells that are themselves being moved don't count. */
 function replacesOthers({ sheet, from, to }: Drop): boolean {
   const model = sheet.getSheet();
@@ -35,7 +32,7 @@ function replacesOthers({ sheet, from, to }: Drop): boolean {
   const lastColumn = Math.min(to.endColumn, sheet.getLastColumn());
   for (let row = to.startRow; row <= lastRow; row++)
     for (let column = to.startColumn; column <= lastColumn; column++)
-      if (!holds(from, row, column) && hasContent(model.getCellRaw(row, column))) return true;
+      if (!areaContains(from, row, column) && hasContent(model.getCellRaw(row, column))) return true;
   return false;
 }
 

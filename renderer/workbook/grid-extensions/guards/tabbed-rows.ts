@@ -4,7 +4,7 @@ import { MoveSelectionEnterAndTabCommand } from "@univerjs/sheets-ui";
 import { KeyCode } from "@univerjs/ui";
 import { type Disposer, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { openCellAfter } from "./open-cells.ts";
+import { unlockedCellAfter } from "./unlocked-cells.ts";
 
 /** The framework's record of the cell where people began to fill a row with Tab. It isn't exported. */
 interface RowStarts {
@@ -35,7 +35,7 @@ export function installTabbedRows(lazyWorkbookRef: Ref<LazyWorkbook>): Disposer 
       }
       return service;
     }) as IAccessor["get"];
-    const open = openCellAfter(accessor, lazyWorkbookRef.current, params);
+    const open = unlockedCellAfter(accessor, lazyWorkbookRef.current, params);
     const moved = own({ ...accessor, get }, params);
     if (open) {
       open.select();

@@ -15,6 +15,7 @@ import {
 } from "@univerjs/core";
 import { type IDiscreteRange, SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { areasTouch, type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
 import {
@@ -168,8 +169,6 @@ function* gather(
   return { content, cells: carried.finish() };
 }
 
-const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
-
 export function installManyCopied(runtime: GridRuntime, view: ViewContext): Disposer {
   const injector = runtime.univer.__getInjector();
   const clipboard = injector.get(ISheetClipboardService);
@@ -193,8 +192,8 @@ export function installManyCopied(runtime: GridRuntime, view: ViewContext): Disp
           (hook) => hook.getFilteredOutRows?.(workbook.getId(), sheet.getSheetId(), range) ?? [],
         ),
       );
-      const rows = countTo(range.startRow, range.endRow).filter((row) => !left.has(row));
-      const cols = countTo(range.startColumn, range.endColumn);
+      const rows = wholeNumbers(range.startRow, range.endRow).filter((row) => !left.has(row));
+      const cols = wholeNumbers(range.startColumn, range.endColumn);
       const copyMarked = noteMarkedCells(runtime);
       return runWorkbookTask(view, async () => {
         const state = view.lazyWorkbookRef.current ?? undefined;

@@ -22,6 +22,7 @@ import {
   RefillCommand,
   SetSelectionsOperation,
 } from "@univerjs/sheets";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { copiesBelow, offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, MANY_FILLED, wrapMethod } from "../../grid/index.ts";
@@ -32,8 +33,6 @@ import { type CellsToPut, putCells } from "./put-cells.ts";
 import { rulesDiffer } from "./ruled-areas.ts";
 import { sharedFormulas } from "./shared-formulas.ts";
 import { t } from "./texts.ts";
-
-const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
 
 /**
  * The private methods of the grid's own fill. For each column, they say which cells form a series, and by which rule.
@@ -172,12 +171,12 @@ export function installLongFill(runtime: GridRuntime, view: ViewContext): Dispos
       const hasMore =
         rulesDiffer(runtime, sheet, targetRange) ||
         sheet.getMergeData().some((merged) => areasTouch(merged, targetRange)) ||
-        countTo(startRow, endRow).some((row) => sheet.getRowStyle(row) !== sheet.getRowStyle(startRow));
+        wholeNumbers(startRow, endRow).some((row) => sheet.getRowStyle(row) !== sheet.getRowStyle(startRow));
       // The grid handles fills with rules, merged cells or different formats in its own way.
       if (hasMore) return own(accessor, params);
       const hidden = new Set(filteredOutRows(runtime, unitId, subUnitId, targetRange));
-      const visible = (first: number, last: number) => countTo(first, last).filter((row) => !hidden.has(row));
-      const cols = countTo(startColumn, endColumn);
+      const visible = (first: number, last: number) => wholeNumbers(first, last).filter((row) => !hidden.has(row));
+      const cols = wholeNumbers(startColumn, endColumn);
       const location: IAutoFillLocation = {
         unitId,
         subUnitId,

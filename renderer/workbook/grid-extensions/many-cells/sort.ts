@@ -4,6 +4,7 @@
 import { BooleanNumber, type ICellData, type IRange, type Nullable, type Worksheet } from "@univerjs/core";
 import { ReorderRangeMutation, SetWorksheetRowAutoHeightMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { cellsWithFormulas } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
@@ -67,8 +68,6 @@ function* merge<Item>(
   for (; second < other.length; second++) merged.push(other[second] as Item);
   return merged;
 }
-
-const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
 
 type Target = Pick<ISortRangeCommandParams, "unitId" | "subUnitId">;
 
@@ -144,7 +143,7 @@ function* columnsInOrder(
   cellsWithFormulas(runtime, sheet).forValue((row, column) => {
     if (areaContains(range, row, column)) columnsOfFormulas.add(column);
   });
-  const all = countTo(range.startColumn, range.endColumn);
+  const all = wholeNumbers(range.startColumn, range.endColumn);
   const withFormulas = all.filter((column) => columnsOfFormulas.has(column));
   const slicesOfFormulas = withFormulas.length * Math.ceil((range.endRow - range.startRow + 1) / FORMULAS_AT_ONCE);
   const shareOfFormulas = withFormulas.length > 0 ? FORMULA_SHARE : 0;

@@ -7,7 +7,7 @@ import {
   SetConditionalRuleMutation,
 } from "@univerjs/sheets-conditional-formatting";
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import { isRecord } from "../../../../shared/index.ts";
+import { isRecord, isSameJson } from "../../../../shared/index.ts";
 import type { GridRuntime, targetOf } from "../../grid/index.ts";
 
 interface Change {
@@ -44,7 +44,6 @@ export function rulesGrown(
   const [validations, formats] = [SheetDataValidationModel, ConditionalFormattingRuleModel].map((model) =>
     injector.has(model as never) ? injector.get(model as never) : undefined,
   ) as [SheetDataValidationModel | undefined, ConditionalFormattingRuleModel | undefined];
-  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
   const ofCells = validations?.getRules(unitId, subUnitId) ?? [];
   const validated = ofCells.flatMap(({ ranges }) => ranges);
@@ -55,7 +54,7 @@ export function rulesGrown(
         id: UpdateDataValidationMutation.id,
         params: { unitId, subUnitId, ruleId, payload: { type: kind, payload }, source: "patched" },
       });
-      return isSame(before, after) ? [] : { redo: mutation(after), undo: mutation(before) };
+      return isSameJson(before, after) ? [] : { redo: mutation(after), undo: mutation(before) };
     };
     const places = growRanges(ranges, validated);
     const source = { type, formula1, formula2 };
@@ -73,7 +72,7 @@ export function rulesGrown(
       id: SetConditionalRuleMutation.id,
       params: { unitId, subUnitId, rule },
     });
-    return isSame(before, after) ? [] : { redo: mutation(after), undo: mutation(before) };
+    return isSameJson(before, after) ? [] : { redo: mutation(after), undo: mutation(before) };
   });
   const changes = [...cellChanges, ...lookChanges];
   return { redos: changes.map(({ redo }) => redo), undos: changes.map(({ undo }) => undo) };

@@ -43,6 +43,7 @@ export function growRowSums(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     const { step, sheet } = writing;
     const written = writtenLines(step.redoMutations, sheet.getSheetId());
     let before: WrittenLines | undefined;
+    /** Whether the step has filled an empty cell. */
     const isNew = (row: number, column: number) => {
       before ??= writtenLines(step.undoMutations, sheet.getSheetId());
       return contentAt(written, row, column) !== undefined && !contentAt(before, row, column);

@@ -44,7 +44,7 @@ export function growTotals(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     const written = writtenLines(step.redoMutations, sheet.getSheetId());
     let before: WrittenLines | undefined;
 
-    /** Whether a cell was empty before the step. */
+    /** Whether the step has written an empty cell, if only with a format. */
     const isNew = (row: number, column: number) => {
       before ??= writtenLines(step.undoMutations, sheet.getSheetId());
       return (

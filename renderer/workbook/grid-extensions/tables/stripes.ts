@@ -21,7 +21,7 @@ import {
   ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
-import { getOrCreate } from "../../../../shared/index.ts";
+import { getOrCreate, wholeNumbers } from "../../../../shared/index.ts";
 import {
   areaContains,
   areasTouch,
@@ -146,7 +146,7 @@ export function applyTableFormats(
 ): void {
   const sheet = cellsOn(runtime, place);
   if (!sheet) return;
-  const rows = Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => area.startRow + at);
+  const rows = wholeNumbers(area.startRow, area.endRow);
   const tables = tablesOn(state, place.subUnitId);
   const isLeft = ({ range }: SheetTable) => haveLeft && areasTouch(grownArea(range, { rows: 1, columns: 1 }), area);
   for (const table of tables.filter(isLeft)) removeTableFormats(table, area, sheet);

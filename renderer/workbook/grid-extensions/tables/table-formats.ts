@@ -3,6 +3,7 @@
  */
 import { type ICellData, type IStyleData, ObjectMatrix } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { recordsOf, rowsAbove, sharedFormat } from "../../formulas/index.ts";
@@ -16,8 +17,7 @@ interface OnSheet {
   readonly state: LazyWorkbook;
 }
 
-export const columnsOf = ({ startColumn, endColumn }: CellArea): number[] =>
-  Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
+export const columnsOf = ({ startColumn, endColumn }: CellArea): number[] => wholeNumbers(startColumn, endColumn);
 
 function withoutLookOf({ sheet, state }: OnSheet, { area }: FormulaTable) {
   return withoutLook(tablesOn(state, sheet.getSheetId()).find(({ range }) => areasTouch(range, area)) ?? {});

@@ -1,8 +1,9 @@
 /** Adjusts maps by cell after rows and columns have moved. */
 import { cellAddress, parseCell } from "../../../../shared/workbook/index.ts";
-import { indexAfter, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
+import { indexAfter } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type CellKey, cellKeyOf, placeOfKey, type StructuralOp } from "../edit-journal.ts";
 import { shiftsOf } from "./coordinates.ts";
+import { movedPosition } from "./moved-records.ts";
 import { type PlannedShift, planOpShift } from "./plan-shifts.ts";
 
 /** Moves the entries with their cells, and drops those of removed cells. */
@@ -27,14 +28,8 @@ export function shiftA1CellMap<Value>(cells: ReadonlyMap<string, Value>, op: Pla
   return new Map(
     [...cells].flatMap(([address, value]) => {
       const cell = parseCell(address);
-      const to = cell && shiftCell(cell.row, cell.column, shift);
+      const to = cell && movedPosition([cell.row, cell.column], shift);
       return to ? [[cellAddress(...to), value] as const] : [];
     }),
   );
-}
-
-function shiftCell(row: number, column: number, shift: Shift): [row: number, column: number] | undefined {
-  const to = shiftIndex(shift.axis === "row" ? row : column, shift);
-  if (to === undefined) return undefined;
-  return shift.axis === "row" ? [to, column] : [row, to];
 }

@@ -1,4 +1,5 @@
 /** Adjusts the different kinds of journal records when rows or columns of a sheet are inserted, removed or moved. */
+import { isRecord } from "../../../../shared/index.ts";
 import {
   areaAddress,
   cellAddress,
@@ -45,7 +46,7 @@ export interface Moving {
 
 type Position = readonly [row: number, column: number];
 
-function movedPosition([row, column]: Position, shift: Shift): Position | undefined {
+export function movedPosition([row, column]: Position, shift: Shift): Position | undefined {
   const to = shiftIndex(shift.axis === "row" ? row : column, shift);
   if (to === undefined) return undefined;
   return shift.axis === "row" ? [to, column] : [row, to];
@@ -120,8 +121,6 @@ export function movedFilterColumn(column: ChangedFilterColumn, { shift }: Moving
   const to = shiftIndex(column, shift);
   return to === undefined ? [] : [to];
 }
-
-const isRecord = (part: unknown): part is object => typeof part === "object" && part !== null && !Array.isArray(part);
 
 /** The changed list, or the same object if nothing changes. */
 function changedItems<Item>(items: readonly Item[], change: (item: Item) => Item): readonly Item[] {

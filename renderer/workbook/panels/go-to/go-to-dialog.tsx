@@ -11,7 +11,7 @@ const t = defineMessages({
 
 interface GoToDialogProps {
   readonly names: readonly DefinedNameEntry[];
-  /** Goes to a reference. Gives an error message, or null. */
+  /** Goes to a reference. Returns an error message, or null. */
   readonly onGoTo: (reference: string) => Promise<string | null>;
   readonly onClose: () => void;
 }

@@ -22,7 +22,7 @@ const t = defineMessages({
 /** A comma, unless it belongs to the name of a sheet. */
 const BETWEEN_REFERENCES = /[,，](?=(?:[^']*'[^']*')*[^']*$)/;
 
-/** Selects and shows a reference, or several of one sheet: "A1:A9,C1:C9". Gives what went wrong, or null. */
+/** Selects and shows a reference, or several of one sheet: "A1:A9,C1:C9". Returns what went wrong, or null. */
 export async function goToReference(context: ViewCommandContext, text: string): Promise<string | null> {
   const runtime = context.gridRef.current;
   const workbook = runtime?.api.getActiveWorkbook();

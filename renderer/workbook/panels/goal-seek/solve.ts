@@ -23,7 +23,7 @@ interface Solution {
 }
 
 /**
- * Searches for a solution, and gives undefined when it finds none. `valueAt` gives NaN where the result is no number.
+ * Searches for a solution, and returns undefined when it finds none. `valueAt` gives NaN where the result is no number.
  */
 export async function solveFor(
   goal: number,

@@ -75,7 +75,7 @@ export function listDefinedNames(context: ViewCommandContext): DefinedNamesList 
   return { names, sheets, activeSheetId: workbook.getActiveSheet()?.getSheetId() ?? null };
 }
 
-/** Adds, changes or removes a defined name. Gives an error message, or null. */
+/** Adds, changes or removes a defined name. Returns an error message, or null. */
 export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): string | null {
   if (isWorkbookBusy(context)) return t.appApplyTxFailed();
   const workbook = activeWorkbook(context);

@@ -29,7 +29,7 @@ const t = defineMessages({
 interface NameManagerProps {
   readonly context: ViewContext;
   readonly list: () => DefinedNamesList;
-  /** Applies a change. Gives an error message, or null. */
+  /** Applies a change. Returns an error message, or null. */
   readonly apply: (edit: NameEdit) => string | null;
   /** What a new name refers to at first. */
   readonly selection: string;

@@ -17,7 +17,7 @@ function compactParts(parts: HeaderFooterParts): HeaderFooterParts | null {
 interface HeaderFooterDialogProps {
   /** Reads the present header and footer, from the file if need be. */
   readonly read: () => Promise<HeaderFooterState>;
-  /** Applies the changes. Gives an error message, or null. */
+  /** Applies the changes. Returns an error message, or null. */
   readonly apply: (edit: HeaderFooterEdit) => string | null;
   readonly onClose: () => void;
 }

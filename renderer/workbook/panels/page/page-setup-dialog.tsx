@@ -40,7 +40,7 @@ const PageCount = ({ value, onChange }: PageCountProps) => (
 
 interface PageSetupDialogProps {
   readonly start: PageSetup;
-  /** Applies the settings. Gives an error message, or null. */
+  /** Applies the settings. Returns an error message, or null. */
   readonly apply: (edit: PageSetup) => string | null;
   readonly onClose: () => void;
 }

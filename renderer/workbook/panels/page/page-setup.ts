@@ -9,7 +9,7 @@ import { t } from "./texts.ts";
 
 const activeSheet = ({ gridRef }: ViewContext) => gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
 
-/** Changes the page setup. Undefined settings go back to the file's. Gives an error message, or null. */
+/** Changes the page setup. Undefined settings go back to the file's. Returns an error message, or null. */
 export function changePageSetup(context: ViewCommandContext, edit: PageSetup): string | null {
   const runtime = context.gridRef.current;
   const state = context.lazyWorkbookRef.current;
@@ -42,7 +42,7 @@ export interface HeaderFooterEdit {
   readonly footer: HeaderFooterParts | null;
 }
 
-/** Changes the header and footer. Gives an error message, or null. */
+/** Changes the header and footer. Returns an error message, or null. */
 export function setHeaderFooter(context: ViewCommandContext, edit: HeaderFooterEdit): string | null {
   if (!context.lazyWorkbookRef.current) return t.appHfNeedsFile();
   const failure = changePageSetup(context, edit);

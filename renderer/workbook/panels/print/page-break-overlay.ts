@@ -56,7 +56,7 @@ function strokeInSight(context: UniverRenderingContext, marks: readonly Box[]): 
   context.stroke();
 }
 
-/** Draws lines around the printed area and between its pages. Gives a function that removes them. */
+/** Draws lines around the printed area and between its pages. Returns a function that removes them. */
 export function drawPageBreakOverlay(
   runtime: GridRuntime,
   sheet: FWorksheet,

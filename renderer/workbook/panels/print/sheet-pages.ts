@@ -1,6 +1,6 @@
 /** Computes which cells are printed on which page. This is used for printing and for the preview of page breaks. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { sumOf } from "../../../../shared/index.ts";
+import { sumOf, wholeNumbers } from "../../../../shared/index.ts";
 import {
   type CellArea,
   parseArea,
@@ -16,13 +16,11 @@ import { effectivePageBreaks } from "../page/page-breaks.ts";
 import { cellsInSight } from "./cells-in-sight.ts";
 import { HEADINGS, type Paper, paperOf, scaleFor, splitIntoPages } from "./paper.ts";
 
-const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
-
 export const shownRows = (sheet: FWorksheet, first: number, last: number) =>
-  range(first, last).filter((row) => sheet.getSheet().getRowVisible(row));
+  wholeNumbers(first, last).filter((row) => sheet.getSheet().getRowVisible(row));
 
 export const shownColumns = (sheet: FWorksheet, first: number, last: number) =>
-  range(first, last).filter((column) => sheet.getSheet().getColVisible(column));
+  wholeNumbers(first, last).filter((column) => sheet.getSheet().getColVisible(column));
 
 const setupOf = (state: LazyWorkbook | undefined, sheet: FWorksheet) =>
   state ? effectivePageSetup(state, sheet.getSheetId()) : {};

@@ -24,7 +24,7 @@ interface AllowEditDialogProps {
   readonly current: AllowEditRanges;
   /** What a new row refers to at first. */
   readonly selection: string;
-  /** Applies the changes. Gives an error message, or null. */
+  /** Applies the changes. Returns an error message, or null. */
   readonly apply: (rows: readonly Row[]) => string | null;
   readonly onClose: () => void;
 }

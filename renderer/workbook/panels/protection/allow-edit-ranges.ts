@@ -38,7 +38,7 @@ export function readAllowEditRanges(context: ViewCommandContext): AllowEditRange
   return { ranges: ranges ?? [], error: null };
 }
 
-/** Sets the ranges that people may edit on a protected sheet. Gives an error message, or null. */
+/** Sets the ranges that people may edit on a protected sheet. Returns an error message, or null. */
 export function setAllowEditRanges(
   context: ViewCommandContext,
   list: readonly Pick<ProtectedRange, "name" | "sqref">[],

@@ -1,4 +1,5 @@
 /** Applies another choice of fields to a file's pivot table, and keeps all its other settings. */
+import { isSameJson } from "../../../../shared/index.ts";
 import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
 import { claimName } from "../../../../xlsx-runtime/formulas/index.ts";
 import { CAPTIONS, compareMembers, SHARE_FORMAT } from "../compute.ts";
@@ -10,7 +11,6 @@ import { sourceFields } from "./values.ts";
 
 type DataField = WorkbookPivotDefinition["dataFields"][number];
 
-const isAlike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 const keyOf = (name: string) => name.trim().toLowerCase();
 const isReal = (field: number) => field !== VALUES_FIELD;
 
@@ -102,12 +102,12 @@ export function editedPivot(
   const { fields, rowFields, colFields, pageFields, forms = [] } = definition;
   const indexOf = (name: string) => fields.findIndex((field) => keyOf(field.name) === keyOf(name));
   const dimensions = [...after.rows, ...after.columns];
-  const isKnown = ({ field, grouping }: Dimension) => isAlike(fields[indexOf(field)]?.grouping, grouping);
+  const isKnown = ({ field, grouping }: Dimension) => isSameJson(fields[indexOf(field)]?.grouping, grouping);
   const dataFields = dataFieldsOf(definition, before, after);
   const placed = [...dimensions, ...after.pages].map(({ field }) => indexOf(field));
   if (!dataFields || placed.includes(-1) || !dimensions.every(isKnown)) return undefined;
   const [rows, columns] = [after.rows, after.columns].map((axis) => axis.map(({ field }) => indexOf(field)));
-  const isSameAxis = (now: readonly number[] = [], then: readonly number[]) => isAlike(now, then.filter(isReal));
+  const isSameAxis = (now: readonly number[] = [], then: readonly number[]) => isSameJson(now, then.filter(isReal));
   const areAxesSame = isSameAxis(rows, rowFields) && isSameAxis(columns, colFields);
   const isSameCount = dataFields.length === definition.dataFields.length;
   if (rowFields.includes(VALUES_FIELD) && !(areAxesSame && isSameCount)) return undefined;
@@ -132,8 +132,8 @@ export function editedPivot(
     ...definition,
     dataFields,
     fieldItems,
-    pageFields: isAlike(pages, pageFields) ? pageFields : pages,
-    filters: isAlike(filters, definition.filters) ? definition.filters : filters,
+    pageFields: isSameJson(pages, pageFields) ? pageFields : pages,
+    filters: isSameJson(filters, definition.filters) ? definition.filters : filters,
     // All row fields get the same form.
     forms: fields.map((_, field) => {
       const form = forms[field] ?? { compact: true, outline: true, subtotals: "head" as const };

@@ -2,6 +2,7 @@
  * Recomputes the definition of a file's pivot table from the current contents of its source. The cached records aren't
  * used.
  */
+import { isSameJson } from "../../../../shared/index.ts";
 import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
 import { lacksLines } from "../../view/index.ts";
 import { compareMembers, type SourceCell } from "../compute.ts";
@@ -141,7 +142,7 @@ function withLines(
   const [rowLines, colLines] = (["row", "col"] as const).map((axis) => {
     const before = definition[`${axis}Lines`];
     const lines = rebuildLines(withGroups(definition, axis), axis, members, shown);
-    return JSON.stringify(lines) === JSON.stringify(before) ? before : lines;
+    return isSameJson(lines, before) ? before : lines;
   });
   if (!rowLines || !colLines || (rowLines === definition.rowLines && colLines === definition.colLines))
     return definition;

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { Checkbox, classNames, defineMessages, IconButton } from "../../../ui-kit/index.ts";
 import { monthOfKey } from "../recompute/date-members.ts";
 import styles from "./slicers.module.css";
@@ -97,7 +98,7 @@ function Months({ timeline, onRange }: MonthsProps) {
   const { minMonth, maxMonth, range } = timeline;
   const [drag, setDrag] = useState<{ readonly start: number; readonly end: number }>();
   const shown = drag ? { from: Math.min(drag.start, drag.end), to: Math.max(drag.start, drag.end) } : range;
-  const months = Array.from({ length: maxMonth - minMonth + 1 }, (_, at) => minMonth + at);
+  const months = wholeNumbers(minMonth, maxMonth);
   function finish() {
     if (drag && shown) onRange(shown);
     setDrag(undefined);

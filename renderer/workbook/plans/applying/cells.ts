@@ -1,5 +1,6 @@
 import type { ICellData, IStyleData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { isSameJson } from "../../../../shared/index.ts";
 import {
   areaAddress,
   areaAround,
@@ -215,7 +216,7 @@ export const CELL_EXECUTORS = {
       const row = area.startRow + at;
       for (let column = area.startColumn; from !== row && column <= area.endColumn; column++) {
         const [before, after] = [styleAt(row, column), styleAt(from, column)];
-        const isSame = JSON.stringify(before) === JSON.stringify(after);
+        const isSame = isSameJson(before, after);
         const look = isSame ? {} : { s: styleInPlaceOf(before, after) };
         const content = gridContent(cells.at(from, column), partsAt(sheet, from, column));
         placed.push({ row, column, data: { ...content, ...look } });

@@ -1,5 +1,6 @@
 /** Commands that move the selection. They are bound to keys. */
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { cellAt, endOf, keepTyping, scrollCellIntoView } from "../../grid/index.ts";
 import { activeCellOf, type GridTarget, onSelection } from "../../view/index.ts";
 import { onWholeSheet } from "./on-whole-sheet.ts";
@@ -95,7 +96,7 @@ export const page = (axis: Axis) =>
     const direction = Number(argument);
     if (!seen || !direction) return undefined;
     const [first, last] = axis === "rows" ? [seen.startRow, seen.endRow] : [seen.startColumn, seen.endColumn];
-    const inSight = Array.from({ length: last - first + 1 }, (_, at) => first + at).filter(visibilityOf(sheet, axis));
+    const inSight = wholeNumbers(first, last).filter(visibilityOf(sheet, axis));
     const moved = (from: number) => visibleFrom(sheet, axis, from, direction, Math.max(inSight.length - 1, 1));
     const [row, column] = [range.getRow(), range.getColumn()];
     const [newRow, newColumn] = axis === "rows" ? [moved(row), column] : [row, moved(column)];

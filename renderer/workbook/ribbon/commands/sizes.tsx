@@ -46,7 +46,7 @@ const AXES = {
   column: { set: setWidth, max: 255, title: t.appColWidth, label: t.appColWidthLabel },
 } as const;
 
-/** Reads a size that was typed, with a point or a comma for the decimals. Gives undefined for an invalid one. */
+/** Reads a size that was typed, with a point or a comma for the decimals. Returns undefined for an invalid one. */
 export function parseSize(text: string, axis: keyof typeof AXES): number | undefined {
   const trimmed = text.trim().replace(",", ".");
   const size = Number(trimmed);

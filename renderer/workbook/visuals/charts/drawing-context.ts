@@ -1,5 +1,7 @@
 /** The context that all parts of a chart's drawing share. */
+
 import { fmtDataLabel } from "../../../../ooxml/charts/portable.ts";
+import { isSameJson } from "../../../../shared/index.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import type { ChartElement } from "../layer/visual-store.ts";
 
@@ -17,7 +19,7 @@ export function partOf(element: ChartElement): { readonly "data-chart-part": str
 }
 
 export function isSelected(selected: ChartElement | undefined, element: ChartElement): boolean {
-  return JSON.stringify(selected) === JSON.stringify(element);
+  return isSameJson(selected, element);
 }
 
 export function axisFormat({ yAxis, series }: ChartSummary): (value: number) => string {

@@ -1,4 +1,5 @@
 /** Converts between the single range for all data of a chart and the references of its series. */
+import { wholeNumbers } from "../../../../shared/index.ts";
 import {
   areaAround,
   areaHolds,
@@ -86,7 +87,7 @@ function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | 
   };
   if (!series.every(fits)) return undefined;
   const columns = [categories, ...series.map((one) => areaOf(one.values))].flatMap((area) =>
-    area ? Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => area.startColumn + at) : [],
+    area ? wholeNumbers(area.startColumn, area.endColumn) : [],
   );
   const areas = areasOf(columns, firstRow, endRow);
   return {

@@ -1,5 +1,5 @@
 import { xmlTag } from "../../../../ooxml/index.ts";
-import { maxOf, minOf } from "../../../../shared/index.ts";
+import { maxOf, minOf, wholeNumbers } from "../../../../shared/index.ts";
 import { type CellArea, isSameArea, type WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
 import { finalText, finalValue } from "../cells/changes.ts";
 import { type Draft, worksheetOf } from "../draft/draft.ts";
@@ -22,7 +22,7 @@ function groupedFieldXml(
     pivot.sourceArea,
   ];
   const name = pivot.fieldNames[grouping.fieldIndex];
-  const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
+  const columns = wholeNumbers(startColumn, endColumn);
   // Columns may have been inserted before it, so it is found by name.
   const column =
     columns.find((at) => finalText(draft, sheet, startRow, at).trim() === name) ?? startColumn + grouping.fieldIndex;

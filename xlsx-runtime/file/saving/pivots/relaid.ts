@@ -1,5 +1,7 @@
 /** Writes another choice of fields into an existing pivot table, and keeps all its other settings. */
+
 import { parseXml, xmlTag } from "../../../../ooxml/index.ts";
+import { isSameJson } from "../../../../shared/index.ts";
 import type { PivotShown } from "../../../../shared/workbook/index.ts";
 import { filterOf } from "../../reading/pivots/definition.ts";
 import type { Draft } from "../draft/draft.ts";
@@ -14,11 +16,10 @@ type Layout = NonNullable<PivotShown["layout"]>;
 const VALUES_REFERENCE = 4294967294;
 
 const itemsOf = (pivot: XmlNode, list: string) => pivot.child(list)?.children ?? [];
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 function hasFilters(pivot: XmlNode, filters: Layout["filters"]): boolean {
   const known = itemsOf(pivot, "filters").map((filter) => filterOf(parseXml(`${filter}`).children[0]));
-  return isSame(known, filters);
+  return isSameJson(known, filters);
 }
 
 /** The id of a number format. Null for General. */
@@ -32,12 +33,12 @@ export function isLaidOutAs(draft: Draft, pivot: XmlNode, layout: Layout): boole
     ...[value.attr("showDataAs") ?? "normal", value.int("numFmtId") || null],
   ]);
   return (
-    isSame([fieldsOn("rowFields"), fieldsOn("colFields")], [layout.rowFields, layout.colFields]) &&
-    isSame(
+    isSameJson([fieldsOn("rowFields"), fieldsOn("colFields")], [layout.rowFields, layout.colFields]) &&
+    isSameJson(
       itemsOf(pivot, "pageFields").map((page) => ({ field: page.int("fld") ?? 0, item: page.int("item") ?? null })),
       layout.pageFields.map(({ field, item }) => ({ field, item })),
     ) &&
-    isSame(
+    isSameJson(
       values,
       layout.dataFields.map((one) => [
         ...[storedText(one.name), one.field, one.subtotal],

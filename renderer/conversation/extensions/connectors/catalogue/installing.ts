@@ -8,7 +8,7 @@ import { t as connectors } from "../texts.ts";
 import { serviceCatalogue } from "./catalogue-store.ts";
 
 /**
- * Adds a service to the person's connectors, and gives whether that has worked. If it has failed, the person has been
+ * Adds a service to the person's connectors, and returns whether that has worked. If it has failed, the person has been
  * told. If the service requires a login, that is opened.
  */
 export async function install(

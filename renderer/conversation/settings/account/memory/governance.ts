@@ -22,7 +22,7 @@ async function look(): Promise<void> {
   if (seen) toast(t.governanceDoneText(), { title: t.governanceDone(), tone: "success", duration: 10_000 });
 }
 
-/** Gives a function that ends the checks. */
+/** Returns a function that ends the checks. */
 export function followGovernance(): () => void {
   runUnobserved(look);
   const timer = setInterval(() => runUnobserved(look), LOOK_MS);

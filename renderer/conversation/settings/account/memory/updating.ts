@@ -16,7 +16,7 @@ let updateToken: symbol | undefined;
 /** Ends the polling that is under way. */
 let currentPoll: (() => void) | undefined;
 
-/** Polls until the update has ended. Gives a function that stops the polling silently. */
+/** Polls until the update has ended. Returns a function that stops the polling silently. */
 export function pollMemoryUpdate(onDone: () => void): () => void {
   const token = updateToken;
   let isCancelled = false;

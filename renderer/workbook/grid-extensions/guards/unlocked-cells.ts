@@ -8,14 +8,18 @@ import {
 import { KeyCode } from "@univerjs/ui";
 import { isRecord } from "../../../../shared/index.ts";
 import { cellArea } from "../../../../shared/workbook/index.ts";
-import { isSheetProtected, nextOpenCell } from "../../protection/index.ts";
+import { isSheetProtected, nextUnlockedCell } from "../../protection/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
 /**
  * The next unlocked cell of a protected sheet, to which Tab moves in a form; Shift+Tab moves to the previous one.
  * `move` holds the parameters of the grid's command. Undefined if Tab should behave as usual.
  */
-export function openCellAfter(accessor: Pick<IAccessor, "get">, state: LazyWorkbook | null | undefined, move: unknown) {
+export function unlockedCellAfter(
+  accessor: Pick<IAccessor, "get">,
+  state: LazyWorkbook | null | undefined,
+  move: unknown,
+) {
   const target = getSheetCommandTarget(accessor.get(IUniverInstanceService));
   const [selection, ...others] = accessor.get(SheetsSelectionsService).getCurrentSelections();
   if (!state || !target || !selection?.primary || others.length > 0) return undefined;
@@ -24,7 +28,7 @@ export function openCellAfter(accessor: Pick<IAccessor, "get">, state: LazyWorkb
   const { workbook, worksheet, unitId, subUnitId } = target;
   if (!isSheetProtected(state, subUnitId)) return undefined;
   const from = { row: primary.startRow, column: primary.startColumn };
-  const open = nextOpenCell(state, workbook, worksheet, from, move.direction === Direction.LEFT ? -1 : 1);
+  const open = nextUnlockedCell(state, workbook, worksheet, from, move.direction === Direction.LEFT ? -1 : 1);
   if (!open) return undefined;
   const cell = getPrimaryForRange(cellArea(open.row, open.column), worksheet);
   const { startRow, endRow, startColumn, endColumn } = cell;

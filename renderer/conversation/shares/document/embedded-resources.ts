@@ -5,7 +5,7 @@ import { dataUrlOf } from "../../../rich-content/index.ts";
 const DENSITY = 2;
 const KEPT_BYTES = 200_000;
 
-/** Loads a resource. Gives nothing if that is impossible, for instance because another site doesn't allow it. */
+/** Loads a resource. Returns undefined if that is impossible, for instance because another site doesn't allow it. */
 async function fetchResource(address: string): Promise<Blob | undefined> {
   try {
     const response = await fetch(address, { referrerPolicy: "no-referrer" });
@@ -15,13 +15,13 @@ async function fetchResource(address: string): Promise<Blob | undefined> {
   }
 }
 
-export async function carryAddress(address: string): Promise<string | undefined> {
+export async function embedAddress(address: string): Promise<string | undefined> {
   const blob = await fetchResource(address);
   return blob && dataUrlOf(blob);
 }
 
 /** A picture as a data address. Large photos are reduced to the size in which they are shown. */
-export async function carryPicture(picture: HTMLImageElement): Promise<string | undefined> {
+export async function embedPicture(picture: HTMLImageElement): Promise<string | undefined> {
   const blob = await fetchResource(picture.currentSrc || picture.src);
   if (!blob?.type.startsWith("image/") || picture.naturalWidth === 0) return undefined;
   if (blob.size <= KEPT_BYTES || blob.type === "image/svg+xml") return dataUrlOf(blob);
