@@ -140,6 +140,30 @@ test("what other programs copied means what it would mean if it was typed", asyn
   await book.close();
 });
 
+test("each line of a text from a web page gets its cell", async () => {
+  const book = await open();
+  const texts = ["91", "缺考", "", "76"];
+  const marks = (tag: string) => texts.map((text) => `<${tag}>${text || "<br>"}</${tag}>`).join("");
+  const lines = texts.join("\n");
+  const pages = {
+    C1: { text: texts.join("\n\n"), html: marks("p") },
+    D1: { text: lines, html: `<div>${marks("div")}</div>` },
+    E1: { text: lines, html: `<span style="white-space: pre-wrap">${lines}</span>` },
+    F1: { text: "One  line\n", html: "<p>One <b>line</b></p>" },
+  };
+  for (const [cell, clipboard] of Object.entries(pages)) {
+    await book.goTo(cell);
+    book.host.clipboard = clipboard;
+    await book.page.keyboard.press("ControlOrMeta+v");
+    await expect.poll(book.cells).toHaveProperty(cell);
+  }
+  const column = (name: string) => ({ [`${name}1`]: 91, [`${name}2`]: "缺考", [`${name}4`]: 76 });
+  const pasted = { ...column("C"), ...column("D"), ...column("E"), F1: "One line" };
+  await expect.poll(book.cells).toEqual({ ...COPIED, ...pasted });
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
 test("figures take the place of formulas, however they are written", async () => {
   const book = await open();
   const { keyboard } = book.page;

@@ -151,6 +151,44 @@ test("who changes a part of what a cell holds keeps the rest", async () => {
   await close();
 });
 
+test("an edited cell keeps the formatting that people gave it, and gets none from a rule that ends meanwhile", async () => {
+  const styles = mainXml(
+    "styleSheet",
+    `<fonts><font><sz val="11"/></font><font><sz val="11"/><color rgb="FF0000FF"/></font></fonts><fills><fill/></fills>
+    <borders><border/></borders><cellStyleXfs><xf/></cellStyleXfs><cellXfs><xf/><xf fontId="1" applyFont="1"/></cellXfs>
+    <dxfs><dxf><font><b/><color rgb="FFFF0000"/></font></dxf></dxfs>`,
+  );
+  const rule = '<cfRule type="expression" dxfId="0" priority="1"><formula>$D1=0</formula></cfRule>';
+  const sheet = {
+    rows: '<row r="1"><c r="B1" s="1"><v>50</v></c><c r="C1" s="1"><v>50</v></c><c r="D1"><f>COUNT(A1)</f><v>0</v></c></row>',
+    after: `<conditionalFormatting sqref="A1:B1">${rule}</conditionalFormatting>`,
+  };
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
+  const { page, goTo, save, problems, close } = await open(smallWorkbook([sheet], { parts }));
+  const { keyboard } = page;
+  const isBold = (pressed: boolean) => page.getByRole("button", { name: "加粗", pressed }).waitFor();
+  await goTo("A1");
+  await isBold(true);
+  await keyboard.type("5");
+  await keyboard.press("Tab");
+  // The rule applies to B1 until the formula has been computed.
+  await isBold(false);
+  await keyboard.type("91");
+  await keyboard.press("Tab");
+  for (const key of ["F2", "ControlOrMeta+a", "ControlOrMeta+b", "Enter"]) await keyboard.press(key);
+  const saved = await save();
+  const looks = windowOf(saved).cells.map(({ column, value, styleIndex = 0 }) => {
+    const { bold, fontColor } = saved.file.styles[styleIndex] ?? {};
+    return [column, value, bold, fontColor];
+  });
+  expect(looks.slice(1, 3)).toEqual([
+    [1, 91, false, "#0000FF"],
+    [2, 50, true, "#0000FF"],
+  ]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("arrows, Home and End lead through what a cell holds, and arrows point at cells for a new formula only", async () => {
   const held = `<c r="B1"><f>IF(D2&gt;20,"高","低")</f></c>`;
   const lines = `<c r="B2" t="str"><v>一二\n三四</v></c>`;

@@ -12,9 +12,11 @@ import {
   sliceSpan,
 } from "../../../ooxml/index.ts";
 import { isFooterType } from "../model/index.ts";
+import { removeShapeTimingXml } from "../patch/index.ts";
 
 const LINKS = ["a:hlinkClick", "a:hlinkMouseOver"];
 const HOLDERS = ["p:sp", "p:graphicFrame", "p:grpSp"];
+const WRITTEN = /<a:t(?: [^>]*)?>\s*[^\s<]/;
 const PROOFING = / (?:lang|altLang|dirty|err|noProof|smtClean|bmk)="[^"]*"/g;
 
 /**
@@ -39,6 +41,17 @@ export function withEmptiedElements(slideXml: string, ids: readonly string[]): s
   );
 }
 
+/** Removes the animations of texts that appeared line by line and have no lines any more. */
+export function withoutEmptyReveals(slideXml: string): string {
+  const revealed = findElements(slideXml, "p:spTgt")
+    .map((span) => sliceSpan(slideXml, span))
+    .flatMap((target) => (findStartTag(target, "p:txEl") ? (getAttr(target, "spid") ?? []) : []));
+  const written = findElements(slideXml, "p:sp")
+    .map((span) => sliceSpan(slideXml, span))
+    .flatMap((shape) => (WRITTEN.test(shape) ? (attrOfFirst(shape, "p:cNvPr", "id") ?? []) : []));
+  return removeShapeTimingXml(slideXml, new Set(revealed.filter((id) => !written.includes(id))));
+}
+
 /** Removes the texts of a cell, a row or a table. */
 export function withEmptiedCells(xml: string): string {
   return replaceElements(xml, "a:txBody", emptied);
@@ -55,7 +68,7 @@ function writesItself(shapeXml: string): boolean {
  */
 function emptied(body: string): string {
   const all = findElements(body, "a:p").map((span) => sliceSpan(body, span));
-  const written = all.filter((paragraph) => /<a:t(?: [^>]*)?>\s*[^\s<]/.test(paragraph));
+  const written = all.filter((paragraph) => WRITTEN.test(paragraph));
   const [first = emptyParagraph(all[0] ?? "<a:p/>", all), ...others] = written.map((paragraph) =>
     emptyParagraph(paragraph, written),
   );

@@ -2,8 +2,10 @@ import {
   CellValueType,
   DOCS_NORMAL_EDITOR_UNIT_ID_KEY,
   type DocumentDataModel,
+  type ICellData,
   ICommandService,
   type IDocumentData,
+  type IStyleData,
   IUniverInstanceService,
   isTextFormat,
   normalizeTextRuns,
@@ -15,9 +17,11 @@ import { SetRangeValuesCommand, SheetsSelectionsService } from "@univerjs/sheets
 import { EditingRenderController, IEditorBridgeService } from "@univerjs/sheets-ui";
 import { type Disposer, formatAt, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 
-/** The private method by which the grid processes the content of the closed editor. */
+/** The private methods by which the grid processes the content of the closed editor. */
 interface Editing {
   _submitEdit(content: IDocumentData, fillsSelection?: boolean): Promise<boolean>;
+  /** Removes from the new cell's style what is the same in this one. */
+  _removeComposedCellStyleInCellData(cell: ICellData, style: IStyleData): void;
 }
 
 /**
@@ -38,7 +42,8 @@ function asText(content: IDocumentData): IDocumentData {
 
 /**
  * Writes nothing if people close the editor without a change. The grid would parse the text of the editor again, which
- * may have less information than the cell, or another meaning.
+ * may have less information than the cell, or another meaning. A new content gets no formatting that the editor only
+ * had from a conditional format.
  */
 export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
@@ -49,7 +54,13 @@ export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
   let unwrap: Disposer | undefined;
 
   function open(): void {
-    unwrap ??= wrapMethod(injector.get(EditingRenderController) as unknown as Editing, "_submitEdit", submit);
+    const editing = injector.get(EditingRenderController) as unknown as Editing;
+    unwrap ??= inReverse([
+      wrapMethod(editing, "_submitEdit", submit),
+      wrapMethod(editing, "_removeComposedCellStyleInCellData", (remove) => (cell, style) => {
+        remove(cell, { ...style, ...offeredStyle() });
+      }),
+    ]);
     const held = units.getUnit<DocumentDataModel>(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.getSnapshot();
     const offered = editor.getEditCellState()?.documentLayoutObject.documentModel?.getBody()?.dataStream;
     found = held?.body?.dataStream === offered && held ? contentOf(held) : undefined;
@@ -65,6 +76,15 @@ export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
     if (fillsSelection) fillSelection(content);
     return true;
   };
+
+  /**
+   * The style of the text that the editor was given. It may come from a conditional format that no longer applies when
+   * the editor is closed.
+   */
+  function offeredStyle(): IStyleData {
+    const [run, ...others] = editor.getEditCellState()?.documentLayoutObject.documentModel?.getBody()?.textRuns ?? [];
+    return (others.length === 0 && run?.ts) || {};
+  }
 
   function editedCell() {
     const { unitId, sheetId, row, column } = editor.getEditLocation() ?? {};

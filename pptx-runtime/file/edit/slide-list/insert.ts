@@ -38,7 +38,7 @@ import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
-import { withEmptiedElements, withEmptiedTexts } from "../emptied-texts.ts";
+import { withEmptiedElements, withEmptiedTexts, withoutEmptyReveals } from "../emptied-texts.ts";
 
 /** Stores a slide part with its relationships. The slide follows the one at `sourceIndex`. */
 export function registerNewSlide(
@@ -109,7 +109,7 @@ export function duplicateSlide(
   const rels = duplicateRelationships(opened.archive, source.path, path);
   const xml = patchSlideXml(source);
   const emptied = clearText === true ? withEmptiedTexts(xml) : withEmptiedElements(xml, clearText || []);
-  return registerNewSlide(opened, sourceIndex, path, emptied, rels);
+  return registerNewSlide(opened, sourceIndex, path, clearText ? withoutEmptyReveals(emptied) : emptied, rels);
 }
 
 function duplicateRelationships(archive: PackageArchive, sourcePath: string, copyPath: string): string | undefined {

@@ -17,8 +17,10 @@ import {
   copySlide,
   deleteSlideComment,
   getSections,
+  getSlideAnimations,
   getSlideComments,
   setSections,
+  setSlideAnimations,
 } from "../../deck/index.ts";
 import { openPptx } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
@@ -97,6 +99,20 @@ describe("new slides", () => {
         ],
       },
     });
+  });
+
+  it("a duplicate's emptied text has no lines left that appear one by one", async () => {
+    const shapes = [shapeXml({ id: 2, text: "First\nSecond" }), shapeXml({ id: 3, text: "Answer" })];
+    const { reopened } = await editDeck({ slides: [{ shapes }] }, (opened) => {
+      const fade = { effect: "fade", trigger: "onClick", durationMs: 500, delayMs: 0 } as const;
+      const lines = [0, 1].map((paragraph) => ({ ...fade, spid: 2, paragraph }));
+      setSlideAnimations(slideAt(opened), [...lines, { ...fade, spid: 3 }]);
+      duplicateSlide(opened, 0, { clearText: true });
+      duplicateSlide(opened, 0, { clearText: ["e_3"] });
+    });
+    const animated = reopened.deck.slides.map((slide) => getSlideAnimations(slide).map(({ spid }) => spid));
+    expect(animated).toEqual([[2, 2, 3], [2, 2, 3], [3]]);
+    expect(slideAt(reopened, 2).originalXml).not.toContain('<p:bldP spid="2"');
   });
 
   it("a long stressed word doesn't set the tone of a duplicate's emptied text", async () => {

@@ -19,6 +19,7 @@ import {
   type GridRuntime,
   gridValue,
   hasContent,
+  htmlReaderOf,
   inReverse,
   isLongList,
   itemAtHand,
@@ -269,6 +270,22 @@ const widthsTable = ({ columnWidths }: CarriedList) =>
   `<table><colgroup>${columnWidths.map((width) => `<col width="${width}">`).join("")}</colgroup>
   <tr>${columnWidths.map(() => "<td></td>").join("")}</tr></table>`;
 
+/**
+ * The lines of a text from a web page, if the grid would join them in one cell. Without a table, it only separates lines
+ * by the line breaks of the HTML, and not by its paragraphs.
+ */
+async function linesOfPage(runtime: GridRuntime, item: ClipboardItem, text: string) {
+  const html = item.types.includes("text/html") ? await (await item.getType("text/html")).text() : "";
+  if (!html || /<table\b/i.test(html)) return undefined;
+  const plain = text.replace(/\r\n?/g, "\n").trimEnd();
+  // Browsers put an empty line between paragraphs.
+  const areParagraphs = !plain.match(/\n+/g)?.some((breaks) => breaks.length % 2 === 1);
+  const lines = linesOf(areParagraphs ? plain.replaceAll("\n\n", "\n") : plain);
+  if (!lines) return undefined;
+  const rows = htmlReaderOf(runtime)?.convert(html).cellMatrix.getLength() ?? lines.length;
+  return rows < lines.length ? lines : undefined;
+}
+
 export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disposer {
   const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService);
 
@@ -366,7 +383,8 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
         });
         if (done !== undefined) return done;
       }
-      const lines = item.types.every((type) => PLAIN_TYPES.includes(type)) ? linesOf(text) : undefined;
+      const isPlain = item.types.every((type) => PLAIN_TYPES.includes(type));
+      const lines = isPlain ? linesOf(text) : await linesOfPage(runtime, item, text);
       if (!lines) return own(item, pasteType);
       return pasteType === DEFAULT_PASTE ? asTyped.paste(lines) : own(tableItem(tableOf(lines)), pasteType);
     }),
