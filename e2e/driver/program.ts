@@ -146,6 +146,9 @@ export class Program {
   }
 
   async join(port: string): Promise<void> {
+    // Before each step, Playwright waits for the window's navigations. While a window is new, it may take the request of
+    // the page inside for one of these, and would wait for ever. The window's own document never navigates.
+    process.env.PLAYWRIGHT_SKIP_NAVIGATION_CHECK = "1";
     const connect = () => chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: JOIN_MS });
     const unlessLate = (error: unknown) => (error instanceof errors.TimeoutError ? undefined : Promise.reject(error));
     this.#browser = await until("a connection to the browser", () => connect().catch(unlessLate), START_PATIENCE_MS);
