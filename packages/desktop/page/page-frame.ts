@@ -38,7 +38,8 @@ const GONE_REASONS: Readonly<Record<string, RendererGone["reason"]>> = {
   "failed to launch": "launch-failed",
 };
 
-const LOSS_LIMIT_MS = 500;
+/** While a page changes its process, it has no target for a moment, which is long if the computer is busy. */
+const LOSS_LIMIT_MS = 3000;
 const SETTLE_LIMIT_MS = 2000;
 
 export class PageFrame implements FrameOwner {
