@@ -1,6 +1,6 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
 import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
-import { compact, groupBy, maxOf, roundTo, sumOf } from "../../../shared/index.ts";
+import { compact, groupBy, isRecord, maxOf, roundTo, sumOf } from "../../../shared/index.ts";
 import {
   bestBy,
   collectNodeInfos,
@@ -92,8 +92,8 @@ function withLooksOf(
   if (!words || !areParagraphs(paragraphs) || paragraphs.length > looks.length)
     return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
   return {
-    bodyPr: { anchor: ANCHORS[words.anchor], insets: ownInsets(words, node) },
     ...dressed,
+    bodyPr: frameLike(words, node, op),
     paragraphs: paragraphs.map((paragraph, at) => {
       const { run: { color, ...look } = {}, format: { align, ...spacing } = {} } = looks[at] ?? {};
       const given = compact({ ...look, fontFamily: ownFont, color: isSameGround ? color : undefined });
@@ -102,6 +102,15 @@ function withLooksOf(
       return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };
     }),
   };
+}
+
+/** The alignment and insets of a peer's text where the op names none. Those above and below only suit its alignment. */
+function frameLike(words: TextLayout, node: RenderNode | undefined, { bodyPr }: OpRecord): object {
+  const sent = isRecord(bodyPr) ? bodyPr : {};
+  const anchor = ANCHORS[words.anchor];
+  const { l, t, r, b } = ownInsets(words, node);
+  const isAlignedAlike = (sent.anchor ?? anchor) === anchor;
+  return { anchor, insets: { l, r, ...(isAlignedAlike && { t, b }) }, ...sent };
 }
 
 /** The insets without the margins that the outline of a rounded box adds to them. */

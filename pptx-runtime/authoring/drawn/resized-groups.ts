@@ -1,5 +1,6 @@
 /** Keeps the icons and numbered circles in groups from being squashed when agents make a group narrower. */
-import { collectNodeInfos, findNodeInfo, type NodeInfo } from "../../analysis/index.ts";
+import { maxOf } from "../../../shared/index.ts";
+import { collectNodeInfos, findNodeInfo, hasText, type NodeInfo, rightOf } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
@@ -7,9 +8,11 @@ import { boxIn } from "./sent-texts.ts";
 
 /** In shares of the page's shorter side: the largest mark. A larger square is a card, which is resized with its group. */
 const MAX_MARK = 0.15;
+/** In shares of the group's width: the widest part at its left that marks have to themselves. */
+const MAX_COLUMN = 0.4;
 const SAME_PX = 1;
 
-/** Ops that restore the marks' proportions after those in `sent`, which are in pixels. */
+/** Ops that restore the marks' proportions, and the texts' places beside them, after `sent`, which is in pixels. */
 export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, slideIndex: number): OpRecord[] {
   const infos = collectNodeInfos(slide);
   const isSent = (info: NodeInfo) => sent.some((op) => findNodeInfo(infos, String(targetOf(op).el)) === info);
@@ -20,15 +23,40 @@ export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, sl
     const [scaleX, scaleY] = [box.w / group.w, box.h / group.h];
     // The scale that changes less: the size then also fits that of a new mark beside these.
     const scale = Math.abs(scaleX - 1) < Math.abs(scaleY - 1) ? scaleX : scaleY;
-    const marks = infos.filter((info) => info.groupId === group.id && isMark(info, slide) && !isSent(info));
+    const members = infos.filter((info) => info.groupId === group.id);
+    const marks = members.filter((info) => isMark(info, slide));
     if (Math.abs(scaleX - scaleY) * group.w < SAME_PX) return [];
-    return marks.map((mark) => {
-      const [w, h] = [scale * mark.w, scale * mark.h];
-      const x = box.x + scaleX * (mark.x + mark.w / 2 - group.x) - w / 2;
-      const y = box.y + scaleY * (mark.y + mark.h / 2 - group.y) - h / 2;
-      return nodeOp("setTransform", slideIndex, mark, { absBox: { x, y, cx: w, cy: h }, rotDeg: mark.rotation });
+    const placeOf = placesAcross(group, box, marks, scale);
+    const isShifted = (x: number) => Math.abs(placeOf(x) - box.x - scaleX * (x - group.x)) >= SAME_PX;
+    const texts = members.filter(
+      (info) => hasText(info) && info.rotation === 0 && [info.x, rightOf(info)].some(isShifted),
+    );
+    return [...new Set([...marks, ...texts])].flatMap((info) => {
+      if (isSent(info)) return [];
+      const [left, right] = [placeOf(info.x), placeOf(rightOf(info))];
+      const [w, h] = marks.includes(info) ? [scale * info.w, scale * info.h] : [right - left, scaleY * info.h];
+      const x = (left + right - w) / 2;
+      const y = box.y + scaleY * (info.y + info.h / 2 - group.y) - h / 2;
+      return nodeOp("setTransform", slideIndex, info, { absBox: { x, y, cx: w, cy: h }, rotDeg: info.rotation });
     });
   });
+}
+
+/**
+ * Tells where positions across the group lie in its new box. Marks at the left keep their distance from the edge, and
+ * what stands beside them gets the rest.
+ */
+function placesAcross(group: PxRect, box: PxRect, marks: readonly PxRect[], scale: number): (x: number) => number {
+  const marked = maxOf(
+    marks.map((mark) => rightOf(mark) - group.x),
+    0,
+  );
+  const column = marked <= MAX_COLUMN * Math.min(group.w, box.w / scale) ? marked : 0;
+  const beside = (box.w - scale * column) / (group.w - column);
+  return (x) => {
+    const at = x - group.x;
+    return box.x + scale * Math.min(at, column) + beside * Math.max(0, at - column);
+  };
 }
 
 function isMark({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {

@@ -1,5 +1,5 @@
 /** Finds the ops that hold a new page's title and its running text. */
-import { centreInside, rightOf } from "../../analysis/index.ts";
+import { bottomOf, centreInside, rightOf } from "../../analysis/index.ts";
 import { GuidedError, type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { areParagraphs, boxOf, runsOf, textOf } from "../drawn/sent-texts.ts";
@@ -76,9 +76,10 @@ function likelyBody(ops: readonly OpRecord[]): OpRecord | undefined {
   const belongsToAnother = ops.some((op) => {
     const other = op !== text && ADDING_OPS.includes(op.op) ? boxOf(op) : undefined;
     if (!other || !box) return false;
-    // A single line above or below a picture is its caption.
     const isInColumn = box.x < rightOf(other) && other.x < rightOf(box);
-    return centreInside(box, other) || (isLine && isInColumn && op.op !== "addElement");
+    const isBelowWords = textOf(op.paragraphs).trim() !== "" && box.y >= bottomOf(other);
+    // A single line above or below a picture is its caption, and one below cards is a note.
+    return centreInside(box, other) || (isLine && isInColumn && (op.op !== "addElement" || isBelowWords));
   });
   return another || belongsToAnother ? undefined : text;
 }

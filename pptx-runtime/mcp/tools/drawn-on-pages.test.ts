@@ -69,7 +69,10 @@ test("one more in a row of like things looks like those", async () => {
   expect([point, label]).toMatchObject([{ fill: "#E07A1F" }, { textColor: "#E07A1F", fontSizePt: 14 }]);
 });
 
-test("one more card has the lines of those beside it, each in its own looks, at the same height", async () => {
+test.each([
+  ["with its frame left open", {}],
+  ["that names its alignment", { bodyPr: { anchor: "ctr" } }],
+])("one more card %s has the lines of those beside it, each in its own looks and place", async (_, frame) => {
   const line = (text: string, looks: string, format = "") =>
     `<a:p><a:pPr algn="ctr">${format}</a:pPr><a:r><a:rPr ${looks}<a:latin typeface="Georgia"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const figure = (id: number, x: number) =>
@@ -89,7 +92,8 @@ test("one more card has the lines of those beside it, each in its own looks, at 
   );
   const paragraphs = ["Costs", "2.9 m", "3 less"].map((text) => ({ runs: [{ text }] }));
   const offset = { x: 680, y: 200, cx: 200, cy: 200 };
-  const card = { op: "addElement", target: { slide: "s_1" }, kind: "rect", offset, fill: "#f3f6fa", paragraphs };
+  const target = { slide: "s_1" };
+  const card = { op: "addElement", target, kind: "rect", offset, fill: "#f3f6fa", paragraphs, ...frame };
   await agent.call("apply_ops", { ops: [card] });
   const [beside, added] = snapshot()
     .slides[0]!.nodes.slice(-2)
@@ -185,6 +189,25 @@ test("an icon stays round when an agent makes the card narrower that it is group
   const near = (px: number) => expect.closeTo(px, 0);
   expect(ground).toMatchObject({ x: near(100), w: near(240), h: near(300) });
   expect(icon).toMatchObject({ x: near(180), y: near(220), w: near(80), h: near(80) });
+});
+
+test("in a narrower card, a number at the left and the words beside and below it keep their distance from the edge", async () => {
+  const words = (id: number, box: ReturnType<typeof px>) => shapeXml({ id, box, text: "Costs" });
+  const members = [
+    painted(11, px(200, 200, 400, 300), "E8EEF5"),
+    painted(12, px(224, 220, 52, 52), "E07A1F"),
+    words(13, px(288, 226, 288, 40)),
+    words(14, px(224, 300, 352, 180)),
+  ];
+  const card = groupXml(members, { id: 10, box: px(200, 200, 400, 300) });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + card] }));
+  const group = collectNodeInfos(snapshot().slides[0]!).find(({ type }) => type === "group")!;
+  const box = { x: 100, y: 200, cx: 280, cy: 300 };
+  await agent.call("apply_ops", { ops: [{ op: "setTransform", target: { slide: "s_1", el: group.id }, box }] });
+  const [number, heading, text] = collectNodeInfos(snapshot().slides[0]!).slice(-3);
+  expect([number!.x, text!.x].map(Math.round)).toEqual([124, 124]);
+  expect(heading!.x).toBeGreaterThan(number!.x + number!.w);
+  for (const { x, w } of [heading!, text!]) expect(x + w).toBeLessThan(380);
 });
 
 test("another arrow has the point and the shadow of those beside it, and another bar their corners", async () => {

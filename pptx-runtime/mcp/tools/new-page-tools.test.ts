@@ -1209,20 +1209,19 @@ test("points have bullets where a template keeps those in its master's sample al
   expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet))).toEqual([false, true, true]);
 });
 
-test("a line below a chart is its caption, and no point of a list", async () => {
+test.each([
+  ["a chart", [{ op: "addChart", kind: "bar", categories: ["A", "B"], series: [{ name: "Sales", values: [1, 2] }] }]],
+  ["cards", [{ op: "addElement", kind: "rect", paragraphs: [{ runs: [{ text: "Sales" }] }] }]],
+])("a line below %s belongs to it, and is no point of a list", async (_, drawn) => {
   const { agent, snapshot } = await agentOn(DECK);
   const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Year" }] }] };
-  const chart = {
-    op: "addChart",
-    kind: "bar",
-    categories: ["A", "B"],
-    series: [{ name: "Sales", values: [1, 2] }],
-    offset: { x: 80, y: 160, cx: 600, cy: 300 },
-  };
+  const above = drawn.map((op) => ({ ...op, offset: { x: 80, y: 160, cx: 600, cy: 300 } }));
   const caption = { ...textBox("All shops that were open for the whole year", 470) };
-  await agent.call("append_slide", { ops: [title, chart, caption] });
-  const texts = collectNodeInfos(snapshot().slides[3]!).filter(({ text }) => text.startsWith("All shops"));
+  await agent.call("append_slide", { ops: [title, ...above, caption] });
+  const slide = snapshot().slides[3]!;
+  const texts = collectNodeInfos(slide).filter(({ text }) => text.startsWith("All shops"));
   expect(texts).toMatchObject([{ x: 80, y: 470 }]);
+  expect(slide.nodes.map((node) => "placeholder" in node && node.placeholder)).not.toContain("body");
 });
 
 test("a long title in a text box of one line shrinks, since the page's text stands right below", async () => {
