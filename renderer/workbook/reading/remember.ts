@@ -12,12 +12,13 @@ export function rememberFormulas(
   if (!cells.some(({ formula }) => formula)) return;
   const texts = getOrCreate(formulaText, sheetId, () => new Map());
   const values = getOrCreate(cachedFormulaValues, sheetId, () => new Map());
-  const ofFile = getOrCreate(formulasOfFile, sheetId, () => new Map());
+  // Until a save, both have the same cells. In a long list, each further map would take as long as reading the cells.
+  const ofFile = getOrCreate(formulasOfFile, sheetId, () => texts);
   for (const { row, column, formula, value } of cells) {
     if (!formula) continue;
     const key = cellKeyOf(row, column);
     texts.set(key, formula);
     values.set(key, value);
-    ofFile.set(key, true);
+    if (ofFile !== texts) ofFile.set(key, formula);
   }
 }

@@ -91,9 +91,10 @@ function screenOf(
   const through = raw.indexingComplete ? area.endRow : indexedRow(ops, raw.indexedThroughRow);
   const screen = mapScreenToCurrent(ops, raw);
   const toCurrent = currentFormulas(lazy, sheetId);
-  const cells = screen.cells.some(({ formula }) => formula)
-    ? screen.cells.map((cell) => (cell.formula ? { ...cell, formula: toCurrent(cell.formula) } : cell))
-    : screen.cells;
+  const cells = screen.cells.map((cell) => {
+    const formula = cell.formula && toCurrent(cell.formula);
+    return formula === cell.formula ? cell : { ...cell, formula };
+  });
   return { raw, screen: { ...screen, cells }, ...(through !== undefined && { indexedThroughScreen: through }) };
 }
 

@@ -1,4 +1,5 @@
 import { IUndoRedoService } from "@univerjs/core";
+import { SetFormulaCalculationNotificationMutation } from "@univerjs/engine-formula";
 import { FormatPainterStatus, IFormatPainterService } from "@univerjs/sheets-ui";
 import { followTypedNumbers } from "../numbers/index.ts";
 import { readSelectionState, watchList } from "../panels/index.ts";
@@ -48,7 +49,10 @@ export function connectRibbon(host: RibbonHost): () => void {
     }
   }
   refreshSelectionFormatRef.current = refreshSoon;
-  const commands = runtime.api.onCommandExecuted(refreshSoon);
+  const commands = runtime.api.onCommandExecuted(({ id }) => {
+    // A long calculation reports its progress many times a second.
+    if (id !== SetFormulaCalculationNotificationMutation.id) refreshSoon();
+  });
   const history = injector
     .get(IUndoRedoService)
     .undoRedoStatus$.subscribe(({ undos, redos }) => ribbonStore.setState({ canUndo: undos > 0, canRedo: redos > 0 }));

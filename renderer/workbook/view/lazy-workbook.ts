@@ -76,7 +76,7 @@ export interface LazyWorkbook {
    * The cells whose formulas came with the file and weren't rewritten since, in file coordinates. Unlike typed
    * formulas, these give a single value, unless the file marks them as array formulas.
    */
-  readonly formulasOfFile: Map<SheetId, Map<CellKey, true>>;
+  readonly formulasOfFile: Map<SheetId, Map<CellKey, string>>;
   readonly recalc: {
     timer?: ReturnType<typeof setTimeout>;
     failures: number;
