@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { setTimeout } from "node:timers/promises";
 import { decode } from "fast-png";
 import { expect, onTestFinished, test } from "vitest";
 import { readImageHeader } from "../../machine/index.ts";
@@ -6,12 +7,14 @@ import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
 import { reportDeck, textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { buildFromTemplate, editReport } from "../../pptx-runtime/mcp/testing/tool-tour.ts";
-import { buildDeck, packageProblems, shapeXml } from "../../pptx-runtime/testing/index.ts";
+import { buildDeck, packageProblems, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { openedDeck, setText, textInFile } from "./behind-the-page.ts";
 
 const PROCESS_TOKEN = "a-token-that-the-driving-program-chose";
+/** Short, but long enough for the page to follow each move. */
+const BETWEEN_MOVES_MS = 90;
 
 function serverOf({ home }: Program): Promise<string> {
   return until("the agent server", () => /ready; live MCP listening at (\S+)/.exec(home.log)?.[1]);
@@ -108,6 +111,31 @@ test("typing goes on in the same text while an agent moves its page", async () =
   await expect.poll(() => field.textContent()).toBe(`One${text}`);
   const written = async () => (await agent.call("get_deck_outline")).text.match(/(?<= ")\w+(?="$)/gm);
   await expect.poll(written).toEqual(["Two", "Three", `One${text}`]);
+});
+
+test("cells are filled one after the other, also those of new rows, while an agent keeps moving their page", async () => {
+  const box: [number, number, number, number] = [0, 0, 9_144_000, 1_828_800];
+  const table = tableXml([Array(4).fill(""), Array(4).fill("")], { box });
+  const editor = await openDeck(testHome(), buildDeck({ slides: [table, shapeXml({ id: 2, box, text: "Two" }), ""] }));
+  const agent = await connect(editor.program);
+  await editor.click([20, 20], { clickCount: 2 });
+  await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
+  const words = [..."abcdefghijkl"].map((letter) => letter.repeat(4));
+  let isTyping = true;
+  const moving = (async () => {
+    for (let toPage = 1; isTyping; toPage = (toPage % 3) + 1) {
+      await agent.call("move_slide", { slideId: "s_1", toPage });
+      await setTimeout(BETWEEN_MOVES_MS);
+    }
+  })();
+  for (const [at, word] of words.entries()) {
+    if (at > 0) await editor.window.keyboard.press("Tab");
+    await editor.window.keyboard.type(word, { delay: 25 });
+  }
+  isTyping = false;
+  await moving;
+  const written = async () => (await editor.save())("ppt/slides/slide1.xml").match(/(?<=<a:t>)\w+/g);
+  await expect.poll(written).toEqual(words);
 });
 
 test("with a lease an agent opens decks in windows and uses every tool there, and its input stays as it was", async () => {

@@ -21,8 +21,12 @@ import type { Binding, Bridge } from "../link/state.ts";
 import { enqueueDirectDocumentMutation, enqueueSerializedDocumentMutation } from "./admission.ts";
 
 export function createDirectEdits(bridge: Bridge): DirectEdits {
-  const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) =>
-    enqueueDirectDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, method, op, options));
+  const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) => {
+    const shown = bridge.binding?.ordered;
+    return enqueueDirectDocumentMutation(bridge, (binding) =>
+      send<Answer>(bridge, binding, method, op, options, shown),
+    );
+  };
 
   /** A preview isn't committed, so no edit can name it as the one before. It is therefore sent separately. */
   const editTransform = <Answer>(input: SlidesArg<"editTransform">, options?: DirectEditOptions) =>
@@ -51,6 +55,7 @@ async function send<Answer>(
   method: DirectMutationMethod,
   op: object,
   options?: DirectEditOptions,
+  shown = binding.ordered,
 ): Promise<Answer> {
   const clientMutationId = `mutation:${crypto.randomUUID()}`;
   const { stateId, directRun } = binding;
@@ -59,9 +64,10 @@ async function send<Answer>(
     clientSequence: ++binding.directMutationSequence,
     ...binding.identity,
     projected: options?.projected === true || undefined,
-    precondition: directRun
-      ? { kind: "after", clientMutationId: directRun.latestId }
-      : { kind: "revision", revision: plannedRevision(binding, [op]), stateId },
+    precondition:
+      directRun && binding.reordered <= shown
+        ? { kind: "after", clientMutationId: directRun.latestId }
+        : { kind: "revision", revision: plannedRevision(binding, [op], shown), stateId },
   };
   const run = Object.assign(directRun ?? {}, { latestId: clientMutationId });
   binding.directRun = run;
@@ -75,8 +81,10 @@ async function send<Answer>(
     if (ack && !isSameBinding(ack, binding.identity)) {
       throw new CodedError("SLIDES_BINDING_STALE", "The direct Slides acknowledgement binding is invalid");
     }
-    if (ack) observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
-    if (ack && method !== "undo" && method !== "redo") noteOwnEdit(binding, ack.revisionAfter);
+    if (ack) {
+      observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
+      noteOwnEdit(binding, ack.revisionAfter, Object.keys(op).length > 0 ? [op] : []);
+    }
     // The known version now includes this edit, so the next one can name that version.
     if (run.latestId === clientMutationId) endRun();
     return value;

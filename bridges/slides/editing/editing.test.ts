@@ -25,11 +25,71 @@ describe("an edit for a slide that others have moved, which the page doesn't sho
     const heard = new Promise<void>((done) => api.onEvent(({ kind }) => kind === "document-changed" && done()));
     await Promise.all([moveElsewhere(2, 0), heard]);
     await expect(edit()).rejects.toMatchObject({ code });
-    expect([runtime.isInOrder(), inDocument()]).toEqual([false, [30, 10, 20]]);
+    expect([runtime.orderedSince(), inDocument()]).toEqual([undefined, [30, 10, 20]]);
     refused.resolve();
     await eventually(() => expect(onScreen()).toEqual([30, 10, 20]));
     expect(await edit()).not.toBeNull();
   });
+});
+
+describe("an edit that names a slide by its place doesn't reach the one that others have put there", () => {
+  test("when an answer tells of the new revision before the events do", async () => {
+    const { api, runtime, delayed, moveElsewhere, inDocument, onScreen } = await testView();
+    const arriving = deferred();
+    delayed.until = arriving.promise;
+    const before = runtime.orderedSince();
+    await moveElsewhere(2, 0);
+    await api.isDirty();
+    expect([before, runtime.orderedSince()]).toEqual([0, undefined]);
+    await expect(api.editText(typed("Mine"))).rejects.toMatchObject({ code: "REVISION_CONFLICT" });
+    await expect(api.editTransform(frameAt(0, 41))).rejects.toMatchObject({ code: "STALE_REVISION" });
+    await expect(api.deleteSlide(0)).rejects.toMatchObject({ code: "REVISION_CONFLICT" });
+    arriving.resolve();
+    await eventually(() => expect([onScreen(), runtime.orderedSince()]).toEqual([[30, 10, 20], 1]));
+    await api.editTransform(frameAt(0, 41));
+    expect(inDocument()).toEqual([41, 10, 20]);
+  });
+
+  test("when the page gets the new order while the edit waits for an earlier one", async () => {
+    const { api, line, moveElsewhere, inDocument, onScreen } = await testView();
+    const arriving = deferred();
+    line.intercept(channelOf("setNotes"), (pass) => pass().finally(() => arriving.promise));
+    const notes = api.setNotes({ slideIndex: 1, text: "Earlier" });
+    const edits = Promise.allSettled([api.editText(typed("Mine")), api.deleteSlide(0)]);
+    await eventually(async () => expect(await api.getNotes(1)).toBe("Earlier"));
+    await moveElsewhere(2, 0);
+    await eventually(() => expect(onScreen()).toEqual([30, 10, 20]));
+    arriving.resolve();
+    await notes;
+    const refused = { status: "rejected", reason: { code: "REVISION_CONFLICT" } };
+    expect([await edits, inDocument()]).toMatchObject([
+      [refused, refused],
+      [30, 10, 20],
+    ]);
+  });
+});
+
+test("the page learns after each kind of change that it has the slides in order", async () => {
+  const { api, runtime, moveElsewhere, editElsewhere, inDocument, onScreen } = await testView();
+  const inOneStep = async () => {
+    await api.beginHistoryBatch();
+    await api.editTransform(frameAt(1, 52));
+    await api.deleteSlide(2);
+    await api.endHistoryBatch();
+  };
+  const changes = [
+    () => moveElsewhere(2, 0),
+    () => editElsewhere(0, 41),
+    () => api.editText(typed("Mine")),
+    () => api.moveSlide({ fromIndex: 2, toIndex: 0 }),
+    () => api.undo(),
+    inOneStep,
+    () => api.undo(),
+  ];
+  for (const change of changes) {
+    await change();
+    await eventually(() => expect([runtime.orderedSince() !== undefined, onScreen()]).toEqual([true, inDocument()]));
+  }
 });
 
 test.each<[string, (api: SlidesPageApi) => Promise<unknown>]>([
@@ -188,7 +248,7 @@ describe("a flush", () => {
     const { api, runtime, line, workspace, beginFlush, sent, inDocument } = await testView();
     const [begun, phases] = [deferred(), [] as string[]];
     line.intercept(channelOf("editTransform"), (pass) => begun.promise.then(() => pass()));
-    const earlier = Promise.all([api.editTransform(frameAt(0, 41)), api.deleteSlide(2)]);
+    const earlier = Promise.all([api.editTransform(frameAt(1, 52)), api.deleteSlide(2)]);
     runtime.onRendererFlush(({ phase }) => {
       phases.push(phase);
       begun.resolve();
@@ -203,7 +263,7 @@ describe("a flush", () => {
     await eventually(() => expect(sent("detachAck")).toMatchObject([{ handle }]));
     expect([phases, inDocument()]).toEqual([
       ["begin", "end"],
-      [41, 20],
+      [10, 52],
     ]);
   });
 

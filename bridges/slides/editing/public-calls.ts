@@ -48,7 +48,8 @@ export async function invokePublicApi(bridge: Bridge, method: SlidesMethod, args
   // While the page is flushed, only edits of unfinished input are accepted.
   const isForFlush = bridge.flush?.takesEdits && RENDERER_FLUSH_MUTATION_METHODS.has(method);
   const tags = isForFlush ? { flushHandle: bridge.flush?.handle } : undefined;
-  const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags);
+  const shown = bridge.binding?.ordered;
+  const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags, shown);
   if (hasTrait(method, "binding")) return runBindingChange(bridge, mutate);
   if (asksForFile(method, args)) return runBesideMutations(bridge, mutate);
   if (hasTrait(method, "mutation")) return enqueueSerializedDocumentMutation(bridge, mutate);
@@ -65,13 +66,17 @@ function asksForFile(method: SlidesMethod, [first]: readonly unknown[]): boolean
     : method === "editImageFill" && first.source === undefined;
 }
 
-/** Calls a method at once. For mutations, the caller has to ensure their order. */
+/**
+ * Calls a method at once. For mutations, the caller has to ensure their order, and says by `shown` which order of the
+ * slides the arguments refer to.
+ */
 export function invokePublicApiNow<Method extends SlidesMethod>(
   bridge: Bridge,
   binding: Binding,
   method: Method,
   args: readonly unknown[],
   tags?: Tags,
+  shown?: number,
 ): Promise<SlidesResult<Method>>;
 export async function invokePublicApiNow(
   bridge: Bridge,
@@ -79,6 +84,7 @@ export async function invokePublicApiNow(
   method: SlidesMethod,
   args: readonly unknown[],
   tags?: Tags,
+  shown?: number,
 ): Promise<unknown> {
   const { aiSettingsRevision, start } = bridge;
   const request: SlidesApiRequestEnvelope = {
@@ -88,7 +94,7 @@ export async function invokePublicApiNow(
     ...binding.identity,
     args: args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1),
     clientSequence: hasTrait(method, "oneWay") ? nextSequence(binding.sendSequences, method) : undefined,
-    expectedRevision: hasTrait(method, "mutation") ? plannedRevision(binding, args) : undefined,
+    expectedRevision: hasTrait(method, "mutation") ? plannedRevision(binding, args, shown) : undefined,
     resourceRevisions: needsAiSettingsRevision(method) ? { aiSettings: aiSettingsRevision } : undefined,
     ...tags,
   };
@@ -105,7 +111,10 @@ export async function invokePublicApiNow(
   if (envelope.requestId !== request.requestId) throw invalidEnvelope("The native Slides response envelope is invalid");
   if (changesBinding) adoptAnsweredBinding(bridge, envelope);
   else observeRevision(binding, envelope);
-  if (envelope.kind === "ok" && envelope.mutationReceipt) noteOwnEdit(binding, envelope.revision);
+  // Without a value, nothing was applied, and the new revision is somebody else's.
+  if (envelope.kind === "ok" && envelope.mutationReceipt && envelope.value) {
+    noteOwnEdit(binding, envelope.revision ?? 0, args);
+  }
 
   if (envelope.kind === "error") {
     const { code, message, retryable, committedReceipt } = envelope;

@@ -4,7 +4,7 @@
 import { type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { querySlide } from "../events/refresh.ts";
-import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";
+import { assertCurrentDocumentBinding, noteOwnEdit, observeRevision, plannedRevision } from "../link/binding.ts";
 import { invokeInternalBridge } from "../link/internal-calls.ts";
 import type { Binding, Bridge } from "../link/state.ts";
 import { enqueueSerializedDocumentMutation } from "./admission.ts";
@@ -13,6 +13,7 @@ import { invokePublicApiNow } from "./public-calls.ts";
 type Input = SlidesArg<"setShapeAdjust">;
 
 export function setShapeAdjust(bridge: Bridge, input: Input): Promise<RenderSlide | null> {
+  const shown = bridge.binding?.ordered;
   return enqueueSerializedDocumentMutation(bridge, async (binding) => {
     if (!shapeAdjust.safeParse(compact(input)).success || Object.keys(input.adjust).length === 0) {
       throw new TypeError("Shape-adjust gesture is invalid");
@@ -22,8 +23,8 @@ export function setShapeAdjust(bridge: Bridge, input: Input): Promise<RenderSlid
     const own = active?.slideIndex === slideIndex && active.sourceId === sourceId ? active : undefined;
     if (!input.preview) {
       return own
-        ? commit(bridge, binding, own.gestureId, input)
-        : invokePublicApiNow(bridge, binding, "setShapeAdjust", [input]);
+        ? commit(bridge, binding, own.gestureId, input, shown)
+        : invokePublicApiNow(bridge, binding, "setShapeAdjust", [input], undefined, shown);
     }
     if (active && !own) {
       delete binding.shapeGesture;
@@ -31,20 +32,21 @@ export function setShapeAdjust(bridge: Bridge, input: Input): Promise<RenderSlid
     }
     const gestureId = own?.gestureId ?? `gesture:${crypto.randomUUID().replaceAll("-", "")}`;
     binding.shapeGesture = { gestureId, slideIndex, sourceId };
-    return invokePublicApiNow(bridge, binding, "setShapeAdjust", [input], { gestureId });
+    return invokePublicApiNow(bridge, binding, "setShapeAdjust", [input], { gestureId }, shown);
   });
 }
 
-async function commit(bridge: Bridge, binding: Binding, gestureId: string, input: Input) {
+async function commit(bridge: Bridge, binding: Binding, gestureId: string, input: Input, shown?: number) {
   delete binding.shapeGesture;
   const { slideIndex, sourceId, adjust, groupId } = input;
   const receipt = await invokeInternalBridge(bridge, "commitGesture", {
     gestureId,
-    expectedRevision: binding.revision,
+    expectedRevision: plannedRevision(binding, [input], shown),
     commands: [{ op: "setShapeAdjust", target: { slide: slideIndex, el: sourceId }, adjust, group: groupId }],
   });
   assertCurrentDocumentBinding(bridge, binding);
   observeRevision(binding, receipt);
+  noteOwnEdit(binding, receipt.revision, [input]);
   // `getRenderSlides` can't be used, since its flush would wait for this mutation.
   return (await querySlide(bridge, slideIndex)).slide;
 }

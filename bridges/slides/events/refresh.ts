@@ -63,15 +63,15 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
 }
 
 /**
- * Passes slides to the page. Returns false if the document has changed meanwhile: the slides would undo an edit that
- * the page already shows.
+ * Passes slides to the page. Returns false if the page has edited the document meanwhile: the slides would undo an edit
+ * that it already shows. The edits of others are fetched next, so a page keeps up with them however many there are.
  */
 function deliver({ listeners }: Bridge, binding: Binding, { deck, slides = [] }: Fetched): boolean {
   const revisions = (deck ? [deck] : slides).map(({ revision }) => revision);
-  if (minOf(revisions, binding.revision) < binding.revision) return false;
+  if (minOf(revisions, binding.ownRevision) < binding.ownRevision) return false;
   if (deck) {
     observeRevision(binding, deck);
-    delete binding.orderedUntil;
+    binding.ordered = Math.max(binding.ordered, deck.revision);
     listeners.deck.emit(deck);
   }
   for (const slide of slides) listeners.slide.emit(slide);

@@ -50,10 +50,15 @@ export interface Binding {
   shapeGesture?: { readonly gestureId: string; readonly slideIndex: number; readonly sourceId: string };
 
   /**
-   * The last revision whose order of slides the page shows. It is set while a later order is being fetched. Edits that
-   * name a slide by its place refer to this revision, so that they are refused if another slide is there now.
+   * The latest revision in which the slides certainly have the order that the page shows. Edits that name a slide by its
+   * place refer to this revision, so that they are refused if another slide is there now. It can be behind `revision`,
+   * since the answer to any request may tell of a revision before the events say what has changed in it.
    */
-  orderedUntil?: number | undefined;
+  ordered: number;
+  /** The revision of the latest known change of the order. The page doesn't show it yet if this is above `ordered`. */
+  reordered: number;
+  /** The revision that the page's latest own edit has led to. */
+  ownRevision: number;
   stale?: Staleness;
   refreshTimer?: ReturnType<typeof setTimeout>;
   isRefreshing: boolean;

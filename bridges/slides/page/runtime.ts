@@ -10,6 +10,7 @@ import {
 import { errorMessage, isOneOf } from "../../../shared/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { requestFullSync } from "../events/refresh.ts";
+import { orderedSince } from "../link/binding.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import { dispatchInternalSend, invokeInternalBridge, sendInternalBridge } from "../link/internal-calls.ts";
 import { HandlerSlot, Listeners } from "../link/listeners.ts";
@@ -54,7 +55,7 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
     onRendererFlush: bridge.flushHandler.set,
     onSnapshotSlide: serveSnapshots(bridge),
     documentRevision: () => bridge.binding?.revision ?? 0,
-    isInOrder: () => bridge.binding?.orderedUntil === undefined,
+    orderedSince: () => bridge.binding && orderedSince(bridge.binding),
     refreshDeck() {
       if (bridge.binding) requestFullSync(bridge, bridge.binding, "page-request");
     },

@@ -65,7 +65,10 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
   };
 
   const lost = { events: 0 };
-  const sendEvent = (event: WorkspaceEvent) => {
+  /** The events arrive after this, in their order. */
+  const delayed: { until?: Promise<unknown> } = {};
+  const sendEvent = async (event: WorkspaceEvent) => {
+    if (delayed.until) await delayed.until;
     if (lost.events > 0) lost.events -= 1;
     else line.toPage(NATIVE_SLIDES_EVENT_CHANNEL, { ...stamp, bindingGeneration: entry.bindingGeneration, event });
   };
@@ -216,6 +219,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
     diagnostics,
     sends,
     lost,
+    delayed,
     flushForExport,
     owner,
     token,

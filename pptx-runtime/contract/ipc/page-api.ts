@@ -175,10 +175,10 @@ export interface SlidesPageRuntime {
   /** The document's revision in the latest answer or event. */
   documentRevision(): number;
   /**
-   * Whether the page has the slides in their latest order. While it hasn't, what is read by a slide's place may be
-   * another slide's.
+   * The revision since which the slides have had the order that the page was told. Undefined if they may have another by
+   * now. What is read by a slide's place is certainly that slide's if this is the same before and after.
    */
-  isInOrder(): boolean;
+  orderedSince(): number | undefined;
   /** Requests the whole deck for `onDeckChanged`, for example after `onRefreshFailed`. */
   refreshDeck(): void;
   /**

@@ -6,9 +6,12 @@ import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import {
   api,
+  askSlide,
+  currentSlide,
   type EditorState,
   editor,
   isShape,
+  placeOf,
   selectedNodes,
   setStatus,
   trackEdit,
@@ -27,10 +30,13 @@ const turns = new AsyncMutex();
  * build on one another.
  */
 export function changeAnimations(change: (items: AnimationInput[]) => AnimationInput[]): Promise<void> {
-  const slideIndex = editor.getState().current;
+  const slideId = currentSlide(editor.getState())?.slideId;
   const commit = async () => {
-    const items = (await api.getAnimations(slideIndex)).map(({ targetName, media, ...item }) => item);
-    if (!(await api.setAnimations({ slideIndex, items: change(items) }))) throw new Error(t.refused());
+    const held = await askSlide(slideId, api.getAnimations);
+    const items = held?.map(({ targetName, media, ...item }) => item);
+    if (!items || !(await api.setAnimations({ slideIndex: placeOf(slideId), items: change(items) }))) {
+      throw new Error(t.refused());
+    }
   };
   return trackEdit(turns.run(commit));
 }

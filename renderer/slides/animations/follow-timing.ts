@@ -1,5 +1,5 @@
 import { ended } from "../../../shared/index.ts";
-import { api, type EditorState, editor } from "../editor/index.ts";
+import { api, askSlide, currentSlide, type EditorState, editor } from "../editor/index.ts";
 import { paneEntry } from "./commands.ts";
 
 const slideKey = ({ documentKey, current, slides }: EditorState) =>
@@ -8,15 +8,17 @@ const slideKey = ({ documentKey, current, slides }: EditorState) =>
 /** Keeps the current slide's transition and animations in the editor's state, for the life of the page. */
 export function followTiming(): void {
   let asked = 0;
-  async function ask(slideIndex: number) {
+  async function ask(slideId: string | undefined) {
     const turn = ++asked;
-    const [transition, animations] = await Promise.all([api.getTransition(slideIndex), api.getAnimations(slideIndex)]);
-    if (turn === asked) editor.setState({ transition, animations });
+    const timing = await askSlide(slideId, (slideIndex) =>
+      Promise.all([api.getTransition(slideIndex), api.getAnimations(slideIndex)]),
+    );
+    if (timing && turn === asked) editor.setState({ transition: timing[0], animations: timing[1] });
   }
   editor.subscribe((state, previous) => {
     const isAnotherSlide = slideKey(state) !== slideKey(previous);
     if (isAnotherSlide) paneEntry.setState({ index: null });
     // The request fails if the slide has just been deleted. Its successor is asked about next.
-    if (isAnotherSlide || state.revision !== previous.revision) void ended(ask(state.current));
+    if (isAnotherSlide || state.revision !== previous.revision) void ended(ask(currentSlide(state)?.slideId));
   });
 }

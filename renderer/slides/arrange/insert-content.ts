@@ -7,6 +7,7 @@ import {
   FIT_WIDTH,
   inOneStep,
   isShape,
+  placeOf,
   selectedNode,
   writtenText,
 } from "../editor/index.ts";
@@ -58,8 +59,8 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
   const { x, y, w, h } = slot.box;
   const frame = framed(x, y, sizeWithin({ wPx: w, hPx: h }, true));
   return inOneStep(async () => {
-    await deleteElements([slot.sourceId], state.current);
-    return editSlide((slideIndex) => add(slideIndex, frame), state.current);
+    await deleteElements([slot.sourceId], placeOf(slide.slideId));
+    return editSlide((slideIndex) => add(slideIndex, frame), state);
   });
 }
 
@@ -68,7 +69,6 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
  * A small one, such as a logo, stays where it is.
  */
 export async function moveIntoContent(sourceId: string, naturalWidth = Number.POSITIVE_INFINITY): Promise<void> {
-  const { current } = editor.getState();
   const slide = currentSlide(editor.getState());
   const placeholder = slide && emptyContent(slide);
   const frame = framesOf(slide, [sourceId]).get(sourceId);
@@ -79,8 +79,8 @@ export async function moveIntoContent(sourceId: string, naturalWidth = Number.PO
   const [w, h] = [frame.w * scale, frame.h * scale];
   const fitted = { ...frame, x: slot.x + (slot.w - w) / 2, y: slot.y + (slot.h - h) / 2, w, h };
   await inOneStep(async () => {
-    await deleteElements([placeholder.sourceId], current);
+    await deleteElements([placeholder.sourceId], placeOf(slide.slideId));
     // If the person has gone on to another slide, the picture stays as it was inserted.
-    if (editor.getState().current === current) await placeElements(new Map([[sourceId, fitted]]));
+    if (currentSlide(editor.getState())?.slideId === slide.slideId) await placeElements(new Map([[sourceId, fitted]]));
   });
 }

@@ -27,7 +27,7 @@ function restack(dir: Direction, icon: IconName, ...keys: string[]): EditorComma
       const stack = currentSlide(state)?.nodes.flatMap((node) => (node.decoration ? [] : node.sourceId)) ?? [];
       const ids = restackingOrder(stack, state.selectedIds, dir);
       const move = (sourceId: string) =>
-        editSlide((slideIndex) => api.reorderElement({ slideIndex, sourceId, dir }), state.current);
+        editSlide((slideIndex) => api.reorderElement({ slideIndex, sourceId, dir }), state);
       return inOneStep(async () => {
         for (const id of ids) await move(id);
       });

@@ -4,6 +4,7 @@ import { deleteElements } from "../arrange/index.ts";
 import { slideToCanvas } from "../drawing/index.ts";
 import {
   api,
+  askSlide,
   cellsIn,
   currentSlide,
   type EditorState,
@@ -11,6 +12,7 @@ import {
   editSlide,
   hasSelection,
   knownId,
+  placeOf,
   presentId,
   selectedSlideIndices,
   setStatus,
@@ -43,11 +45,12 @@ export const hasCopiedSlidesLast = () => lastCopied === "slides";
 function copyCells({ table, range }: TableTarget, slide: RenderSlide | undefined, removing: boolean): Promise<void> {
   const cells = cellsIn(table, range);
   return inTurn(async (state) => {
-    const slideIndex = placeOf(slide, state);
-    const sourceId = presentId(state.slides[slideIndex], table);
+    const sourceId = presentId(state.slides[placeOf(slide?.slideId)], table);
     const places = cells.map(({ row, col }) => ({ sourceId, cell: { row, col } }));
-    const texts = await api.getEditableTexts(places.map((place) => ({ slideIndex, ...place })));
-    if (texts.includes(null)) throw new Error(t.notCopied());
+    const texts = await askSlide(slide?.slideId, (slideIndex) =>
+      api.getEditableTexts(places.map((place) => ({ slideIndex, ...place }))),
+    );
+    if (!texts || texts.includes(null)) throw new Error(t.notCopied());
     // Cells that a merged one covers stay empty.
     const block = Array.from({ length: range.bottom - range.top + 1 }, () =>
       Array<string>(range.right - range.left + 1).fill(""),
@@ -58,7 +61,7 @@ function copyCells({ table, range }: TableTarget, slide: RenderSlide | undefined
     if (!removing) setStatus(t.copiedCells({ count: cells.length }));
     else {
       const emptied = places.map((place) => ({ ...place, paragraphs: [] }));
-      await editSlide(() => api.editTexts({ slideIndex, texts: emptied }), slideIndex);
+      await editSlide((slideIndex) => api.editTexts({ slideIndex, texts: emptied }), placeOf(slide?.slideId));
     }
   });
 }
@@ -79,14 +82,12 @@ export function copySelection(removing: boolean): Promise<void> {
   if (target && !isAllOf(target.table, target.range)) return copyCells(target, currentSlide(asked), removing);
   return forSelectedSlides(async (state) => {
     // While earlier edits finish, the person may go on to another slide, so the elements' own slide is looked up.
-    const elements = hasSelection(asked) ? { ...asked, current: placeOf(currentSlide(asked), state) } : undefined;
+    const place = () => placeOf(currentSlide(asked)?.slideId);
+    const elements = hasSelection(asked) ? { ...asked, current: place() } : undefined;
     const count = await (elements ? copyElements(elements) : copySlides(state, removing));
     if (count === 0) throw new Error(t.notCopied());
     lastCopied = elements ? "elements" : "slides";
-    if (removing) await (elements ? deleteElements(elements.selectedIds, elements.current) : removeSlides(state));
+    if (removing) await (elements ? deleteElements(elements.selectedIds, place()) : removeSlides(state));
     else setStatus((elements ? t.copiedElements : t.copiedSlides)({ count }));
   });
 }
-
-const placeOf = (slide: RenderSlide | undefined, { slides }: EditorState) =>
-  slides.findIndex(({ slideId }) => slideId === slide?.slideId);

@@ -33,16 +33,13 @@ export function withLiveSelection(state: EditorState, changes: Partial<EditorSta
   return selectedIds.length === 0 ? { ...next, ...NOTHING_SELECTED } : { ...next, selectedIds };
 }
 
-/**
- * Shows the new state of a slide. If others have moved the slides since it was requested, another slide may have this
- * place by now. The whole deck follows then.
- */
+/** Shows the new state of a slide, also if others have moved it from this place since it was requested. */
 export function applySlide(index: number, slide: RenderSlide): void {
-  editor.setState((state) =>
-    state.slides[index]?.slideId === slide.slideId
-      ? withLiveSelection(state, { slides: state.slides.with(index, slide) })
-      : state,
-  );
+  editor.setState((state) => {
+    const isSame = ({ slideId }: RenderSlide) => slideId === slide.slideId;
+    const place = state.slides[index] && isSame(state.slides[index]) ? index : state.slides.findIndex(isSame);
+    return place < 0 ? state : withLiveSelection(state, { slides: state.slides.with(place, slide) });
+  });
 }
 
 /** Replaces all slides. The current one stays current wherever it has moved, unless `index` names another. */

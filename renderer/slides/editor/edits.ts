@@ -1,10 +1,11 @@
 /** Sending an edit and showing its answer. A failure is thrown; commands report theirs by themselves. */
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
+import { CodedError } from "../../../shared/index.ts";
 import { api, runtime } from "./adapter.ts";
 import { applySlide, applySlides, withLiveSelection } from "./deck.ts";
 import { type CommandToken, tracker, type Version } from "./mutation-tracker.ts";
-import { shownSlide } from "./selection.ts";
-import { editor } from "./store.ts";
+import { currentSlide, indexOfCurrentThen, shownSlide } from "./selection.ts";
+import { type EditorState, editor } from "./store.ts";
 import { trackEdit } from "./transient-edits.ts";
 
 /** The answer to an edit of one slide. Null says that nothing was changed. */
@@ -26,29 +27,34 @@ export function finishCommand(token: CommandToken, version?: Version): void {
 }
 
 /**
- * Sends an edit of the shown slide, which in the master view is the open master or layout, or of the slide at
- * `slideIndex`. What `follow` selects or opens appears in one step with the answer. In two steps, everything that
- * depends on the selection would disappear and return. `follow` has to select by itself, since its result is ignored.
+ * Sends an edit of the shown slide, which in the master view is the open master or layout, or of another slide. `on` is
+ * the place of that slide or, after a wait, an earlier state in which it was the current one: others may have moved it
+ * since. What `follow` selects or opens appears in one step with the answer. In two steps, everything that depends on
+ * the selection would disappear and return. `follow` has to select by itself, since its result is ignored.
  */
 export async function editSlide<Answer extends SlideAnswer>(
   send: (slideIndex: number) => Promise<Answer>,
-  slideIndex = editor.getState().current,
+  on: number | EditorState = editor.getState().current,
   follow?: (answer: NonNullable<Answer>) => undefined,
 ): Promise<Answer> {
-  const masterIndex = editor.getState().master?.index;
+  const slideIndex = typeof on === "number" ? on : indexOfCurrentThen(on);
+  if (slideIndex === undefined) throw new CodedError("SLIDE_NOT_FOUND", "The slide was deleted");
+  const { master, slides } = editor.getState();
+  const masterIndex = master?.index;
+  const slideId = slides[slideIndex]?.slideId;
   const token = tracker.begin(slideIndex);
   let drawn: Version | undefined;
   try {
     const answer = await trackEdit(send(slideIndex));
     const slide = slideIn(answer);
     if (slide && masterIndex !== undefined) applyMasterPart(masterIndex, slide);
-    else if (slide && tracker.acceptCommand(token)) {
+    else if (slide && tracker.acceptAnswer(token)) {
       applySlide(slideIndex, slide);
       // A slide that was held back meanwhile is older than this one, unless somebody else has edited since.
       // The page itself hears of the document's new version only after the answer.
       drawn = { revision: runtime.documentRevision(), stateId: "" };
     }
-    if (answer && slide && editor.getState().current === slideIndex) follow?.(answer);
+    if (answer && slide && currentSlide(editor.getState())?.slideId === slideId) follow?.(answer);
     return answer;
   } finally {
     finishCommand(token, drawn);

@@ -34,9 +34,18 @@ class SlideMutationTracker {
     return { slideIndex, token: ++record.latestToken, generation: this.#generation };
   }
 
-  /** Tells whether no later command has been sent for the slide, so that this one's answer can be drawn. */
+  /** Tells whether the slide's drawing is still the one that this command has found or made. */
   acceptCommand({ slideIndex, token, generation }: CommandToken): boolean {
     return generation === this.#generation && token === this.#records.get(slideIndex)?.latestToken;
+  }
+
+  /**
+   * Tells whether no later command has been sent, so that this one's answer can be drawn. If the whole deck was drawn
+   * meanwhile, that is not newer than the answer.
+   */
+  acceptAnswer(command: CommandToken): boolean {
+    const isDeckDrawn = command.generation !== this.#generation;
+    return isDeckDrawn ? this.#records.size === 0 : this.acceptCommand(command);
   }
 
   /** Answers the update if it can be drawn now. Otherwise the update is held back, and nothing is answered. */

@@ -31,6 +31,7 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   STEP_HELD_BY_RUN: t.heldStep,
   STALE_REVISION: t.stale,
   REVISION_CONFLICT: t.stale,
+  SLIDE_NOT_FOUND: t.stale,
   INSERT_FILE_REFUSED: t.fileRefused,
   RESOURCE_STREAM_DISK_RESERVATION_FAILED: t.diskFull,
   DOCUMENT_OWNED_BY_OTHER_PROCESS: t.inUse,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { askSlide } from "./slide-places.ts";
 import { useEditor } from "./store.ts";
 
 /**
@@ -7,7 +8,7 @@ import { useEditor } from "./store.ts";
  * rendering.
  */
 export function useSlideQuery<Value>(ask: (slideIndex: number) => Promise<Value>): Value | undefined {
-  const current = useEditor((state) => state.current);
+  const slideId = useEditor((state) => state.slides[state.current]?.slideId);
   const slideKey = useEditor((state) => `${state.documentKey}/${state.slides[state.current]?.slideId}`);
   const revision = useEditor((state) => state.revision);
   const [answer, setAnswer] = useState<{ slideKey: string; value: Value }>();
@@ -15,13 +16,13 @@ export function useSlideQuery<Value>(ask: (slideIndex: number) => Promise<Value>
   useEffect(() => {
     let isWanted = true;
     // The request fails if the slide has just been deleted. Its successor is asked about next.
-    ask(current).then(
-      (value) => isWanted && setAnswer({ slideKey, value }),
+    askSlide(slideId, ask).then(
+      (value) => isWanted && value !== undefined && setAnswer({ slideKey, value }),
       () => {},
     );
     return () => {
       isWanted = false;
     };
-  }, [ask, current, slideKey, revision]);
+  }, [ask, slideId, slideKey, revision]);
   return answer?.slideKey === slideKey ? answer.value : undefined;
 }

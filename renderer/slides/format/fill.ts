@@ -27,5 +27,5 @@ export async function fillWithPicture(mode: "stretch" | "tile", address?: string
     compact({ sourceId, groupId: groupIdOf(shownSlide(state), sourceId) }),
   );
   const source = address ? await readPictureSource(address) : undefined;
-  await editSlide((slideIndex) => api.editImageFill(compact({ slideIndex, targets, mode, source })), state.current);
+  await editSlide((slideIndex) => api.editImageFill(compact({ slideIndex, targets, mode, source })), state);
 }

@@ -18,6 +18,7 @@ import {
   isShape,
   knownId,
   pathTo,
+  placeOf,
   selectedNodes,
   setStatus,
   shownSlide,
@@ -93,10 +94,11 @@ export function editTargets<Node extends RenderNode>(
 
   async function edit() {
     const now = editor.getState();
-    const index = now.master ? now.current : now.slides.findIndex((slide) => slide.slideId === slideId);
-    const isGone = now.documentKey !== asked.documentKey || now.master?.index !== asked.master?.index || index < 0;
+    const place = () => (now.master ? now.current : placeOf(slideId));
+    const isGone = now.documentKey !== asked.documentKey || now.master?.index !== asked.master?.index || place() < 0;
     if (isGone) return;
-    const work = () => editSlide(() => sendAll(index, shownSlide({ ...now, current: index })), index);
+    const work = () =>
+      editSlide((index) => sendAll(index, shownSlide({ ...editor.getState(), current: index })), place());
     // Edits of a master can't be part of a batch.
     await (targets.length > 1 && !now.master ? inOneStep(work) : work());
   }

@@ -3,7 +3,9 @@ import type { LinkTarget } from "../../../pptx-runtime/contract/index.ts";
 import { keysAwaiting, showDialog } from "../../ui-kit/index.ts";
 import {
   api,
+  askSlide,
   canEditSlide,
+  currentSlide,
   type EditorCommand,
   type EditorState,
   editSlide,
@@ -20,12 +22,14 @@ interface Linkable {
   set(target: LinkTarget | null): Promise<boolean>;
 }
 
-async function linkableIn({ current: slideIndex, selectedIds: [sourceId = ""] }: EditorState): Promise<Linkable> {
+async function linkableIn(state: EditorState): Promise<Linkable> {
+  const [sourceId = ""] = state.selectedIds;
   const { open, summary } = typing.getState();
   if (open) return { initial: summary?.link ?? null, set: async (link) => open.setLink(link) };
   return {
-    initial: await api.getLink(slideIndex, sourceId),
-    set: async (target) => (await editSlide(() => api.setLink({ slideIndex, sourceId, target }), slideIndex)) !== null,
+    initial: (await askSlide(currentSlide(state)?.slideId, (slideIndex) => api.getLink(slideIndex, sourceId))) ?? null,
+    set: async (target) =>
+      (await editSlide((slideIndex) => api.setLink({ slideIndex, sourceId, target }), state)) !== null,
   };
 }
 

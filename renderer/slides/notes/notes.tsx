@@ -4,9 +4,10 @@ import { errorCode, isOneOf } from "../../../shared/index.ts";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
 import {
   api,
+  askSlide,
   currentSlide,
-  editor,
   handingOver,
+  placeOf,
   registerTransientEdit,
   reportFailure,
   useEditor,
@@ -30,14 +31,12 @@ async function askNotes(slideIndex: number): Promise<StoredNotes> {
   return { askedAt, text: await api.getNotes(slideIndex) };
 }
 
-const indexOf = (slideId: string) => editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
-
 /**
  * Sends what was typed. If others are just moving or changing the slide, this is repeated, since the field may be gone
  * before the next pause in the typing.
  */
 async function send(draft: ReturnType<typeof notesDraft>, slideId: string): Promise<void> {
-  if (indexOf(slideId) < 0) return;
+  if (placeOf(slideId) < 0) return;
   try {
     await draft.commit();
   } catch (error) {
@@ -75,9 +74,9 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
   const [text, setText] = useState<string>();
   const [draft] = useState(() =>
     notesDraft({
-      read: () => api.getNotes(indexOf(slideId)),
+      read: async () => (await askSlide(slideId, api.getNotes)) ?? "",
       async write(text) {
-        const slideIndex = indexOf(slideId);
+        const slideIndex = placeOf(slideId);
         if (slideIndex >= 0) await api.setNotes({ slideIndex, text });
       },
       show(text) {

@@ -93,8 +93,8 @@ export async function editTable(
     }
     return last;
   }
-  const { current } = editor.getState();
-  const work = () => editSlide(sendAll, current);
+  const asked = editor.getState();
+  const work = () => editSlide(sendAll, asked);
   await afterEarlierEdits(edits.length > 1 ? () => inOneStep(work) : work);
   if (isRefused) reportFailure(refusal());
   return isRefused ? undefined : sourceId;

@@ -7,7 +7,18 @@ import type {
   TextAddress,
 } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
-import { api, type EditorState, editSlide, groupIdOf, shownSlide, trackEdit } from "../editor/index.ts";
+import {
+  api,
+  askSlide,
+  type EditorState,
+  editor,
+  editSlide,
+  groupIdOf,
+  placeOf,
+  readInPlace,
+  shownSlide,
+  trackEdit,
+} from "../editor/index.ts";
 import { editRecords } from "./model/edit-records.ts";
 import { isSame, type Paragraph, withOrigins } from "./model/paragraphs.ts";
 
@@ -27,8 +38,15 @@ export function knownText(slide: RenderSlide | undefined, address: TextAddress):
   return slide && known.get(slide)?.get(JSON.stringify(address));
 }
 
-export async function readText(slide: RenderSlide | undefined, address: TextAddress): Promise<EditableText | null> {
-  const [text = null] = await api.getEditableTexts([address]);
+/** Undefined if others may just have moved another slide to this place. */
+export async function readText(
+  slide: RenderSlide | undefined,
+  address: TextAddress,
+): Promise<EditableText | null | undefined> {
+  const read = () => api.getEditableTexts([address]);
+  const texts = await (address.slideIndex === undefined ? read() : readInPlace(read));
+  if (!texts) return undefined;
+  const [text = null] = texts;
   if (slide && text) known.set(slide, (known.get(slide) ?? new Map()).set(JSON.stringify(address), text));
   return text;
 }
@@ -64,11 +82,17 @@ export function rewriteTexts(addresses: readonly TextAddress[], change: TextChan
 type TextChange = (paragraph: Paragraph, index: number, address: TextAddress) => Paragraph;
 
 async function readAndRewrite(addresses: readonly TextAddress[], change: TextChange): Promise<boolean> {
-  const texts = await api.getEditableTexts([...addresses]);
+  const slideId = editor.getState().slides[addresses[0]?.slideIndex ?? -1]?.slideId;
+  const at = (slideIndex: number) => addresses.map((address) => ({ ...address, slideIndex }));
+  const texts = slideId
+    ? await askSlide(slideId, (slideIndex) => api.getEditableTexts(at(slideIndex)))
+    : await api.getEditableTexts([...addresses]);
+  if (!texts) return false;
+  const present = slideId ? { slideIndex: placeOf(slideId) } : {};
   const edits = addresses.flatMap((address, place) => {
     const held = withOrigins(texts[place]?.paragraphs ?? []);
     const edited = held.map((paragraph, index) => change(paragraph, index, address));
-    return isSame(edited, held) ? [] : { address, paragraphs: editRecords(edited, held) };
+    return isSame(edited, held) ? [] : { address: { ...address, ...present }, paragraphs: editRecords(edited, held) };
   });
   return (await writeTexts(edits)) && !texts.includes(null);
 }

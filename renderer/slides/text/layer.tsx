@@ -11,6 +11,7 @@ import {
   frameStyle,
   knownId,
   type Point,
+  pauseForOrder,
   registerTransientEdit,
   reportFailure,
   sayWhyNot,
@@ -77,13 +78,17 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
         Promise.all([loadEditor(), knownId(target.sourceId)]),
       );
       if (!isWanted || !sourceId) return;
-      const address = addressOf(editor.getState(), sourceId, "row" in target ? target : undefined);
+      const address = () => addressOf(editor.getState(), sourceId, "row" in target ? target : undefined);
       while (isWanted && !opened.current) {
-        const read = await readText(shown(), address);
+        const read = await readText(shown(), address());
         if (!isWanted || opened.current) return;
+        if (read === undefined) {
+          await pauseForOrder();
+          continue;
+        }
         if (!read && textFrameOf(shown(), target)) sayWhyNot(t.isEquation());
         if (!read || !content.current) return endTextEditing();
-        show = () => showText(read, (frame) => openEditor(frame, address, read));
+        show = () => showText(read, (frame) => openEditor(frame, address(), read));
         if (!isComposingEarly()) return show();
         await endOfComposition();
       }

@@ -12,11 +12,15 @@ import {
   type EditorState,
   editor,
   selectedSlideIndices,
+  untilInOrder,
 } from "../editor/index.ts";
 
 /** Runs an edit after all earlier ones, with the list that they have left: edits name slides by their position. */
 export function inTurn<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
-  return afterEarlierEdits(() => work(editor.getState()));
+  return afterEarlierEdits(async () => {
+    await untilInOrder();
+    return work(editor.getState());
+  });
 }
 
 /**

@@ -15,10 +15,13 @@ import {
   type Frame,
   findNode,
   frameOnSlide,
+  pauseForOrder,
+  placeOf,
   reportFailure,
   runtime,
   sayWhyNot,
   trackEdit,
+  untilAdmitted,
 } from "../../editor/index.ts";
 import { readText, sendText, writeText } from "../document-text.ts";
 import { editRecords } from "../model/edit-records.ts";
@@ -108,7 +111,7 @@ export class TextSession {
   /** The words of the lines that weren't typed here. Others may change these while one types on. */
   readonly #given: Set<string>;
   /** Whether the document has changed and the editor hasn't been updated yet. */
-  #isBehind = !runtime.isInOrder();
+  #isBehind = runtime.orderedSince() === undefined;
 
   constructor(
     private readonly view: EditorView,
@@ -172,14 +175,14 @@ export class TextSession {
   async #send(doc: Node, depth: number): Promise<Merge | undefined> {
     const edited = fromDoc(doc);
     while (!isSame(edited, fromDoc(this.#sent))) {
+      const merge = this.#isBehind ? await this.#changesOfOthers() : undefined;
+      if (merge) return merge;
       const address = this.#presentAddress();
       if (!address) {
         this.#sent = doc;
         await this.#keepElsewhere(edited);
         return undefined;
       }
-      const merge = this.#isBehind ? await this.#changesOfOthers(address) : undefined;
-      if (merge) return merge;
       const last = this.#steps.at(-1);
       if (!last && isSame(contentOf(edited), contentOf(this.#held))) {
         this.#sent = doc;
@@ -198,7 +201,7 @@ export class TextSession {
         if (!OVERTAKEN.has(errorCode(error) ?? "")) throw error;
         // Others are editing the same slide. The editor may be closed when they have finished.
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-        const merge = await this.#changesOfOthers(this.#presentAddress());
+        const merge = await this.#changesOfOthers();
         if (merge) return merge;
       }
     }
@@ -256,21 +259,22 @@ export class TextSession {
 
   /** Puts the text into a new text box after somebody has deleted its element. */
   async #keepElsewhere(edited: readonly Paragraph[]): Promise<void> {
-    const { documentKey, slides, master } = editor.getState();
-    const slideIndex = slides.findIndex(({ slideId }) => slideId === this.#slideId);
+    const { documentKey, master } = editor.getState();
     const paragraphs = edited.map(({ runs }) => ({ runs: runs.map(({ text }) => ({ text })) }));
     const isBlank = paragraphs.every(({ runs }) => runs.every(({ text }) => !text.trim()));
-    if (documentKey !== this.#documentKey || master || slideIndex < 0 || !this.#frame || isBlank) return;
+    if (documentKey !== this.#documentKey || master || placeOf(this.#slideId) < 0 || !this.#frame || isBlank) return;
     const { x, y, w, h } = this.#frame;
     const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
-    await trackEdit(api.addElement({ slideIndex, kind: "textbox", ...frame, paragraphs }));
+    const add = () => api.addElement({ slideIndex: placeOf(this.#slideId), kind: "textbox", ...frame, paragraphs });
+    await trackEdit(untilAdmitted(add));
     sayWhyNot(t.keptElsewhere());
   }
 
   /** Reads the document's text. If others have changed it, this returns how to bring that into the typed text. */
-  async #changesOfOthers(address: TextAddress | undefined): Promise<Merge | undefined> {
+  async #changesOfOthers(): Promise<Merge | undefined> {
+    const address = this.#presentAddress();
     const text = address && (await readText(undefined, address));
-    const fresh = text && runtime.isInOrder() && withOrigins(text.paragraphs);
+    const fresh = text && withOrigins(text.paragraphs);
     return fresh && !isSame(textsOf(fresh), textsOf(this.#held)) ? this.#takeIn(fresh) : undefined;
   }
 
@@ -349,15 +353,11 @@ export class TextSession {
     await this.#sending?.catch(() => {});
     const [address, held] = [this.#presentAddress(), this.#held];
     const text = address && (await readText(undefined, address));
-    if (
-      !text ||
-      !runtime.isInOrder() ||
-      this.view.isDestroyed ||
-      this.#sending ||
-      held !== this.#held ||
-      this.view.composing
-    )
-      return;
+    if (address && text === undefined && !this.view.isDestroyed) {
+      await pauseForOrder();
+      return this.follow();
+    }
+    if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
     this.#isBehind = false;
     const fresh = withOrigins(text.paragraphs);
     if (isSame(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);

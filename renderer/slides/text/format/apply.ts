@@ -61,10 +61,7 @@ export function changeElementFonts(
   }
   const { fontSize: fontSizePt, ...font } = change;
   return forAll(state, byGroup(state, holders), (elements) =>
-    editSlide(
-      (slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt })),
-      state.current,
-    ),
+    editSlide((slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt })), state),
   );
 }
 
@@ -76,7 +73,7 @@ export function changeElementParagraphs(
   if (state.master)
     return rewriteAll(state, holders, (paragraph) => ({ ...paragraph, format: reformatted(paragraph.format, patch) }));
   return forAll(state, byGroup(state, holders), (elements) =>
-    editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch }), state.current),
+    editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch }), state),
   );
 }
 

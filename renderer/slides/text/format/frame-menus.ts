@@ -50,7 +50,7 @@ function direction(vert: ReturnType<typeof directionOf>): EditorCommand {
         ({ sourceId, groupId }) =>
           editSlide(
             (slideIndex) => api.setTextBodyProps(compact({ slideIndex, sourceId, groupId, props: { vert } })),
-            state.current,
+            state,
           ),
       );
     },
@@ -66,7 +66,7 @@ function anchorTo(anchor: TextLayout["anchor"]): EditorCommand {
     async run(state) {
       await settle();
       const texts = frames(state).map(({ slideIndex: _, ...place }) => ({ ...place, anchor }));
-      await editSlide((slideIndex) => api.editTexts({ slideIndex, texts }), state.current);
+      await editSlide((slideIndex) => api.editTexts({ slideIndex, texts }), state);
     },
   };
 }

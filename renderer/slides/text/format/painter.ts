@@ -97,9 +97,9 @@ async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat)
     for (const node of selectedNodes(state)) {
       const element = compact({ sourceId: node.sourceId, groupId: groupIdOf(shownSlide(state), node.sourceId) });
       if (fillColor && isShape(node) && !node.line)
-        await editSlide((slideIndex) => api.editFill({ slideIndex, ...element, fill: fillColor }), state.current);
+        await editSlide((slideIndex) => api.editFill({ slideIndex, ...element, fill: fillColor }), state);
       if (stroke && (isShape(node) || node.type === "picture"))
-        await editSlide((slideIndex) => api.editStroke({ slideIndex, ...element, stroke }), state.current);
+        await editSlide((slideIndex) => api.editStroke({ slideIndex, ...element, stroke }), state);
     }
     if (run) await changeElementFonts(state, textHolders(state), fontChange(run));
     if (align) await changeElementParagraphs(state, textHolders(state), { align });
