@@ -333,6 +333,78 @@ test("without rules, a name stays whole beside others, and rows whose texts are 
   ]);
 });
 
+/** Cells whose lines are given, in rows that are as high as the longest of them. */
+const cellsOf = (rows: readonly (readonly string[])[], xs: readonly number[], side: number, room: number) => {
+  let top = 180;
+  return rows.flatMap((row) => {
+    const cells = row.map((cell) => cell.split("\n"));
+    const height = Math.max(...cells.map(({ length }) => length));
+    const first = top;
+    top -= height * 14 + room;
+    return cells.flatMap((lines, at) =>
+      lines.map((line, index) =>
+        line ? put(line, xs[at] ?? 0, first - (side * (height - lines.length) + index) * 14) : "",
+      ),
+    );
+  });
+};
+
+test.each([
+  ["at the top", 0, 0],
+  ["in the middle", 0.5, 0],
+  ["at the bottom", 1, 0],
+  ["at the top, with room between rows", 0, 5],
+])("without rules, cells that wrap are whole where their texts stand %s", async (_, side, room) => {
+  const rows = [
+    ["No.", "Item", "说明", "Amount"],
+    [
+      "1",
+      "Control cabinet with\nwiring on site",
+      "由乙方在收到通知后五个\n工作日内完成现场勘察并\n提交方案",
+      "12,800.00",
+    ],
+    ["2", "Office chair", "", "368.00"],
+    ["3", "Document scanner\nwith automatic feeder", "已完成", "5,888.00"],
+  ];
+  expect(await linesOf(...cellsOf(rows, [10, 40, 160, 300], side, room))).toEqual([
+    "No. | Item | 说明 | Amount",
+    "1 | Control cabinet with wiring on site | 由乙方在收到通知后五个工作日内完成现场勘察并提交方案 | 12,800.00",
+    "2 | Office chair |  | 368.00",
+    "3 | Document scanner with automatic feeder | 已完成 | 5,888.00",
+  ]);
+});
+
+test("where texts wrap in all columns, rows are whole only if the page shows where they begin", async () => {
+  const rows = [
+    ["Issue", "Decision"],
+    ["The second riser can't be\nused for the new fibre", "T. Holloway asks the landlord"],
+    ["Budget", "Approved with the changes that\nthe board wants"],
+    ["Access system", "Open"],
+  ];
+  const told = rows.map((row) => row.join(" | ").replace("\n", " "));
+  expect(await linesOf(...cellsOf(rows, [10, 160], 0, 5))).toEqual(told);
+  const words = ["Vermont", "Virginia", "Washington", "West Virginia", "Wisconsin", "Wyoming"];
+  const list = words.slice(1).map((word, at) => [word, words[at] ?? ""]);
+  expect((await linesOf(...cellsOf(list, [10, 90], 0, 0)))?.map((line) => line.trim().split(/ {2,}/))).toEqual(list);
+});
+
+test.each([
+  [
+    "a form",
+    ["Name: Li Wei", "Address: Gate 2 of the\nnorth quay", "Phone: 0571-555"],
+    ["Born: 1992", "Owner: none", ""],
+  ],
+  ["a list", ["•", "•", "•"], ["Gate 2", "The state of the harbour and\nof the north quay", "Costs"]],
+  [
+    "a table of contents",
+    ["Introduction", "The state of the harbour and\nof the north quay", "Costs"],
+    ["3", "7", "19"],
+  ],
+])("%s doesn't become a table where its lines wrap", async (_, left, right) => {
+  const rows = left.map((text, at) => [text, right[at] ?? ""]);
+  expect((await linesOf(...cellsOf(rows, [10, 150], 0, 5)))?.join("\n")).not.toContain(" | ");
+});
+
 test("boxes that are drawn are told with their ticks, and not those that take a figure each", async () => {
   const box = (x: number) => `${x} 98 10 10 re S`;
   const tick = "30 98 m 40 108 l S 30 108 m 40 98 l S";
@@ -399,9 +471,12 @@ test.each([
     ...[put("Card payment", 10, 140), put("95.00", 210, 140), put("253.24", 260, 140)],
   );
   const [heading = "", wrapped = ""] = lines ?? [];
-  expect([wrapped.indexOf("841.76"), wrapped.indexOf("158.24")]).toEqual([
-    heading.indexOf("Out"),
-    heading.indexOf("Balance"),
+  // Cells have signs between them, or the places of the page.
+  const placeOf = (line: string, text: string) =>
+    line.includes(" | ") ? line.split(" | ").indexOf(text) : line.indexOf(text);
+  expect([placeOf(wrapped, "841.76"), placeOf(wrapped, "158.24")]).toEqual([
+    placeOf(heading, "Out"),
+    placeOf(heading, "Balance"),
   ]);
 });
 
@@ -532,6 +607,8 @@ test("a size and a number in brackets that their narrow cells cut are whole", as
     "1400*700*750mm | 1056789012345)",
     "1400*700*1750mm | 105678901234 5) Fee",
   ]);
+  const window = [put("三号楼窗（", 14, 84), put("1.4m*0.7m", 14, 70), put("Fee", 76, 84)];
+  expect(await linesOf(...rules.slice(1), ...sides, ...window)).toEqual(["三号楼窗（1.4m*0.7m | Fee"]);
 });
 
 test("where a program writes the spaces at which lines end, a line without one goes on within its word", async () => {

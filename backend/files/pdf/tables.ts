@@ -52,6 +52,8 @@ const FLUSH = 0.6;
 const APART = /\p{Script=Han}\s+\p{Script=Han}/u;
 const TOGETHER = /\p{Script=Han}{2}/u;
 const ROOM = /(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu;
+/** Matches a text that ends with a Chinese bracket or quotation mark, which has its room in itself. */
+const OPENING_MARK = /[（〈《「『【]$/;
 /** In points. Cells whose texts all end far from their sides have no wide margins, but short texts. */
 const MAX_MARGINS = 24;
 /** In em: how far a text that isn't indented stands from the side of its cell. */
@@ -508,6 +510,7 @@ export function sentenceOf(lines: readonly Line[], width: number): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);
     const goesOn = at > 0 && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(lines, at - 1, width);
-    return text + (at > 0 && !goesOn && !WORD_GOES_ON.test(text) ? " " : "") + words;
+    const isSpaceless = goesOn || WORD_GOES_ON.test(text) || OPENING_MARK.test(text);
+    return text + (at > 0 && !isSpaceless ? " " : "") + words;
   }, "");
 }

@@ -1,5 +1,6 @@
 /** Reads a PDF's text, page by page and in reading order. */
 import type { PDFPageProxy } from "pdfjs-dist";
+import { withBareTables } from "./bare-tables.ts";
 import { chartsOf } from "./charts.ts";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
@@ -114,7 +115,8 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
-  const grids = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
+  const ruled = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
+  const grids = withBareTables(ruled, written);
   const turned = withoutTurnedCells(main.view, others, grids);
   return {
     runs: [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells],

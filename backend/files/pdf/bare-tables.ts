@@ -1,0 +1,201 @@
+/**
+ * Finds tables without lines between their rows, where cells wrap. Read line by line, the cells' texts would interrupt
+ * each other. Where the rows aren't sure, the text stays as it is.
+ */
+import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
+import { isClauseNumber } from "./columns.ts";
+import { FIGURE } from "./figures.ts";
+import { hasCells, type Line, linesOf, textOf } from "./lines.ts";
+import type { Run } from "./runs.ts";
+import { cellAt, type Grid } from "./tables.ts";
+
+/** In em: between two columns, and between two lines of a table. Where narrow gaps count, words can look like columns. */
+const MIN_GAPS = [0.3, 0.12];
+const MAX_PITCH = 5;
+/** In points: how exactly the texts of a column begin at the same place, and the widest margins between two of them. */
+const ALIGNED = 1;
+const MARGINS = 14;
+/** A ruled table with more edges between its rows has lines between all of them. */
+const MAX_EDGES = 4;
+
+/** Matches what stands before the items of a list. */
+const BULLET = /^[^\p{L}\d]$/u;
+/** Matches a part of a form, such as 日期： and Name: Li Wei. */
+const LABEL = /^[^:：]{1,14}(?:：|:(?!\d))/;
+
+/** Also replaces the ruled tables that hold only the headings of such a table, or all its rows in one. */
+export function withBareTables(ruled: readonly Grid[], runs: readonly Run[]): Grid[] {
+  const open = ruled.filter(({ ys }) => ys.length <= MAX_EDGES);
+  const closed = ruled.filter(({ ys }) => ys.length > MAX_EDGES);
+  const isClosed = (line: Line) =>
+    line.runs.some((run) => run.isBlock || closed.some((grid) => cellAt(grid, run) !== undefined));
+  const lines = linesOf(runs);
+  const grids: Grid[] = [];
+  for (let start = 0; start < lines.length; ) {
+    if (isWithinTable(lines, start)) {
+      start++;
+      continue;
+    }
+    const end = lines.findIndex((line, at) => at >= start && isClosed(line));
+    const found = MIN_GAPS.flatMap((minGap) => {
+      const { count, gaps } = blockAt(lines.slice(start, end < 0 ? lines.length : end), minGap);
+      if (count < MIN_ROWS) return [];
+      const inside = lines.slice(start, start + count);
+      const isWhole =
+        !goesOn(inside, lines.slice(0, start).reverse(), isClosed) &&
+        !goesOn(inside.toReversed(), lines.slice(start + count), isClosed);
+      const block = isWhole ? blockOf(inside, gaps) : undefined;
+      const grid = block && gridOf(block);
+      return grid && open.every((one) => areRowsOf(one, grid)) ? [{ grid, count }] : [];
+    })[0];
+    if (found) grids.push(found.grid);
+    start += found?.count ?? 1;
+  }
+  const isReplaced = (grid: Grid) =>
+    open.includes(grid) &&
+    runs.some((run) => cellAt(grid, run) !== undefined && grids.some((one) => cellAt(one, run) !== undefined));
+  return [...ruled.filter((grid) => !isReplaced(grid)), ...grids];
+}
+
+interface Gap {
+  readonly left: number;
+  readonly right: number;
+}
+
+/**
+ * Whether no row goes on across the lines of a ruled table. Where two rows stand between two of these, they are rather one
+ * whose cells wrap.
+ */
+function areRowsOf(ruled: Grid, { ys }: Grid): boolean {
+  return ruled.ys.slice(1).every((bottom, at) => {
+    const top = ruled.ys[at] ?? bottom;
+    const middles = ys.slice(1).map((y, index) => (y + (ys[index] ?? y)) / 2);
+    return middles.filter((y) => top < y && y < bottom).length !== 2;
+  });
+}
+
+/** Whether the line above one is a row of the same table, so that none begins there. */
+function isWithinTable(lines: readonly Line[], at: number): boolean {
+  const [above, line, below] = [lines[at - 1], lines[at], lines[at + 1]];
+  if (!above || !line || !below || !isRow(above)) return false;
+  return line.baseline - above.baseline < MAX_SPREAD * (below.baseline - line.baseline);
+}
+
+/** Whether a line has cells, and isn't that of a form. */
+function isRow(line: Line): boolean {
+  return hasCells(line) && !line.runs.every(({ text }) => LABEL.test(text));
+}
+
+/** Whether a table goes on with other lines. Both begin where these meet. */
+function goesOn(table: readonly Line[], others: readonly Line[], isClosed: (line: Line) => boolean): boolean {
+  const [left, right] = [Math.min(...table.map((line) => line.left)), Math.max(...table.map((line) => line.right))];
+  const distance = (line: Line, before: Line | undefined) =>
+    before ? Math.abs(line.baseline - before.baseline) : Number.NEGATIVE_INFINITY;
+  const pitch = Math.max(...table.map((line, at) => distance(line, table[at - 1])));
+  const isText = (line: Line) => !hasCells(line) && line.right - line.left > (right - left) / 2;
+  const end = others.findIndex(
+    (line, at) => distance(line, others[at - 1] ?? table[0]) > MAX_SPREAD * pitch || isText(line),
+  );
+  return others.slice(0, end < 0 ? others.length : end).some((line) => isClosed(line) || isRow(line));
+}
+
+/** How many of the first lines leave the same gaps free, and these gaps. */
+function blockAt(lines: readonly Line[], minGap: number): { readonly count: number; readonly gaps: readonly Gap[] } {
+  let gaps: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, right: Number.POSITIVE_INFINITY }];
+  let count = 0;
+  for (const line of (lines[0]?.runs.length ?? 0) > 1 ? lines : []) {
+    const before = lines[count - 1];
+    if (before && line.baseline - before.baseline > MAX_PITCH * line.size) break;
+    const parts = gaps.map((gap) => partsOf(gap, line, minGap * line.size));
+    if (parts.some(({ length }) => length === 0)) break;
+    gaps = parts.flat();
+    count++;
+  }
+  return { count, gaps: gaps.slice(1, -1) };
+}
+
+/** What a line leaves free of a gap. */
+function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
+  let { left } = gap;
+  const parts: Gap[] = [];
+  for (const run of runs) {
+    if (run.right <= left || run.left >= gap.right) continue;
+    parts.push({ left, right: run.left });
+    left = run.right;
+  }
+  return [...parts, { left, right: gap.right }].filter((part) => part.right - part.left > min);
+}
+
+function blockOf(lines: readonly Line[], gaps: readonly Gap[]): Block | undefined {
+  if (gaps.length === 0) return undefined;
+  const runs = lines.flatMap((line) => line.runs);
+  if (runs.some(({ isRightToLeft }) => isRightToLeft)) return undefined;
+  const [left, right] = [Math.min(...runs.map((run) => run.left)), Math.max(...runs.map((run) => run.right))];
+  const inside: Run[][] = [[], ...gaps.map(() => [])];
+  for (const run of runs) inside[gaps.filter((gap) => gap.left < (run.left + run.right) / 2).length]?.push(run);
+  const columns = inside.map(linesOf);
+  const sizes = runs.map(({ size }) => size).sort((one, other) => one - other);
+  const size = sizes[sizes.length >> 1] ?? 1;
+  return {
+    columns,
+    xs: [left - 1, ...gaps.map((gap) => (gap.left + gap.right) / 2), right + 1],
+    rooms: columns.map((column, at) => roomOf(column, columns[at + 1])),
+    size,
+  };
+}
+
+function gridOf(block: Block): Grid | undefined {
+  const rows = isListOrForm(block) ? undefined : rowsOf(block);
+  const xs = rows && edgesOf(block, rows);
+  if (!xs) return undefined;
+  const extents = extentsOf(block, rows);
+  const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * block.size);
+  const [first, last] = [extents[0], extents.at(-1)];
+  const all = [(first?.top ?? 0) - block.size, ...ys, (last?.bottom ?? 0) + block.size / 3];
+  const count = (xs.length - 1) * (all.length - 1);
+  return { xs, ys: all, cells: Array.from({ length: count }, (_, at) => at) };
+}
+
+/** Whether columns are those of a list with its marks, a table of contents or a form. */
+function isListOrForm({ columns }: Block): boolean {
+  const texts = columns.map((column) => column.map((line) => textOf([line]).trim()));
+  const [marks, ...others] = texts;
+  const isMarked = others.length === 1 && marks?.every((mark) => isClauseNumber(mark) || BULLET.test(mark)) === true;
+  const labels = texts.flat().filter((text) => LABEL.test(text));
+  const hasOthers = columns.some((column) => column.some(hasCells));
+  return isMarked || hasOthers || labels.length * 2 > texts.flat().length || arePageNumbers(others.at(-1) ?? []);
+}
+
+function arePageNumbers(texts: readonly string[]): boolean {
+  return texts.every((text, at) => /^\d+$/.test(text) && Number(text) >= Number(texts[at - 1] ?? 0));
+}
+
+/** The room of a column as far as it is known: some text takes it, or the next column begins behind it. */
+function roomOf(column: Column, next: Column | undefined): number {
+  const widest = Math.max(...column.map(({ left, right }) => right - left));
+  const [start, end] = [column, next ?? []].map((lines) => lines.map(({ left }) => left));
+  const isAligned = (places: readonly number[] = []) =>
+    places.length > 1 && Math.max(...places) - Math.min(...places) < ALIGNED;
+  return isAligned(start) && isAligned(end) ? Math.max(widest, (end?.[0] ?? 0) - (start?.[0] ?? 0) - MARGINS) : widest;
+}
+
+/**
+ * The edges of the columns. A heading at the left of a wide column leaves a gap to the figures at its right, which isn't
+ * one between two columns. Undefined if a figure could belong to two headings.
+ */
+function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
+  const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
+  const headings = linesIn(0);
+  // The names of several columns together stand above these, which can then have the same names.
+  const names = headings.flatMap((lines) => (lines.length > 0 ? textOf(lines.slice(-1)).trim() : []));
+  if (headings[0]?.length === 0 || linesIn(1)[0]?.length === 0 || new Set(names).size < names.length) return undefined;
+  if (headings.flat().some((line) => FIGURE.test(textOf([line])))) return xs;
+  const isNameless = (at: number) => headings[at]?.length === 0;
+  const isOnlyName = (at: number) => at in columns && columns[at]?.length === headings[at]?.length;
+  const nameless = [...columns.keys()].filter(isNameless);
+  if (nameless.length === 0) return xs;
+  const [offset, ...others] = [-1, 1].filter((side) => nameless.every((at) => isOnlyName(at + side)));
+  if (offset === undefined || others.length > 0) return undefined;
+  const between = new Set(nameless.map((at) => Math.max(at, at + offset)));
+  return xs.filter((_, at) => !between.has(at));
+}
