@@ -69,9 +69,11 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
       text(2, [10, 10, 120, 200], "$18.4M", { px: 50 }),
       text(3, [200, 10, 120, 200], "同比12,450万", { px: 50 }),
       text(4, [400, 10, 120, 200], "营收增长了12%，达到5亿", { px: 30 }),
+      text(5, [600, 10, 120, 200], "12.84 亿元", { px: 30 }),
     ],
     /^Broken word: e_2".*" is too narrow for "\$18\.4M"/,
     /^Broken word: e_3".*" is too narrow for "12,450"/,
+    /^Broken word: e_5".*" is too narrow for "12\.84 亿元"/,
   ],
   [
     "a narrow column",

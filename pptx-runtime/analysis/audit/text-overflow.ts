@@ -1,8 +1,9 @@
 /** Finds text that is larger than its frame. It is measured if its bounds are known, and estimated otherwise. */
-import { minOf } from "../../../shared/index.ts";
+import { minOf, sumOf } from "../../../shared/index.ts";
 import type { PxRect, TextLayout } from "../../render/index.ts";
 import { lineText, loneLineEnd } from "../../render/portable.ts";
 import type { TextFrameBounds } from "../../text-fit/portable.ts";
+import { unwrappedLines } from "../reading/node-text.ts";
 import { bottomOf, overshoots } from "../rectangles.ts";
 import { neighbours } from "../tally.ts";
 import { EDGE_TOLERANCE_PX } from "./bounds.ts";
@@ -21,6 +22,8 @@ const BROKEN_WORD = new RegExp(
   `${WORD}(?:[${LETTERS}]\n[${LETTERS}]|\\p{Nd}\n[${LETTERS}${SIGNS}\\p{Nd}]|[${LETTERS}${SIGNS}]\n\\p{Nd})${WORD}`,
   "u",
 );
+/** Matches a line that is only a figure with its unit, as in "12.84 亿元" or "-3.5 %". */
+const FIGURE = new RegExp(`^[^\\p{L}\\p{Nd}]{0,3}\\p{Nd}[\\p{Nd}.,:]*\\s?[\\p{L}${SIGNS}]{1,4}$`, "u");
 
 export function textOverflowIssues(entry: AuditEntry, content: readonly AuditEntry[], page: PxRect): AuditIssue[] {
   const { text, textBounds } = entry;
@@ -89,10 +92,29 @@ export function unbrokenScale(text: TextLayout, width: number): number {
 
 function brokenWords(text: TextLayout): { readonly word: string; readonly width: number }[] {
   if (text.turned || text.vert) return [];
-  return neighbours(text.lines).flatMap(([line, next]) => {
+  const words = neighbours(text.lines).flatMap(([line, next]) => {
     if (line.trailingSpace || line.softBreakAfter !== undefined || next.paraStart) return [];
     const [broken] = BROKEN_WORD.exec(`${lineText(line)}\n${lineText(next)}`) ?? [];
     const width = (line.runs.at(-1)?.widthPx ?? 0) + (next.runs[0]?.widthPx ?? 0);
     return broken ? { word: broken.replace("\n", ""), width } : [];
+  });
+  return [...brokenFigures(text), ...words];
+}
+
+/** Figures that are parted from their unit, or within a Chinese one. In running text, lines may end there. */
+function brokenFigures({ lines }: TextLayout): { readonly word: string; readonly width: number }[] {
+  const inOne = (parts: readonly { readonly text: string }[]) =>
+    parts
+      .map(({ text }) => text)
+      .join("")
+      .trim();
+  const whole = unwrappedLines(lines);
+  if (whole.length === lines.length) return [];
+  const shown = lines.flatMap((line) => unwrappedLines([line]).map(inOne));
+  return whole.flatMap((parts) => {
+    const word = inOne(parts);
+    return FIGURE.test(word) && !shown.includes(word)
+      ? { word, width: sumOf(parts.map(({ widthPx }) => widthPx)) }
+      : [];
   });
 }

@@ -179,6 +179,17 @@ test("a small table is as large as running text where it stands alone, with rows
   expect(new Set(await heights({ x: 0.1, y: 0.2, w: 0.8, h: 0.18 }))).toEqual(new Set([15]));
 });
 
+test.each([
+  ["the deck's own tables", 12, 12],
+  ["running text, where the deck has no tables", undefined, 14],
+])("in a deck with small type, a new table has the size of %s", async (_, own, expected) => {
+  const plain = houseStyle([await pageOf([])], 0, { textPt: 14 });
+  const house = { ...plain, table: { ...plain.table, ...(own && { fontSize: own }) } };
+  const table = { headers: ["Task", "Due"], rows: [["Plan the move", "Oct 31"]] };
+  const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, { x: 0.1, y: 0.2, w: 0.8, h: 0.7 }, table, house));
+  expect(houseStyle(slides, 0).table.fontSize).toBe(expected);
+});
+
 test("long cells among short ones get the width for a single line, rather than small letters", async () => {
   const rows = Array.from({ length: 9 }, () => [
     "Measure 1: train the handlers in the use of the new forms",

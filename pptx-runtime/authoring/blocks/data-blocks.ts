@@ -63,11 +63,6 @@ const MARK_CANDIDATES = 24;
  */
 const FINE_SHADES = 50;
 /**
- * Sizes of table text, in shares of the page's shorter side: one that is easy to read, and the least one in the deck's
- * own tables that limits new tables.
- */
-const TABLE_TEXT = { easy: 1 / 30, followed: 1 / 40 };
-/**
  * The luminance from which on a colour counts as pale, and how much black or white the greys have that are used beside
  * it.
  */
@@ -325,7 +320,7 @@ export function buildTableBlockOps(
   );
   const { fontSize, ...sizes } = fitTable(texts, offsetOf(size, plot), {
     wantedPt: tablePt(style),
-    maxPt: largestPt(style, size),
+    maxPt: largestPt(style),
     rowEms,
   });
   const cell = (text: string, col: number, { text: color, isBold: bold = false }: Omit<TableLook["body"], "fill">) => [
@@ -365,17 +360,12 @@ export function easyTableShares(size: SlideSize, { headers, rows }: TableBlock, 
   const texts = [headers, ...rows];
   const { cx, cy } = easyTableSize(texts, tablePt(style));
   const [w, h] = [cx / size.cx, cy / size.cy];
-  return { w, h, tallest: Math.max(h, airyHeight(texts.length, largestPt(style, size), style.table.rowEms) / size.cy) };
+  return { w, h, tallest: Math.max(h, airyHeight(texts.length, largestPt(style), style.table.rowEms) / size.cy) };
 }
 
-/**
- * The largest text size for a table that leaves much of its frame free. Small text in the deck's own tables doesn't set
- * the limit, since it may be due to a lack of space.
- */
-function largestPt({ table, bodyPt }: HouseStyle, { cx, cy }: SlideSize): number {
-  const pagePt = Math.min(cx, cy) / EMU_PER_PT;
-  const { fontSize = 0 } = table;
-  return fontSize >= TABLE_TEXT.followed * pagePt ? fontSize : Math.max(bodyPt, Math.round(TABLE_TEXT.easy * pagePt));
+/** The largest text size for a table that leaves much of its frame free: that of the deck's own, or of running text. */
+function largestPt({ table, bodyPt }: HouseStyle): number {
+  return table.fontSize ?? bodyPt;
 }
 
 function tablePt({ table, detail }: HouseStyle): number {

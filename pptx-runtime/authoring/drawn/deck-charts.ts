@@ -10,10 +10,13 @@ import { cardBelow, type PageLook } from "./open-looks.ts";
 import { boxOf } from "./sent-texts.ts";
 
 const READABLE = 4.5;
+/** Matches the unit at the end of a series's name, as in "Revenue ($M)". */
+const UNIT = /[(（]([^()（）]+)[)）]\s*$/;
 
 /**
  * Returns the chart, in pixels of the page like `op`, and on a busy page the ops of a card behind it. `below` are the
- * ops that were drawn before the chart.
+ * ops that were drawn before the chart. `captions` are ops that run after it, if its unit would be seen nowhere: `texts`
+ * is what the page says.
  */
 export function inDeckChart(
   op: OpRecord,
@@ -21,10 +24,11 @@ export function inDeckChart(
   { card: _, ...house }: PageLook,
   page: RenderSlide,
   slideIndex: number,
-): { chart: OpRecord; cards: OpRecord[] } {
+  texts: readonly string[],
+): { chart: OpRecord; cards: OpRecord[]; captions: OpRecord[] } {
   const box = boxOf(op);
   const { kind, categories, series } = op;
-  const asSent = { chart: op, cards: [] };
+  const asSent = { chart: op, cards: [], captions: [] };
   if (op.op !== "addChart" || !box || typeof kind !== "string" || !areTexts(categories) || !areSeries(series))
     return asSent;
   const sentCard = cardBelow(op, below);
@@ -36,14 +40,18 @@ export function inDeckChart(
   const region = { x: box.x / widthPx, y: box.y / heightPx, w: box.w / widthPx, h: box.h / heightPx };
   const size = emuBox(page, { x: 0, y: 0, w: widthPx, h: heightPx });
   const style = sentCard ? { ...house, card: { fill } } : house;
-  // An agent that draws a chart writes its caption itself.
-  const block = { chartKind: kind, categories, series, caption: "" };
+  // An agent that draws a chart writes its caption itself. Only a unit that it leaves to the missing legend is added.
+  const [, unit] = UNIT.exec(String(series[0]?.name ?? "")) ?? [];
+  const hasLegend = op.legendPos !== undefined && op.legendPos !== "none";
+  const isUnitSeen = !unit || hasLegend || [op.title, ...texts].some((text) => String(text ?? "").includes(unit));
+  const block = { chartKind: kind, categories, series, ...(isUnitSeen && { caption: "" }) };
   const built = buildChartBlockOps(size, slideIndex, region, block, style);
   const chart = built.at(-1);
   if (!chart) return asSent;
   const { dataLabels, gridlines, gapWidthPct, seriesColors, pointColors, legendPos, textColor, textFont } = chart;
   const fontSize = ptToPx(Number(chart.fontSize), scale);
-  const cards = sentCard ? [] : built.slice(0, -1);
+  const captions = built.filter((each) => each.kind === "textbox");
+  const cards = sentCard ? [] : built.slice(0, -1 - captions.length);
   const hasMarks = op.seriesColors !== undefined || op.pointColors !== undefined;
   const isReadable = typeof op.textColor === "string" && contrastRatio(op.textColor, level) >= READABLE;
   const dressed = compact({
@@ -54,11 +62,11 @@ export function inDeckChart(
     ...(op.barDir !== "bar" && { dataLabels, gridlines, gapWidthPct }),
     ...(!hasMarks && { seriesColors, pointColors }),
     ...op,
-    ...(cards.length > 0 &&
+    ...(cards.length + captions.length > 0 &&
       isRecord(chart.offset) && { offset: mapValues(chart.offset, (emu) => (Number(emu) * scale) / EMU_PER_PX) }),
     textColor: isReadable ? op.textColor : textColor,
   });
-  return { chart: dressed, cards };
+  return { chart: dressed, cards, captions };
 }
 
 function areTexts(sent: unknown): sent is string[] {

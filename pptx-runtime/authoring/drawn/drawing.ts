@@ -17,7 +17,7 @@ import { inDeckTable } from "./deck-tables.ts";
 import { fittedTexts } from "./fitted-texts.ts";
 import { movedIntoRoom, type Room } from "./in-room.ts";
 import { inOpenLooks, type PageLook } from "./open-looks.ts";
-import { besideBullets, runsOf, withBullets, withRunLooks } from "./sent-texts.ts";
+import { besideBullets, runsOf, textOf, withBullets, withRunLooks } from "./sent-texts.ts";
 
 const READABLE = 4.5;
 /** The greatest default size of text below the title, in shares of the title's size. */
@@ -36,6 +36,8 @@ interface PageToFill extends Room {
   /** The page that determines the new one's size and scale. */
   readonly page: RenderSlide;
   readonly slideIndex: number;
+  /** What the page says already. */
+  readonly texts?: readonly string[];
   readonly titlePx?: number | undefined;
 }
 
@@ -85,7 +87,7 @@ export function lookOfEmpty(
 export function inDeckStyle(
   { ops, drawn, free }: Record<"ops" | "drawn" | "free", readonly OpRecord[]>,
   house: PageLook,
-  { page, slideIndex, titlePx = Number.POSITIVE_INFINITY, ...room }: PageToFill,
+  { page, slideIndex, texts = [], titlePx = Number.POSITIVE_INFINITY, ...room }: PageToFill,
 ) {
   const moved = movedIntoRoom(free, room, page);
   const sizes = textSizes(house, page, titlePx);
@@ -133,9 +135,16 @@ export function inDeckStyle(
   const asBlock = (op: OpRecord) => {
     const index = ops.indexOf(op);
     const below = ops.slice(0, index).map(asDrawn);
-    const { chart, cards } = inDeckChart(inDeckTable(asDrawn(op), house, page), below, house, page, slideIndex);
-    if (cards.length > 0) notices.push(`ops[${index}] got a card to stand on, since the page is busy behind it.`);
-    return { block: chart, cards };
+    const said = [...texts, ...ops.map(({ paragraphs }) => textOf(paragraphs))];
+    const table = inDeckTable(asDrawn(op), house, page);
+    const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, said);
+    if (beside.cards.length > 0)
+      notices.push(`ops[${index}] got a card to stand on, since the page is busy behind it.`);
+    if (beside.captions.length > 0)
+      notices.push(
+        `ops[${index}] got its series's name above it, since a single series has no legend to tell its unit.`,
+      );
+    return { block: chart, ...beside };
   };
   return { asDrawn, asBlock, notices };
 }

@@ -31,7 +31,7 @@ import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
 import { withRoundMarks } from "../drawn/resized-groups.ts";
-import { besideBullets, boxOf, runsOf, withBullets } from "../drawn/sent-texts.ts";
+import { besideBullets, boxOf, runsOf, textOf, withBullets } from "../drawn/sent-texts.ts";
 import { belongsToTitle, groupWithTitle, membersOf, modelPage } from "../habits/model-page.ts";
 import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { paintedContentArea } from "../habits/painted-room.ts";
@@ -98,12 +98,13 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
   const [first] = planned;
   if (!first) return sent.length + marks.length > MAX_OPS ? asSent : { ...asSent, ops: [...sent, ...marks] };
   const looks = new Map(planned.flatMap((page) => page.looks));
-  const { shaped, shaping } = inDeckCorners(
+  const { shaped, shaping: corners } = inDeckCorners(
     sent.map((op) => looks.get(op) ?? op),
     first.slides,
     first.slideIndex,
   );
   const making = planned.flatMap((page) => page.making);
+  const shaping = [...corners, ...planned.flatMap((page) => page.shaping)];
   if (making.length + sent.length + marks.length + shaping.length > MAX_OPS) return asSent;
   return {
     making,
@@ -139,16 +140,19 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
         ...roomBeside(page, title ? areaBelow(title, page, deck.area) : contentArea(page, deck.area), isPainted),
         isShared: false,
         title,
+        texts: textsOn(page),
         titlePx: title?.fontSizePx,
       })
     : inSentPlace(ops, house, page, slideIndex, deck);
   const making: OpRecord[] = [];
+  const shaping: OpRecord[] = [];
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
     const from = sent[index] ?? op;
     if (op === heading?.sent) return [from, heading.op];
     if (!isDrawing(op)) return [from, op];
-    const { block, cards } = asBlock(op);
+    const { block, cards, captions } = asBlock(op);
     making.push(...cards);
+    shaping.push(...captions.map((caption) => ({ ...caption, themed: true })));
     return [from, { ...inFont(block, house.font), themed: true }];
   });
   const boxes = looks.flatMap(([, op]) => boxOf(op) ?? []);
@@ -157,10 +161,11 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
   );
   making.push(...replaced.map((info) => nodeOp("deleteElement", slideIndex, info, {})));
   const [first] = sent;
-  const target = { slide: first && targetOf(first).slide };
+  const onPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: first && targetOf(first).slide } });
   return {
     slides: deck.slides,
-    making: making.map((op) => ({ ...op, target: { ...targetOf(op), ...target } })),
+    making: making.map(onPage),
+    shaping: shaping.map(onPage),
     looks,
     notices: [...canvasNotices, ...notices],
   };
@@ -267,11 +272,13 @@ function inSentPlace(
     const written = besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed));
     looks.push(inCardSize(written, house, page));
   }
+  const texts = [...textsOn(page), ...ops.map(({ paragraphs }) => textOf(paragraphs))];
   const asBlock = (op: OpRecord) => {
     const at = ops.indexOf(op);
     const table = inDeckTable(looks[at] ?? op, house, page);
-    const { chart, cards } = inDeckChart(table, [...standing, ...looks.slice(0, at)], house, page, slideIndex);
-    return { block: chart, cards };
+    const below = [...standing, ...looks.slice(0, at)];
+    const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, texts);
+    return { block: chart, ...beside };
   };
   const notices = placed.flatMap((op, at) => {
     const { x = 0, w = 0 } = boxOf(op) ?? {};
@@ -280,6 +287,10 @@ function inSentPlace(
       : `ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`;
   });
   return { asBlock, notices };
+}
+
+function textsOn(page: RenderSlide): string[] {
+  return collectNodeInfos(page).map(({ text }) => text);
 }
 
 /**

@@ -312,8 +312,8 @@ function filledParts(bare: BarePage) {
   const others = new Map(
     free.map((op): [OpRecord, Part] => {
       if (isOwnDesign) return [op, { op: inFont(op, house.font) }];
-      const { block, cards } = asBlock(op);
-      return [op, { op: inFont(block, house.font), making: cards }];
+      const { block, cards, captions } = asBlock(op);
+      return [op, { op: inFont(block, house.font), making: cards, shaping: captions }];
     }),
   );
   const standing = sharedElements(deck.slides, (copied ?? titledLike)?.slideIndex ?? slideIndex - 1);

@@ -628,3 +628,23 @@ test("the answer tells of the line that the deck's other pages have below their 
   const next = await agent.call("append_slide", { ops: [title("Next"), text, said] });
   expect(next.json.notices?.join() ?? "").not.toContain("line below their title");
 });
+
+test.each([
+  ["with its unit above it", {}, ["Sales (€ m)"]],
+  ["as it was sent, since its legend tells the unit", { legendPos: "b" }, []],
+])("a chart is drawn %s", async (_, looks, expected) => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const chart = { ...CHART, series: [{ name: "Sales (€ m)", values: [3, 5] }], ...looks };
+  await agent.call("append_slide", { ops: [title("Sales rise"), chart] });
+  const note = { op: "addElement", kind: "textbox", offset: { x: 240, y: 600, cx: 300, cy: 40 } };
+  const noted = { ...note, paragraphs: [{ runs: [{ text: "Without the shops" }] }] };
+  const offset = { x: 240, y: 400, cx: 600, cy: 200 };
+  await agent.call("apply_ops", { ops: [noted, { ...chart, offset }].map((op) => ({ ...op, target: { slide: 0 } })) });
+  for (const slide of snapshot().slides) {
+    const infos = collectNodeInfos(slide);
+    const captions = infos.filter(({ text, type }) => type !== "chart" && text.includes("€ m"));
+    const plot = infos.find(({ type }) => type === "chart")!;
+    expect(captions.map(({ text }) => text)).toEqual(expected);
+    expect(captions.every(({ y, h }) => Math.abs(y + h - plot.y) <= 1)).toBe(true);
+  }
+});

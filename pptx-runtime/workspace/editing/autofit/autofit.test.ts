@@ -543,6 +543,32 @@ test("figures on cards that an agent makes narrower stay whole, and of one size"
   expect(peer).toEqual(figure);
 });
 
+test("a figure stays on one line with its unit where an agent makes its group narrower, and the row has one size", async () => {
+  const groups = ["12.84 亿元", "71%"].map((text, at) => {
+    const box: Box = [at * 3000000, 0, 2600000, 2000000];
+    const paragraphs = `<a:p><a:r><a:rPr sz="2800"/><a:t>${text}</a:t></a:r></a:p>`;
+    return groupXml([shapeXml({ id: 2 + at, box, paragraphs })], { id: 10 + at, box });
+  });
+  const { workspace, token, revision } = await withSlide(...groups);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = [0, 1].map((at) => ({
+    op: "setTransform",
+    target: { slide: 0, el: `e_${10 + at}` },
+    box: { x: at * 3000000, y: 0, cx: 1500000, cy: 2000000 },
+  }));
+  const added = {
+    op: "addElement",
+    target: { slide: 0 },
+    kind: "textbox",
+    offset: { x: 6000000, y: 0, cx: 1450000, cy: 2000000 },
+    paragraphs: [{ runs: [{ text: "9%", fontSize: 28 }] }],
+  };
+  await workspace.mutateBatch(accessToken, { commands: [...commands, added], expectedRevision: revision() });
+  const [figure, ...peers] = drawnTexts(workspace.querySnapshot(token).slides[0]!);
+  expect(figure).toMatchObject({ lines: 1, scale: expect.toSatisfy((scale) => scale < 1) });
+  expect(peers.map(({ lines, scale }) => [lines, scale])).toEqual([1, 1].map((lines) => [lines, figure!.scale]));
+});
+
 test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   ["beside it", LONG, [7000000, 0, 2000000, 1500000], { x: 0, cx: 6885700, cy: 1500000 }],
   ["below it", LONG, [1500000, 1000000, 7500000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],

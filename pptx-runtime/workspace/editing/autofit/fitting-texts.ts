@@ -25,7 +25,7 @@ export interface FittingText {
   /** The element existed before the edit, with text of another layout. */
   readonly textChanged: boolean;
   readonly isNew: boolean;
-  /** The element existed before the edit, in another size. */
+  /** The element existed before the edit, in another size or in a group of another scale. */
   readonly isResized: boolean;
   /** The element before the edit, if it existed. */
   readonly before: ShapeElement | undefined;
@@ -96,14 +96,20 @@ type Previous = SlideElement | typeof AMBIGUOUS | undefined;
 
 /** Collects a slide's texts in document order. `previous` is absent for a new slide. */
 export function collectFittingTexts(slide: SlideModel, previous: SlideModel | undefined): FittingText[] {
-  return textsAmong(slide.elements, previous?.elements ?? [], [], false);
+  return textsAmong(slide.elements, previous?.elements ?? [], { groups: [], groupChanged: false, isRescaled: false });
+}
+
+interface Surrounding {
+  readonly groups: readonly GroupElement[];
+  readonly groupChanged: boolean;
+  /** One of the groups shows its children at another scale than before the edit. */
+  readonly isRescaled: boolean;
 }
 
 function textsAmong(
   elements: readonly SlideElement[],
   earlier: readonly SlideElement[],
-  groups: readonly GroupElement[],
-  groupChanged: boolean,
+  { groups, groupChanged, isRescaled }: Surrounding,
 ): FittingText[] {
   const untouched = new Set(groupChanged ? [] : earlier);
   const candidates = elements.filter((element) => !untouched.has(element) && hasText(element));
@@ -115,14 +121,18 @@ function textsAmong(
     if (element.type === "group") {
       const before = previous === AMBIGUOUS ? element : previous?.type === "group" ? previous : undefined;
       const changed = groupChanged || !before || !isPlacedAlike(element, before);
-      return textsAmong(element.children, before?.children ?? [], [...groups, element], changed);
+      return textsAmong(element.children, before?.children ?? [], {
+        groups: [...groups, element],
+        groupChanged: changed,
+        isRescaled: isRescaled || (before !== undefined && !isScaledAlike(element, before)),
+      });
     }
     if (!isShapeElement(element)) return [];
     const before = previous !== AMBIGUOUS && isShapeElement(previous) ? previous : undefined;
     const textChanged = before !== undefined && !laysOutAlike(element.text, before.text);
     const isNewOrMoved = previous !== AMBIGUOUS && !isDeepStrictEqual(element.transform, before?.transform);
     if (!textChanged && !isNewOrMoved && !groupChanged) return [];
-    const isResized = before !== undefined && !isSizedAlike(element, before);
+    const isResized = before !== undefined && (isRescaled || !isSizedAlike(element, before));
     return [{ element, groups, textChanged, isNew: previous === undefined, isResized, before }];
   });
 }
@@ -133,6 +143,15 @@ function hasText(element: SlideElement): boolean {
 
 function isSizedAlike({ transform: { offset: a } }: ShapeElement, { transform: { offset: b } }: ShapeElement): boolean {
   return a.cx === b.cx && a.cy === b.cy;
+}
+
+/** Tells whether two groups show their children at the same scale. */
+function isScaledAlike(a: GroupElement, b: GroupElement): boolean {
+  const scaleOf = ({ transform: { offset }, childOffset = offset }: GroupElement) => [
+    offset.cx / childOffset.cx,
+    offset.cy / childOffset.cy,
+  ];
+  return isDeepStrictEqual(scaleOf(a), scaleOf(b));
 }
 
 function isPlacedAlike(a: GroupElement, b: GroupElement): boolean {

@@ -11,6 +11,8 @@ const SCALE_STEPS = 100;
 /** Type sizes are rounded to whole points, and may be a little larger than the scale says. */
 const ROUNDING = 0.96;
 const PEER_TOLERANCE_PX = 2;
+/** The share of their width by which the frames of peers may differ, such as that on a new card from those beside it. */
+const PEER_WIDTH = 0.05;
 /** The readable font size in px. Larger text may shrink more than in other programs, instead of breaking a word. */
 const READABLE_PX = 16;
 
@@ -118,7 +120,8 @@ function unbrokenFontScale({ w }: RenderBox, text: TextLayout): number {
 function arePeers(a: LaidOut, b: LaidOut): boolean {
   const isNear = (one: number, other: number) => Math.abs(one - other) <= PEER_TOLERANCE_PX;
   const areAlike = (frame: Frame, other: Frame) =>
-    (isNear(frame.h, other.h) || isNear(frame.y, other.y)) && isNear(frame.w, other.w);
+    (isNear(frame.h, other.h) || isNear(frame.y, other.y)) &&
+    Math.abs(frame.w - other.w) <= Math.max(PEER_TOLERANCE_PX, PEER_WIDTH * Math.max(frame.w, other.w));
   const hasPeerFrame = areAlike(a.box, b.box) || areAlike(earlierFrame(a), earlierFrame(b));
   return hasPeerFrame && isNear(fullSize(a), fullSize(b));
 }
