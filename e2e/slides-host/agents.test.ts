@@ -7,7 +7,8 @@ import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
 import { reportDeck, textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { buildFromTemplate, editReport } from "../../pptx-runtime/mcp/testing/tool-tour.ts";
-import { buildDeck, packageProblems, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
+import { buildDeck, packageProblems, shapeXml, solidFillXml, tableXml } from "../../pptx-runtime/testing/index.ts";
+import { EMU_PER_PT } from "../../shared/index.ts";
 import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { openedDeck, setText, textInFile } from "./behind-the-page.ts";
@@ -111,6 +112,27 @@ test("typing goes on in the same text while an agent moves its page", async () =
   await expect.poll(() => field.textContent()).toBe(`One${text}`);
   const written = async () => (await agent.call("get_deck_outline")).text.match(/(?<= ")\w+(?="$)/gm);
   await expect.poll(written).toEqual(["Two", "Three", `One${text}`]);
+});
+
+test("a shape is dragged to its place while an agent moves its page", async () => {
+  const shape = shapeXml({
+    id: 2,
+    box: [1_270_000, 1_270_000, 2_540_000, 1_270_000],
+    properties: solidFillXml("DDEEFF"),
+  });
+  const editor = await openDeck(testHome(), buildDeck({ slides: [shape, "", ""] }));
+  const agent = await connect(editor.program);
+  const { mouse } = editor.window;
+  await mouse.move(...(await editor.pointAt([200, 150])));
+  await mouse.down();
+  await mouse.move(...(await editor.onScreen([300, 200])), { steps: 5 });
+  await agent.call("move_slide", { slideId: "s_1", toPage: 3 });
+  await editor.page.getByText("第 3 张，").waitFor();
+  await mouse.move(...(await editor.onScreen([500, 350])), { steps: 5 });
+  await mouse.up();
+  await editor.answered();
+  const [, x, y] = /<a:off x="(\d+)" y="(\d+)"/.exec((await editor.save())("ppt/slides/slide1.xml")) ?? [];
+  expect([Number(x) / EMU_PER_PT, Number(y) / EMU_PER_PT].map(Math.round)).toEqual([400, 300]);
 });
 
 test("cells are filled one after the other, also those of new rows, while an agent keeps moving their page", async () => {

@@ -10,8 +10,10 @@ import {
   findNode,
   groupIdOf,
   knownId,
+  placeOf,
   projectEdit,
   shownSlide,
+  untilAdmitted,
 } from "../editor/index.ts";
 import { type Frames, isLine, keepsSize, ownBox, withFrames } from "./reframe.ts";
 
@@ -53,18 +55,22 @@ export async function placeElements(frames: Frames, drawn?: RenderSlide): Promis
   };
 
   if (!state.master && entries.length === 1 && keepsSize(slide, ...first)) {
-    await projectEdit(
-      (before) => withFrames(before, frames),
-      async ({ slideIndex }) => {
-        const [item] = await knownItems();
-        return item ? api.editTransform({ slideIndex, ...shared, ...item }, { projected: true }) : null;
-      },
-    );
+    const place = () =>
+      projectEdit(
+        (before) => withFrames(before, frames),
+        async ({ slideIndex }) => {
+          const [item] = await knownItems();
+          return item ? api.editTransform({ slideIndex, ...shared, ...item }, { projected: true }) : null;
+        },
+        placeOf(slide.slideId),
+      );
+    await untilAdmitted(place);
     return;
   }
-  await editSlideAhead(drawn ?? withFrames(slide, frames), async (slideIndex) => {
+  await editSlideAhead(drawn ?? withFrames(slide, frames), async () => {
     const items = await knownItems();
-    if (!state.master) return items.length > 0 ? api.batchEditTransform({ slideIndex, ...shared, items }) : null;
+    const place = () => api.batchEditTransform({ slideIndex: placeOf(slide.slideId), ...shared, items });
+    if (!state.master) return items.length > 0 ? untilAdmitted(place) : null;
     let part: RenderSlide | null = null;
     for (const item of items) part = (await api.masterEditTransform({ ...item, ...FIT_WIDTH })) ?? part;
     return part;

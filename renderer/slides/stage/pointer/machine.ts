@@ -1,6 +1,6 @@
 /** Pointer work: one gesture at a time, from a press to its release. Each kind of gesture has a file of its own. */
 import type { PointerEvent as ReactPointerEvent } from "react";
-import { editor, type Point, reportFailure } from "../../editor/index.ts";
+import { currentSlide, editor, type Point, reportFailure } from "../../editor/index.ts";
 import { AT_REST, stage } from "../store.ts";
 
 /** The pointer's place in the slide's pixels, with the keys that are held. */
@@ -77,7 +77,9 @@ export function beginGesture(press: ReactPointerEvent, make: (pointer: Pointer) 
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
   const unsubscribe = editor.subscribe((state, before) => {
-    const isElsewhere = state.current !== before.current || state.master?.index !== before.master?.index;
+    // Others may move the slide to another place during the gesture.
+    const isAnother = currentSlide(state)?.slideId !== currentSlide(before)?.slideId;
+    const isElsewhere = isAnother || state.master?.index !== before.master?.index;
     if (isElsewhere || state.documentKey !== before.documentKey) end();
   });
   const end = () => {
