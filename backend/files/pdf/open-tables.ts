@@ -4,7 +4,7 @@
  */
 import { FIGURE } from "./figures.ts";
 import type { Box } from "./geometry.ts";
-import { hasCells, isGap, type Line, linesOf } from "./lines.ts";
+import { hasCells, isGap, type Line, linesOf, neededRoom, WORD_GOES_ON } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { areFigures, areStaggered } from "./tables.ts";
@@ -19,6 +19,8 @@ const MAX_HEADINGS = 100;
 const MAX_LEADING = 1.6;
 const MAX_PITCH = 3;
 const MIN_GAP = 0.3;
+/** In em: those of a cell at both sides, and a tolerance for narrow letters. */
+const MARGINS = 1.3;
 
 /** In points: the margin of a cell, the room between two columns, and that between parts of a word at the most. */
 const MARGIN = 5;
@@ -255,7 +257,12 @@ function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: reado
       between(Math.max(room.top, first.at - MAX_HEADINGS), first.at).filter(isOwn),
       whole,
     ),
-    ...rowsBelow(last.at, columns, between(last.at, Math.min(room.bottom, last.at + MAX_ROW)), room.isClosed),
+    ...rowsBelow(
+      { ...widest, at: last.at },
+      columns,
+      between(last.at, Math.min(room.bottom, last.at + MAX_ROW)),
+      room.isClosed,
+    ),
   ];
   const sides = columns.flatMap((x) => [
     ...sidesAt(x, drawn, inside),
@@ -294,8 +301,8 @@ interface Band {
 }
 
 /** The last rows, when there is no line below them. */
-function rowsBelow(top: number, columns: readonly number[], runs: readonly Run[], isClosed: boolean): Band[] {
-  const lines = besideEdge(top, runs);
+function rowsBelow(edge: Rule, columns: readonly number[], runs: readonly Run[], isClosed: boolean): Band[] {
+  const lines = besideEdge(edge.at, runs);
   const end = lines.findIndex((line) => isAcross(line, columns));
   const inside = lines.slice(0, end < 0 ? lines.length : end);
   const rows: Line[][] = [];
@@ -303,12 +310,25 @@ function rowsBelow(top: number, columns: readonly number[], runs: readonly Run[]
   for (const [at, line] of inside.entries()) {
     const above = rows.at(-1)?.at(-1);
     const isWrapped = above !== undefined && line.baseline - above.baseline < MAX_LEADING * line.size;
-    if (at > lastRow && !(isClosed && isWrapped)) break;
+    if (at > lastRow && !(isWrapped && (isClosed || goesOn(above, line, [...columns, edge.to])))) break;
     if (isWrapped) rows.at(-1)?.push(line);
     else rows.push([line]);
   }
   const bottoms = rows.map((row) => Math.max(...row.map(({ baseline, size }) => baseline + size / 3)));
-  return bottoms.map((bottom, at) => ({ top: bottoms[at - 1] ?? top, bottom, runs: [] }));
+  return bottoms.map((bottom, at) => ({ top: bottoms[at - 1] ?? edge.at, bottom, runs: [] }));
+}
+
+/** Whether each text of a line goes on with one above it that had no room for its next word. */
+function goesOn(above: Line, line: Line, ends: readonly number[]): boolean {
+  return line.runs.every((run) => {
+    const column = ends.findIndex((x) => run.left < x);
+    const begun = above.runs.find(({ left }) => Math.abs(left - run.left) < NEAR);
+    const end = ends[column] ?? run.left;
+    if (!begun || run.right > end) return false;
+    const room = (end - begun.right) / run.size;
+    const areWords = ![begun, run].some(({ text }) => FIGURE.test(text));
+    return WORD_GOES_ON.test(begun.text.trim()) || (areWords && room < neededRoom(run.text) + MARGINS);
+  });
 }
 
 /**

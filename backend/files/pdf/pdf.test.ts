@@ -813,6 +813,37 @@ test("where cells wrap, a table has columns also when only its rows have lines, 
   ]);
 });
 
+test.each([
+  ["words", ["泄露保密信", "KX-7630", "不设上限"], "息", 14, "泄露保密信息 | KX-7630 | 不设上限"],
+  ["a code", ["擅自转包", "KX-", "不设上限"], "7630", 74, "擅自转包 | KX-7630 | 不设上限"],
+  ["words at the right", ["擅自转包", "KX-7630", "以实际损失"], "为限", 134, "擅自转包 | KX-7630 | 以实际损失为限"],
+])(
+  "without a line below it, a table's last row keeps what wraps in it, and not the note below: %s",
+  async (_, last, rest, x, told) => {
+    const sides = [10, 70, 130, 190];
+    const rules = [100, 130, 160].flatMap((y) =>
+      sides.slice(1).map((end, at) => `${sides[at]} ${y} m ${end} ${y} l S`),
+    );
+    const row = (y: number, texts: readonly string[]) => texts.map((text, at) => put(text, (sides[at] ?? 0) + 4, y));
+    const above = [...row(148, ["情形", "型号", "上限"]), ...row(118, ["迟延", "KX-2030", "总价10%"])];
+    expect(await linesOf(...rules, ...above, ...row(88, last), put(rest, x, 76), put("注：含税", 14, 62))).toEqual([
+      "情形 | 型号 | 上限",
+      "迟延 | KX-2030 | 总价10%",
+      told,
+      "注：含税",
+    ]);
+  },
+);
+
+test("a word goes on in the next line of its cell, also behind a code that wraps at its hyphen", async () => {
+  const rules = [20, 70, 100].map((y) => `10 ${y} m 200 ${y} l S`);
+  const sides = [10, 80, 200].map((x) => `${x} 20 m ${x} 100 l S`);
+  const code = [put("HB-CG-", 14, 58), put("2026-0417", 14, 44), put("预", 62.3, 44), put("付款首期", 14, 30)];
+  expect(
+    await linesOf(...rules, ...sides, put("摘要", 14, 80), put("借方", 84, 80), ...code, put("905.30", 84, 58)),
+  ).toEqual(["摘要 | 借方", "HB-CG-2026-0417预付款首期 | 905.30"]);
+});
+
 test("between rules, words that wrap are whole where the cells have wide margins, and so is a moment", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 300 ${y} l S`);
   const sides = [10, 88, 167, 230, 300].map((x) => `${x} 20 m ${x} 100 l S`);

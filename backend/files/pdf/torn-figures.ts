@@ -64,8 +64,12 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
     const isOne =
       (isFull && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
       (above && (known?.has(above) || endsInWord(before, above, line, width - margins)));
-    if (first && start && isOne) written.splice(-1, 1, { ...start, text: before + after }, ...others);
-    else written.push(...line.runs);
+    if (first && start && isOne) {
+      // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one leaves.
+      const isLonger = first.right > start.right;
+      const rest = isLonger ? others.map((run) => ({ ...run, baseline: start.baseline })) : others;
+      written.splice(-1, 1, { ...start, text: before + after, right: Math.max(start.right, first.right) }, ...rest);
+    } else written.push(...line.runs);
     above = line;
   }
   return written;
