@@ -437,6 +437,16 @@ describe("what comes from outside", () => {
     expect(view.version().revision).toBe(1);
   });
 
+  test("a picked picture goes on the slide that was meant, wherever others have moved it", async () => {
+    const pickInsertFile = async () => {
+      await view.call("moveSlide", { fromIndex: 0, toIndex: 2 });
+      return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
+    };
+    const view = await testService({ pickInsertFile }).open();
+    const answer = await view.call("insertImage", 0, 960);
+    expect(view.node(answer && "slide" in answer ? answer.sourceId : "", 2)?.type).toBe("picture");
+  });
+
   test("while a picture is being picked, others may add slides and change other ones, but not the filled shape's", async () => {
     const busy = { editedSlide: 1 };
     const pickInsertFile = async () => {

@@ -80,40 +80,58 @@ export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...ima
   });
 }
 
-/** The present index of a slide. If it was deleted, this is its earlier index, or that of the last slide. */
-function presentIndex(call: Call, index: number, slideId: string | undefined): number {
-  const isIt = (at: number) => slideAt(call, at)?.slideId === slideId;
-  return [index, ...slidesNamed(call, -1)].find(isIt) ?? Math.min(index, metricsOf(call).slideCount - 1);
+/** The present index of a slide, which others may have moved. Undefined if it was deleted. */
+function presentIndex(call: Call, index: number, slideId: string | undefined): number | undefined {
+  return [index, ...slidesNamed(call, -1)].find((at) => slideAt(call, at)?.slideId === slideId);
+}
+
+/**
+ * Finds a slide again once a file is there for it. To be called before the wait for the file. What was meant for a slide
+ * that was deleted meanwhile is refused.
+ */
+function followSlide(call: Call, slideIndex: number) {
+  const { slideId } = slideAt(call, slideIndex) ?? {};
+  const planned = revisionOnceChosen(call, [slideIndex]);
+  return () => {
+    const index = presentIndex(call, slideIndex, slideId);
+    return index === undefined
+      ? { index: slideIndex, options: planned }
+      : { index, options: revisionOnceChosen(call, [index]) };
+  };
 }
 
 export const PICTURE_ROUTES = {
   insertImage: (call, ...[slideIndex, fitWidthPx, placeholderId]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
       const place = placeholderId ? frameOfNode(call, slideIndex, placeholderId) : undefined;
-      const options = revisionOnceChosen(call, [slideIndex]);
+      const found = followSlide(call, slideIndex);
       const picked = await pickFile(call, "image");
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
       const { sizeEmu } = prepared;
       const offset = fittedFrame(natural, place ?? middleOf(sizeEmu), sizeEmu.cx / fitWidthPx);
-      const ops = [slideOp("addPicture", slideIndex, { bytes, ext, name, offset })];
-      if (placeholderId && place) ops.unshift(deleteElementOp({ slideIndex, sourceId: placeholderId }));
-      return (await addToSlide(call, slideIndex, ops, options)) ?? { error: "unsupported" as const, ext };
+      const { index, options } = found();
+      const ops = [slideOp("addPicture", index, { bytes, ext, name, offset })];
+      if (placeholderId && place) ops.unshift(deleteElementOp({ slideIndex: index, sourceId: placeholderId }));
+      return (await addToSlide(call, index, ops, options)) ?? { error: "unsupported" as const, ext };
     }),
 
   insertMedia: (call, ...[slideIndex, source]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
       const isRecording = source === "recording";
-      const options = isRecording ? {} : revisionOnceChosen(call, [slideIndex]);
       const { slideId } = slideAt(call, slideIndex) ?? {};
+      const found = followSlide(call, slideIndex);
       const picked = await pickFile(call, source);
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
       const room = clipFrame(prepared.sizeEmu);
       const offset = natural ? fittedFrame(natural, room, Number.POSITIVE_INFINITY) : room;
       const kind = isRecording ? "video" : source;
-      // A recording takes minutes, in which slides may be added, deleted or moved.
-      const index = isRecording ? presentIndex(call, slideIndex, slideId) : slideIndex;
+      // A recording can't be chosen again, so it is kept even if its slide was deleted.
+      const last = metricsOf(call).slideCount - 1;
+      const { index, options } = isRecording
+        ? { index: presentIndex(call, slideIndex, slideId) ?? Math.min(slideIndex, last), options: {} }
+        : found();
       const op = slideOp("addMedia", index, { kind, bytes, ext, name, offset });
       return (await addToSlide(call, index, op, options)) ?? { error: "unsupported" as const, ext };
     }),
@@ -143,14 +161,15 @@ export const PICTURE_ROUTES = {
 
   insertImageUrl: (call, picture) =>
     runNativeCapabilityOperation(call, async (prepared) => {
-      const options = revisionOnceChosen(call, [picture.slideIndex]);
+      const found = followSlide(call, picture.slideIndex);
       const fetched = await fetchImage(call, picture.url);
       if (!fetched) return null;
       const { bytes, ext, natural } = fetched;
       const offset = frameInEmu(picture, prepared.sizeEmu);
       const srcRect = natural && coverCropFractions(natural.width, natural.height, picture.wPx, picture.hPx);
-      const op = slideOp("addPicture", picture.slideIndex, { bytes, ext, offset, srcRect: srcRect ?? undefined });
-      return addToSlide(call, picture.slideIndex, op, options);
+      const { index, options } = found();
+      const op = slideOp("addPicture", index, { bytes, ext, offset, srcRect: srcRect ?? undefined });
+      return addToSlide(call, index, op, options);
     }),
 
   async replacePictureBytes(call, { base64, ext, keepSrcRect, ...picture }) {
