@@ -9,7 +9,7 @@ interface WrittenText {
 /** In characters: agents only need to recognise the line. */
 const MAX_WORDS = 30;
 const ADVICE =
-  "Sub-points. A line that you add beside one takes the level that most lines have, unless you name its level (from 0) in the op setText: ";
+  "Sub-points. A line that you add beside one is a sub-point as well, but at the end of a text it has the level that most lines have. To choose, name its level (from 0) in the op setText: ";
 
 export function formatSubPoints(texts: readonly WrittenText[]): string | undefined {
   const listed = texts.flatMap(({ id, paragraphs = [] }) => {

@@ -393,6 +393,29 @@ test.each([
   expect(replaceFullText(paragraphs, words).map(({ srcPara }) => srcPara)).toEqual(sources);
 });
 
+test.each([
+  ["a line between a sub-point and the next main point is a sub-point", "Pumps\nSeals leak\nNew\nPanel\nCosts", 1],
+  ["a line at the end is a main point where most are", "Pumps\nSeals leak\nPanel\nCosts\nNew", 0],
+  ["a tab makes a line a sub-point", "Pumps\nSeals leak\nPanel\n\tNew\nCosts", 1],
+  ["a line without a tab among others with one is a main point", "Pumps\n\tSeals leak\nNew\nPanel\nCosts", 0],
+])("%s", (_, words, level) => {
+  const old = ["Pumps", "Seals leak", "Panel", "Costs"].map((text, at) => ({
+    runs: [{ text }],
+    level: at === 1 ? 1 : 0,
+  }));
+  const levels = replaceFullText(old, words).map(({ runs, srcPara = 0, ...named }) => [
+    runs.map(({ text }) => text).join(""),
+    named.level ?? old[srcPara]?.level,
+  ]);
+  expect(Object.fromEntries(levels)).toEqual({ Pumps: 0, "Seals leak": 1, Panel: 0, Costs: 0, New: level });
+});
+
+test("a tab makes the first sub-point of a list", () => {
+  const edited = replaceFullText(source("Pumps¶Panel"), "Pumps\n\tSeals leak\nPanel");
+  expect(edited.map(({ level }) => level)).toEqual([undefined, 1, undefined]);
+  expect(shown(edited)).not.toContain("\t");
+});
+
 test("an added line looks like the points beside it, not like the heading above them", () => {
   const lines = ["Aims", "Higher income", "Lower costs"].map((text, at) => ({ runs: [{ text, bold: at === 0 }] }));
   const edited = replaceFullText(lines, "Aims\nA new office\nHigher income\nLower costs");

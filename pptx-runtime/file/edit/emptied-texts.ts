@@ -57,6 +57,12 @@ export function withEmptiedCells(xml: string): string {
   return replaceElements(xml, "a:txBody", emptied);
 }
 
+/** The format that the text of a cell would have after `withEmptiedCells`, to compare it with that of others. */
+export function emptiedLook(cell: string): string {
+  const body = ownChildXml(cell, ["a:txBody"]);
+  return body ? emptied(body).replace(PROOFING, "") : "";
+}
+
 function writesItself(shapeXml: string): boolean {
   const ph = findStartTag(shapeXml, "p:ph");
   return (ph && isFooterType(getAttr(shapeXml, "type", ph.start))) || findStartTag(shapeXml, "a:fld") !== undefined;

@@ -1,4 +1,4 @@
-/** Inserts and deletes rows and columns. A new one is a copy of its neighbour without the text. */
+/** Inserts and deletes rows and columns. A new one is a copy of a neighbour without the text. */
 
 import {
   findElements,
@@ -12,12 +12,13 @@ import {
   rewriteChildren,
   rewriteElement,
   setAttr,
+  sliceSpan,
 } from "../../../../ooxml/index.ts";
 import { sumOf } from "../../../../shared/index.ts";
 import type { RereadElement } from "../../document/index.ts";
 import { type OpenedPptx, tableById } from "../../model/index.ts";
 import { FILL_TAGS } from "../../patch/index.ts";
-import { withEmptiedCells } from "../emptied-texts.ts";
+import { emptiedLook, withEmptiedCells } from "../emptied-texts.ts";
 import { rewriteNth } from "../rewrite.ts";
 import { cellXmls, rewriteCells } from "./cells.ts";
 import { tableHasMerges } from "./merging.ts";
@@ -71,14 +72,16 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
   const axis = kind.endsWith("-row") ? ROWS : COLUMNS;
   const inserts = kind.startsWith("insert-");
   const tracks = findElements(xml, axis.element);
-  const reference = tracks[index];
+  const copied = inserts && axis === ROWS ? usualRow(xml, index, before ? index - 1 : index + 1) : index;
+  const reference = tracks[copied];
   if (!reference || (!inserts && tracks.length === 1)) return null;
   if (!findStartTag(xml, ROWS.element) || !findStartTag(xml, COLUMNS.element)) return null;
   if (axis === COLUMNS && cellXmls(xml).some((row) => row[index] === undefined)) return null;
 
   const copyOrDrop = (original: string) => {
     if (!inserts) return "";
-    const copy = withNewIdentity(withEmptiedCells(original), axis.identity, xml);
+    const source = copied === index ? original : sliceSpan(xml, reference);
+    const copy = withNewIdentity(withEmptiedCells(source), axis.identity, xml);
     return before ? copy + original : original + copy;
   };
   const size = intOr(getAttr(xml, axis.size, reference.start), 0);
@@ -87,6 +90,23 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
     axis === ROWS ? framed : rewriteCells(framed, (cell, _, col) => (col === index ? copyOrDrop(cell) : cell));
   const edited = rewriteNth(cells, axis.element, index, copyOrDrop);
   return edited && axis === ROWS ? withStripes(edited, stripesOf(xml), index) : edited;
+}
+
+/**
+ * The row that a new one between two others looks like: the one whose cells are more like those below the header. A
+ * header or a total has a look of its own. If both rows are as usual, it is the one at `index`.
+ */
+function usualRow(tableXml: string, index: number, other: number): number {
+  const rows = cellXmls(tableXml);
+  if (!rows[index] || !rows[other]) return index;
+  const moreUsual = (lookOf: (cell: string) => string) => {
+    const looks = rows.map((cells) => cells.map(lookOf));
+    const peersOf = (row: number) =>
+      sumOf((looks[row] ?? []).map((look, col) => looks.slice(1).filter((cells) => cells[col] === look).length));
+    return peersOf(other) - peersOf(index);
+  };
+  const difference = moreUsual(emptiedLook) || moreUsual((cell) => ownChildXml(cell, ["a:tcPr"]) ?? "");
+  return difference > 0 ? other : index;
 }
 
 /**

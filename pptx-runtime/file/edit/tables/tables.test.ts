@@ -120,6 +120,19 @@ describe("rows and columns", () => {
     expect(xml.split("<a:tr")[2]).toContain(`<a:p>${properties}<a:r>${look}<a:t></a:t></a:r>`);
   });
 
+  it.each<[string, TableStructureEdit]>([
+    ["above a total", { kind: "insert-row", index: 3, before: true }],
+    ["below a header", { kind: "insert-row", index: 0 }],
+  ])("lets a new row %s look like the ordinary ones", async (_, edit) => {
+    const looks = ["1", "0", "0", "1"];
+    const table = tableXml([["Item"], ["Rent"], ["Power"], ["Total"]]);
+    const { xml } = await restructure(
+      table.replace(/<a:rPr lang="en-US"\/>/g, () => `<a:rPr b="${looks.shift()}"/>`),
+      edit,
+    );
+    expect(xml).toContain('<a:rPr b="0"/><a:t></a:t>');
+  });
+
   it("goes on with the stripes of cells that have fills of their own", async () => {
     const fills = ["111111", "EEEEEE", "FFFFFF", "EEEEEE"];
     const left = [...fills];

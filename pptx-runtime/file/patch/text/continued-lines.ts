@@ -64,21 +64,17 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   const levelOf = (place: number) => places.levels?.[written[place] ?? beyond] ?? 0;
   const levels = written.map((_, place) => levelOf(place));
   const looks = written.map((index) => places.looks?.[index]);
-  const byUsualness = (after: number, before: number) => {
-    const deeper = levelOf(after) - levelOf(before);
-    // Behind a sub-point, a line can be another one or the next main point. Above one, it can only be a sub-point.
-    const isMoreUsual = deeper < 0 && countOf(levels, levels[after]) > countOf(levels, levels[before]);
-    return isMoreUsual ? 1 : deeper || countOf(looks, looks[after]) - countOf(looks, looks[before]);
-  };
+  const byUsualness = (after: number, before: number) =>
+    levelOf(after) - levelOf(before) || countOf(looks, looks[after]) - countOf(looks, looks[before]);
   const kinds = written.map((index, place) => ({
     look: JSON.stringify([looks[place], levelOf(place)]),
     isSoft: places.areSoft?.[index] ?? false,
   }));
-  const mainAbove = (place: number) => {
+  const usualMainAbove = (place: number) => {
     const above = levels.slice(0, place).findLastIndex((level) => level < levelOf(place));
-    return above < 0 ? undefined : above;
+    return countOf(levels, levels[above]) > countOf(levels, levels[place]) ? above : undefined;
   };
-  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness, mainAbove), levelOf);
+  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness, usualMainAbove), levelOf);
   const atLevel = (level: number | undefined, place = levels.length - 1) => {
     if (level === undefined || level === levels[place]) return undefined;
     const above = levels.slice(0, place).lastIndexOf(level);
@@ -150,22 +146,21 @@ function inGroups(
 }
 
 /**
- * The format for an added line: the more frequent one of its neighbours, such as that of the points below a heading. At
- * the end, the main point above takes the place of the next line.
+ * The format for an added line: the deeper or more frequent one of its neighbours, such as that of the points below a
+ * heading. At the end, it can also be the next main point, if most lines are main points.
  */
 function besideOthers(
   places: readonly (number | undefined)[],
   compare: (after: number, before: number) => number,
-  mainAbove: (place: number) => number | undefined,
+  usualMainAbove: (place: number) => number | undefined,
 ): (number | undefined)[] {
   return places.map((place, line) => {
     if (place !== undefined) return place;
     const before = places.slice(0, line).findLast((other) => other !== undefined);
     const next = places.slice(line).find((other) => other !== undefined);
     if (before === undefined) return next;
-    const after = next ?? mainAbove(before);
-    if (after !== undefined && compare(after, before) > 0) return after;
-    return next === undefined ? undefined : before;
+    if (next === undefined) return usualMainAbove(before);
+    return compare(next, before) > 0 ? next : before;
   });
 }
 
