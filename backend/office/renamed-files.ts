@@ -23,7 +23,7 @@ export class RenamedFiles {
     const whose = isTheirs
       ? " There it is a file of the person's own, which they save themselves: tell them to save it when you have finished."
       : "";
-    this.#news = `${fileNameOf(from)} has been saved under another name meanwhile. It is ${this.#named(to)} now, and open for you as that. Name only this file to the person.${whose}`;
+    this.#news = `${fileNameOf(from)} has been saved under another name meanwhile. It is ${this.named(to)} now, and open for you as that. Name only this file to the person.${whose}`;
   }
 
   /** The new paths, as a text for the model. Each is reported once. */
@@ -48,10 +48,11 @@ export class RenamedFiles {
       : isWithin
         ? "Open that."
         : "It is a file of the person's own, which you can edit only while it is open beside the conversation.";
-    return `Nothing was opened: ${fileNameOf(path)} has been saved under another name, and is ${this.#named(place)} now. ${next} If you do mean a file of the old name, send this again.`;
+    return `Nothing was opened: ${fileNameOf(path)} has been saved under another name, and is ${this.named(place)} now. ${next} If you do mean a file of the old name, send this again.`;
   }
 
-  #named(path: string): string {
+  /** The path by which the model knows a document. */
+  named(path: string): string {
     const { projectPath } = this.#thread;
     return liesIn(projectPath, path) ? pathFrom(projectPath, path) : path;
   }

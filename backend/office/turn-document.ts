@@ -7,7 +7,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentToolDef, JsonObject } from "../../ai-core/index.ts";
 import { removeQuietly, unlessMissing } from "../../machine/index.ts";
 import type { Delivery, Thread } from "../../shared/conversation/index.ts";
-import { deferred, fileNameOf } from "../../shared/index.ts";
+import { deferred, errorMessage, fileNameOf } from "../../shared/index.ts";
 import { type Backend, logFailure } from "../base/index.ts";
 import type { Reply } from "../threads/index.ts";
 import { DocumentMemory } from "./document-memory.ts";
@@ -125,6 +125,25 @@ export abstract class TurnDocument<Session extends DocumentSession> {
   /** Tells a model where a document is that has been renamed. */
   async whereabouts(path: string): Promise<string | undefined> {
     return this.#renamed.whereabouts(path, await this.follow());
+  }
+
+  /**
+   * Runs the opening of another document. If that fails while this one stays open, the error tells the model, whose next
+   * calls would otherwise change the wrong document.
+   */
+  async opening<Result>(open: () => Promise<Result>): Promise<Result> {
+    try {
+      return await open();
+    } catch (error) {
+      const path = await this.follow();
+      const { document } = this;
+      const isClosed = path === undefined && document?.path !== undefined;
+      if (!document || isClosed) throw error;
+      const { noun } = this.#editor;
+      const named = path === undefined ? (document.name ?? `The ${noun} before it`) : this.#renamed.named(path);
+      const stillOpen = `${named} is still open, and your calls to the ${noun}'s tools go there until another is open.`;
+      throw new Error(`${errorMessage(error)}\n[System] ${stillOpen}`, { cause: error });
+    }
   }
 
   /** The changes that the model has to read of before it goes on. */

@@ -34,19 +34,20 @@ export const openPresentation = defineTool({
       ),
     slideCount: z.int().min(1).max(50).optional().describe("The pages of a blank deck; 1 unless stated"),
   }),
-  async run({ workingPath: path, startOver = false, ...creation }, context) {
-    const asked = await reach(context, path);
-    const elsewhere = await context.slides.whereabouts(asked);
-    if (elsewhere) return elsewhere;
-    const output = join(context.thread.projectPath, "output");
-    const isNew = creation.createIfMissing && liesIn(output, asked) && !(await unlessMissing(stat(asked)));
-    if (isNew) await makeFolder(dirname(asked));
-    else await fileStatus(context, asked, path);
-    const { workingPath, note } = isNew ? { workingPath: asked } : await placeOfEdits(context, asked, startOver);
-    const next = await context.slides.open({ workingPath, ...creation }, context.signal);
-    const opened = workingPath === asked ? path : pathFrom(context.thread.projectPath, workingPath);
-    return [`${opened} is open.`, note, next].filter(Boolean).join(" ");
-  },
+  run: ({ workingPath: path, startOver = false, ...creation }, context) =>
+    context.slides.opening(async () => {
+      const asked = await reach(context, path);
+      const elsewhere = await context.slides.whereabouts(asked);
+      if (elsewhere) return elsewhere;
+      const output = join(context.thread.projectPath, "output");
+      const isNew = creation.createIfMissing && liesIn(output, asked) && !(await unlessMissing(stat(asked)));
+      if (isNew) await makeFolder(dirname(asked));
+      else await fileStatus(context, asked, path);
+      const { workingPath, note } = isNew ? { workingPath: asked } : await placeOfEdits(context, asked, startOver);
+      const next = await context.slides.open({ workingPath, ...creation }, context.signal);
+      const opened = workingPath === asked ? path : pathFrom(context.thread.projectPath, workingPath);
+      return [`${opened} is open.`, note, next].filter(Boolean).join(" ");
+    }),
 });
 
 interface Place {

@@ -18,26 +18,27 @@ export const openWorkbook = defineTool({
     workingPath: projectPathInput,
     createIfMissing: z.boolean().optional().describe("Makes a blank workbook at a new .xlsx path in output/"),
   }),
-  async run({ workingPath: path, createIfMissing }, context) {
-    const workingPath = await reach(context, path);
-    const elsewhere = await context.workbook.whereabouts(workingPath);
-    if (elsewhere) return elsewhere;
-    const isNew = createIfMissing && !existsSync(workingPath);
-    if (isNew) {
-      if (!liesIn(join(context.thread.projectPath, "output"), workingPath) || extensionOf(path) !== "xlsx")
-        throw new Error("A new workbook is an .xlsx file in output/");
-      // This is imported late: it loads the whole workbook engine, for which a start shouldn't wait.
-      const { blankWorkbook } = await import("../../xlsx-runtime/file/index.ts");
-      await makeFolder(dirname(workingPath));
-      await writeFile(workingPath, await blankWorkbook(), { flag: "wx", mode: await newFileMode(workingPath) });
-      noteMade(context.backend, context.thread, workingPath);
-    } else {
-      await fileStatus(context, workingPath, path);
-      if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);
-    }
-    await context.workbook.open(workingPath, isNew);
-    return `${path} is open. Begin with get_workbook_context.`;
-  },
+  run: ({ workingPath: path, createIfMissing }, context) =>
+    context.workbook.opening(async () => {
+      const workingPath = await reach(context, path);
+      const elsewhere = await context.workbook.whereabouts(workingPath);
+      if (elsewhere) return elsewhere;
+      const isNew = createIfMissing && !existsSync(workingPath);
+      if (isNew) {
+        if (!liesIn(join(context.thread.projectPath, "output"), workingPath) || extensionOf(path) !== "xlsx")
+          throw new Error("A new workbook is an .xlsx file in output/");
+        // This is imported late: it loads the whole workbook engine, for which a start shouldn't wait.
+        const { blankWorkbook } = await import("../../xlsx-runtime/file/index.ts");
+        await makeFolder(dirname(workingPath));
+        await writeFile(workingPath, await blankWorkbook(), { flag: "wx", mode: await newFileMode(workingPath) });
+        noteMade(context.backend, context.thread, workingPath);
+      } else {
+        await fileStatus(context, workingPath, path);
+        if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);
+      }
+      await context.workbook.open(workingPath, isNew);
+      return `${path} is open. Begin with get_workbook_context.`;
+    }),
 });
 
 export const saveWorkbook = defineTool({

@@ -228,6 +228,15 @@ test("a poster is one page of the shape that was asked for", async () => {
   expect([deck.slides.length, deck.size]).toEqual([1, { cx: 720 * 9525, cy: 1280 * 9525 }]);
 });
 
+test("when a deck can't be opened, the agent learns that the one before is still open", async () => {
+  const { run } = await withEditor();
+  const missing: Call = ["open_pptx", { workingPath: "output/没有.pptx" }];
+  const [alone] = await run(missing);
+  expect(alone).not.toContain("still open");
+  const [, refused] = await run(NEW_DECK, missing);
+  expect(refused).toMatch(/没有.pptx does not exist.*output\/新品.pptx is still open/s);
+});
+
 test("an attached deck stays as it was, and the copy that the save answers is delivered", async () => {
   const { client, projectPath, begin, delivered } = await withEditor();
   const deck = reportDeck();

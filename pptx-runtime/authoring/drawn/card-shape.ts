@@ -29,7 +29,7 @@ const GUIDE_UNITS = 100_000;
  * have sharper corners than the deck's own.
  */
 export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[], slideIndex: number) {
-  const corner = fromNearest(slides, slideIndex, cornerInRow) ?? usualCorner(slides);
+  const corner = cornerNearby(slides, slideIndex) ?? usualCorner(slides);
   const cardCorners = (box: PxRect) => {
     const side = Math.min(box.w, box.h);
     const lacking = corner - side * PRESET_CORNER;
@@ -70,6 +70,20 @@ function peerOf(kind: string, box: PxRect, page: RenderSlide | undefined) {
 function asSent({ color, blurPx, distPx, dirDeg, inner }: RenderShadow, { scale = 1 }: Partial<RenderSlide> = {}) {
   const [blurRad, dist] = [blurPx, distPx].map((px) => Math.round((px * EMU_PER_PX) / scale));
   return compact({ color, blurRad, dist, dirDeg, inner });
+}
+
+/**
+ * The corner radius of the nearest cards in a row. Unless most pages with such rows have square ones, only rounded cards
+ * count. The square boxes are then probably texts with a fill, and no model for rounded cards.
+ */
+function cornerNearby(slides: readonly RenderSlide[], slideIndex: number): number | undefined {
+  const corners = new Map(slides.map((slide) => [slide, cornerInRow(slide)]));
+  const known = [...corners.values()].filter((corner) => corner !== undefined);
+  const isRoundDeck = 2 * known.filter((corner) => corner > 0).length >= known.length;
+  return fromNearest(slides, slideIndex, (slide) => {
+    const corner = corners.get(slide);
+    return isRoundDeck ? corner || undefined : corner;
+  });
 }
 
 /** The corner radius of the cards that a page has in a row. Other boxes of the deck may have other corners. */

@@ -67,7 +67,8 @@ function isSameColor(one: string | undefined, other: unknown): boolean {
   return one?.toUpperCase() === (typeof other === "string" ? other.toUpperCase() : undefined);
 }
 
-function withLooksOf(
+/** Completes the looks that an op leaves open by those of an element on `page`. */
+export function withLooksOf(
   peer: NodeInfo,
   op: OpRecord,
   page: RenderSlide,

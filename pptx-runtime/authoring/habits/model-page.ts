@@ -416,7 +416,7 @@ export function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
  * Finds the title of a page without placeholders: the largest text at the top, or in a column beside the content. Only
  * figures may be larger.
  */
-function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
+export function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
   const { bottom, minW } = TITLE_ZONE;
   const atTop = texts.filter((info) => bottomOf(info) <= bottom * slide.heightPx && info.w >= minW * slide.widthPx);
   const inColumn = texts.filter((info) => paintedColumn(info, slide));

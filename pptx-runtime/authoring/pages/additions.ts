@@ -38,6 +38,7 @@ import { paintedContentArea } from "../habits/painted-room.ts";
 import { areaBelow, columnOf } from "../habits/side-column.ts";
 import { isTitle } from "../habits/text-places.ts";
 import { nodeOp } from "../node-ops.ts";
+import { lackingLine, sentLine } from "./line-below-title.ts";
 import { likelyTitle } from "./page-texts.ts";
 import { inPlacesLooks } from "./placed-texts.ts";
 import { type NewPageDeck, TITLE_ZONE } from "./starting-page.ts";
@@ -130,7 +131,8 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
   const house = pageLook(found, slideIndex, ops);
   const heading =
     place && !place.title ? asTitle(ops, deck, page, { slideIndex, house, place: place.titlePlace }) : undefined;
-  const drawn = ops.filter((op) => isDrawing(op) && op !== heading?.sent);
+  const line = sentLine(ops, lackingLine(deck.slides, slideIndex), deck.fonts?.flat() ?? []);
+  const drawn = ops.filter((op) => isDrawing(op) && op !== heading?.sent && op !== line?.sent);
   const title = place?.title ?? heading?.title;
   const isPainted = deck.paint !== undefined && paintedContentArea(found.slides, slideIndex, deck.paint) !== undefined;
   const { asBlock, notices } = place
@@ -149,6 +151,7 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
     const from = sent[index] ?? op;
     if (op === heading?.sent) return [from, heading.op];
+    if (op === line?.sent) return [from, { ...inFont(line.op, house.font), themed: true }];
     if (!isDrawing(op)) return [from, op];
     const { block, cards, captions } = asBlock(op);
     making.push(...cards);

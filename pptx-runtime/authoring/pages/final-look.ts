@@ -2,10 +2,9 @@
  * Checks how a new page looks beside the deck's others. The findings don't break the rules of the layout audit, but a
  * careful reader would notice them.
  */
-import { mapValues, roundTo } from "../../../shared/index.ts";
+import { roundTo } from "../../../shared/index.ts";
 import {
   bottomOf,
-  centreInside,
   collectNodeInfos,
   hasText,
   latinLength,
@@ -17,7 +16,8 @@ import {
 import { HEADING_TYPES } from "../../file/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode, textFrameBounds } from "../../text-fit/portable.ts";
-import { isAtMargin, isSamePlace, placeholderOf, sharedElements, usualPlaces } from "../habits/page-frame.ts";
+import { drawnTitle } from "../habits/model-page.ts";
+import { isAtMargin, placeholderOf, sharedElements, usualPlaces } from "../habits/page-frame.ts";
 import { textNodes } from "../node-ops.ts";
 
 /** Text is reported as hard to read if it is smaller than this size and than this share of the deck's running text. */
@@ -98,29 +98,7 @@ export function missingOfDeck(slides: readonly RenderSlide[], slideIndex: number
   return missing.some((name) => name === "title" || name === GROUND) ? missing : [];
 }
 
-/** In shares of the page's height: how high a line below the title is at most. */
-const LINE = 0.1;
-
-/** Reports an empty strip where most pages have a line of text below their title. */
-export function missingLine(slides: readonly RenderSlide[], slideIndex: number): string[] {
-  const slide = slides[slideIndex];
-  if (!slide) return [];
-  const others = slides.filter((page) => page !== slide);
-  const lines = others.flatMap((page) => {
-    const below = gapBelowTitle(page)?.info;
-    return below && hasText(below) && !below.text.includes("\n") && below.h <= LINE * page.heightPx ? below : [];
-  });
-  const isUsual = (line: NodeInfo) => lines.filter((other) => isSamePlace(other, line)).length >= USUAL * others.length;
-  const usual = lines.length > 1 ? lines.find(isUsual) : undefined;
-  const isFree = ({ locked, ...info }: NodeInfo) => locked || !usual || !centreInside(usual, info);
-  if (!usual || !gapBelowTitle(slide) || !collectNodeInfos(slide).every(isFree)) return [];
-  const { x, y, w, h } = mapValues({ x: usual.x, y: usual.y, w: usual.w, h: usual.h }, Math.round);
-  return [
-    `Most pages have a line below their title, such as ${named(usual)}, and this one has none. Its place is at (${x}, ${y}), ${w}×${h}px.`,
-  ];
-}
-
-function named({ id, text, type }: NodeInfo): string {
+export function named({ id, text, type }: NodeInfo): string {
   const words = text.replace(/\s+/g, " ").trim();
   if (!words) return `${id}(${type})`;
   return `${id}"${words.length > PREVIEW_LENGTH ? `${words.slice(0, PREVIEW_LENGTH - 1)}…` : words}"`;
@@ -146,10 +124,15 @@ function distanceToEdge(node: RenderNode | undefined, { inGroup }: NodeInfo, { w
   return words ? Math.min(words.x, widthPx - rightOf(words)) : Number.POSITIVE_INFINITY;
 }
 
-function gapBelowTitle(slide: RenderSlide): { px: number; info: NodeInfo } | undefined {
+/**
+ * The nearest element below the title, and its distance. With `orDrawn`, the likely title counts on a page without a
+ * placeholder for it.
+ */
+export function gapBelowTitle(slide: RenderSlide, orDrawn = false): { px: number; info: NodeInfo } | undefined {
   const nodes = nodeIndex(slide);
   const infos = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
-  const title = infos.find(({ id }) => placeholderOf(nodes.get(id)) === "title");
+  const placed = infos.find(({ id }) => placeholderOf(nodes.get(id)) === "title");
+  const title = placed ?? (orDrawn ? drawnTitle(slide, infos.filter(hasText)) : undefined);
   const words = title && textFrameBounds(nodes.get(title.id) as RenderNode);
   if (!title || !words) return undefined;
   const gaps = infos

@@ -46,6 +46,7 @@ import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
 import { withChapterHighlighted } from "./chapter-menu.ts";
 import { type ChapterStart, chapterStart, opensChapter } from "./chapter-pages.ts";
 import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
+import { sentLine, usualLine } from "./line-below-title.ts";
 import { type PageTexts, pageTexts, ROLES, type Role } from "./page-texts.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { inOwnBox, roomOn } from "./placeless-texts.ts";
@@ -161,7 +162,8 @@ export function planNewPage(
   const page = slides[anchor];
   if (!page) throw new Error(`there is no page ${anchor + 1} to follow`);
   const { ops, notices: canvasNotice } = inPageSize(sent, page);
-  const texts = pageTexts(ops, page);
+  const line = sentLine(ops, usualLine(slides), deck.fonts?.flat() ?? []);
+  const texts = pageTexts(ops, page, line?.sent);
   const bare = barePage(deck, anchor, page, texts);
   const { copied, model, titledLike } = bare;
   const { chapter } = bare;
@@ -171,7 +173,7 @@ export function planNewPage(
   const menu = withChapterHighlighted(slides, { copied: likeIndex, place, title: title.trim() });
   const section = withSectionNamed(slides, likeIndex, place);
 
-  const { parts, notices } = filledParts(bare);
+  const { parts, notices } = filledParts(bare, line);
   const filled = parts.map(({ op }) => op);
   const { shaped, shaping } = bare.isOwnDesign
     ? { shaped: filled, shaping: [] }
@@ -283,7 +285,7 @@ function makingOps(bare: BarePage, typed: readonly OpRecord[]): OpRecord[] {
 }
 
 /** Converts the agent's ops to the deck's looks. */
-function filledParts(bare: BarePage) {
+function filledParts(bare: BarePage, line: ReturnType<typeof sentLine>) {
   const { deck, texts, page, slideIndex, frame, area, isPainted, house, places } = bare;
   const { copied, model, titledLike, isDrawn, hasOwnLooks, isOwnDesign } = bare;
   const { ops } = texts;
@@ -294,7 +296,10 @@ function filledParts(bare: BarePage) {
     const role = roleOf(op);
     return !role || (!places[role] && isDrawn && op.op === "addElement");
   });
-  const ofDeck = isOwnDesign ? { drawn: [], free: [] } : { drawn, free };
+  const isContent = (op: OpRecord) => op !== line?.sent;
+  const ofDeck = isOwnDesign
+    ? { drawn: [], free: [] }
+    : { drawn: drawn.filter(isContent), free: free.filter(isContent) };
   const title = texts.title && model?.title;
   const below = title
     ? areaBelow(title, frame, area)
@@ -312,6 +317,7 @@ function filledParts(bare: BarePage) {
   const others = new Map(
     free.map((op): [OpRecord, Part] => {
       if (isOwnDesign) return [op, { op: inFont(op, house.font) }];
+      if (op === line?.sent) return [op, { op: inFont(line.op, house.font) }];
       const { block, cards, captions } = asBlock(op);
       return [op, { op: inFont(block, house.font), making: cards, shaping: captions }];
     }),

@@ -19,9 +19,10 @@ export interface PageTexts extends Partial<Record<Role, OpRecord>> {
   readonly addsElements: boolean;
 }
 
-export function pageTexts(ops: readonly OpRecord[], page: RenderSlide): PageTexts {
+/** `line` is a text that belongs to the title, and so can't be the running text. */
+export function pageTexts(ops: readonly OpRecord[], page: RenderSlide, line?: OpRecord): PageTexts {
   const title = ops.find((op) => names(op, "title")) ?? likelyTitle(ops, page);
-  const rest = ops.filter((op) => op !== title);
+  const rest = ops.filter((op) => op !== title && op !== line);
   const body = rest.find((op) => names(op, "body")) ?? likelyBody(rest);
   for (const op of [title, body]) {
     if (!op || areParagraphs(op.paragraphs) || (op.op !== "setText" && op.paragraphs === undefined)) continue;

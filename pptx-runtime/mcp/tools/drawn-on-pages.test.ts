@@ -136,7 +136,10 @@ test("cards that are added one by one have the deck's text size, and their lines
   ]);
 });
 
-test("new cards have the corners of those nearby, and a heading that is centred like their words", async () => {
+test.each([
+  ["those nearby", ["square", "square", "round"]],
+  ["the deck's rounded ones, also behind texts in square boxes", ["round", "square"]],
+] as const)("new cards have the corners of %s, and a heading that is centred like their words", async (_, rows) => {
   const row = (shape: string, text: string) =>
     [220, 560, 900].map((x, at) =>
       shapeXml({
@@ -147,17 +150,18 @@ test("new cards have the corners of those nearby, and a heading that is centred 
         paragraphs: words(text, "222222").replace("<a:p>", '<a:p><a:pPr algn="ctr"/>'),
       }),
     );
-  const square = [titled("Sales"), ...row("rect", "Sales rose in all regions")].join("");
-  const round = [titled("Costs"), ...row("roundRect", "Costs fell in all regions")].join("");
-  const { agent, snapshot } = await agentOn(buildDeck({ slides: [square, square, round] }));
+  const pages = {
+    square: [titled("Sales"), ...row("rect", "Sales rose in all regions")].join(""),
+    round: [titled("Costs"), ...row("roundRect", "Costs fell in all regions")].join(""),
+  };
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: rows.map((name) => pages[name]) }));
   const rounded = cards({ x: 220, w: 320 }).map((op) => ({ ...op, kind: "roundRect" }));
   await agent.call("append_slide", { ops: [title("Steps"), ...rounded] });
-  const [beside, added] = snapshot()
-    .slides.slice(2)
-    .map(({ nodes }) => nodes.at(-1)!);
+  const { slides } = snapshot();
+  const [beside, added] = [slides[rows.indexOf("round")]!, slides.at(-1)!].map(({ nodes }) => nodes.at(-1)!);
   const cornerOf = (node: typeof beside) => node && "cornerRadiusPx" in node && node.cornerRadiusPx;
   expect(cornerOf(added)).toBeCloseTo(Number(cornerOf(beside)), 0);
-  expect(new Set(layoutOf(added)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
+  expect(new Set(layoutOf(added!)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
 });
 
 test("a list on a card begins at the left, also where the deck's cards are centred", async () => {
@@ -614,19 +618,28 @@ test("a place whose empty paragraph says how it would end is as empty as any oth
   expect(snapshot().slides[0]!.nodes.map(({ type }) => type)).toEqual(["shape", "chart"]);
 });
 
-test("the answer tells of the line that the deck's other pages have below their titles", async () => {
+test.each([
+  ["places for them", titled],
+  ["text boxes", (text: string) => titled(text).replace(/<p:ph[^>]*>/, "")],
+])("the answer tells of the line below the titles of other pages, also where those are %s", async (_, heading) => {
   const line = (text: string) =>
-    shapeXml({ id: 5, box: px(220, 112, 1000, 30), paragraphs: words(text, "777777", 1400) });
+    shapeXml({ id: 5, box: px(220, 112, 1000, 30), paragraphs: words(text, "777777", 1100) });
   const places = { layouts: [{ shapes: [titled("Title"), body] }] };
-  const pages = ["Sales", "Costs", "Staff"].map((name) => titled(name) + line(`${name} in all regions`) + body);
-  const { agent } = await agentOn(buildDeck({ ...places, slides: pages }));
+  const pages = ["Sales", "Costs", "Staff"].map((name) => heading(name) + line(`${name} in all regions`) + body);
+  const { agent, snapshot } = await agentOn(buildDeck({ ...places, slides: pages }));
   const text = { op: "setText", target: { el: "@body" }, paragraphs: [{ runs: [{ text: "Open in May" }] }] };
   const { json } = await agent.call("append_slide", { ops: [title("Plan"), text] });
   expect(json.notices.join()).toContain("line below their title");
-  const own = { op: "addElement", kind: "textbox", offset: { x: 220, y: 112, cx: 1000, cy: 30 } };
-  const said = { ...own, paragraphs: [{ runs: [{ text: "Until the spring" }] }] };
-  const next = await agent.call("append_slide", { ops: [title("Next"), text, said] });
+  const own = { op: "addElement", kind: "textbox", offset: { x: 222, y: 110, cx: 600, cy: 36 } };
+  const said = { ...own, paragraphs: [{ runs: [{ text: "Until the spring", fontSize: 24 }] }] };
+  await agent.call("apply_ops", { ops: [{ ...said, target: { slide: json.slideId } }] });
+  const next = await agent.call("append_slide", { ops: [title("Next"), said, ...cards({ x: 240, w: 300 })] });
   expect(next.json.notices?.join() ?? "").not.toContain("line below their title");
+  const lines = snapshot().slides.flatMap((slide) =>
+    collectNodeInfos(slide).filter((info) => info.text === "Until the spring"),
+  );
+  const usual = { x: 220, y: 112, w: 1000, h: 30, fontSizePt: 11, textColor: "#777777" };
+  expect(lines).toMatchObject([usual, usual]);
 });
 
 test.each([
