@@ -3,7 +3,7 @@
 import { CHART_NS, DRAWING_NS, RELATIONSHIP_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { familySlots, slotsXml, solidFillXml } from "../../patch/index.ts";
 import { ChartError } from "../errors.ts";
-import { chartTag, settingsXml, textDefaultsXml, titleXml } from "./fragments.ts";
+import { chartTag, settingsXml, textDefaultsXml, textLookXml, titleXml } from "./fragments.ts";
 import { NEW_CHART_KINDS, type NewChartContent, type NewChartKind } from "./new-chart.ts";
 import { plotsXml } from "./plots.ts";
 
@@ -29,11 +29,13 @@ export function buildChartSpaceXml(chart: NewChartContent): string {
   const legendPos = chart.legendPos ?? "b";
   const content = chartTag(
     "chart",
-    titleXml(chart.title),
+    titleXml(chart.title, false, chart.titleLook),
     settingsXml({ autoTitleDeleted: chart.title ? 0 : 1 }),
     view ? chartTag("view3D", settingsXml(view)) : "",
     chartTag("plotArea", chartTag("layout"), plotsXml(chart)),
-    legendPos === "none" ? "" : chartTag("legend", settingsXml({ legendPos, overlay: 0 })),
+    legendPos === "none"
+      ? ""
+      : chartTag("legend", settingsXml({ legendPos, overlay: 0 }), textLookXml(chart.legendLook)),
     settingsXml({ plotVisOnly: 1, dispBlanksAs: "gap" }),
   );
   return `${XML_DECLARATION.trimEnd()}\n${xmlTag("c:chartSpace", NAMESPACES, content + chartTextXml(chart))}`;

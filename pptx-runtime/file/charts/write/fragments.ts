@@ -2,6 +2,8 @@
 
 import { escapeXmlText, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
+import type { ChartTextLook } from "../../model/index.ts";
+import { slotsXml, solidFillXml } from "../../patch/index.ts";
 
 /** Elements with a single `val` each, in the given order. Undefined ones are left out. */
 export function settingsXml(settings: XmlAttributes): string {
@@ -25,15 +27,35 @@ export function numFmtXml(formatCode: string | undefined): string {
 /** The default text properties. `style` has the children of a run's properties, and `size` is in points. */
 export function textDefaultsXml(style: string, size?: number): string {
   const sz = size === undefined ? "" : ` sz="${Math.round(size * 100)}"`;
-  const paragraph = `<a:p><a:pPr><a:defRPr${sz}>${style}</a:defRPr></a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
+  return textPropertiesXml(`<a:defRPr${sz}>${style}</a:defRPr>`);
+}
+
+function textPropertiesXml(defaults: string): string {
+  const paragraph = `<a:p><a:pPr>${defaults}</a:pPr><a:endParaRPr lang="en-US"/></a:p>`;
   return chartTag("txPr", "<a:bodyPr/><a:lstStyle/>", paragraph);
 }
 
+/** The text properties of a text with its own look. Empty if it has none. */
+export function textLookXml(look: ChartTextLook | undefined): string {
+  const defaults = lookDefaultsXml(look);
+  return defaults && textPropertiesXml(defaults);
+}
+
+function lookDefaultsXml({ sizePt, bold, italic, color, font, eaFont }: ChartTextLook = {}): string {
+  const switched = (isOn: boolean | undefined) => (isOn === undefined ? undefined : Number(isOn));
+  const attributes = { sz: sizePt ? Math.round(sizePt * 100) : undefined, b: switched(bold), i: switched(italic) };
+  const style = (color ? solidFillXml(color) : "") + slotsXml({ latin: font, ea: eaFont });
+  const isPlain = !style && Object.values(attributes).every((value) => value === undefined);
+  return isPlain ? "" : xmlTag("a:defRPr", attributes, style);
+}
+
 /** The title of a chart or an axis. Empty without a text. */
-export function titleXml(text: string | undefined, vertical = false): string {
+export function titleXml(text: string | undefined, vertical = false, look?: ChartTextLook): string {
   if (!text) return "";
   const body = xmlTag("a:bodyPr", vertical ? { rot: -90 * ANGLE_UNITS_PER_DEGREE, vert: "horz" } : {});
-  const rich = chartTag("rich", body, `<a:lstStyle/><a:p><a:r>${textTag("a:t", text)}</a:r></a:p>`);
+  const defaults = lookDefaultsXml(look);
+  const properties = defaults && `<a:pPr>${defaults}</a:pPr>`;
+  const rich = chartTag("rich", body, `<a:lstStyle/><a:p>${properties}<a:r>${textTag("a:t", text)}</a:r></a:p>`);
   return chartTag("title", chartTag("tx", rich), settingsXml({ overlay: 0 }));
 }
 
@@ -46,8 +68,12 @@ export interface AxisLayout {
   readonly min?: number;
   readonly max?: number;
   readonly gridlines?: boolean;
+  /** The XML of the gridlines' `c:spPr`. */
+  readonly gridlineXml?: string;
   /** The XML of the axis's `c:title` and `c:numFmt`. */
   readonly captionXml?: string;
+  /** The XML of the axis's `c:spPr` and `c:txPr`. */
+  readonly lookXml?: string;
   readonly crosses?: "max";
   /** Whether the labels are at the edge of the plot, away from bars below zero. */
   readonly labelsAtEdge?: boolean;
@@ -60,11 +86,12 @@ export function axisChildren(axis: AxisLayout): string[] {
     chartTag("scaling", settingsXml({ orientation: "minMax", max: axis.max, min: axis.min })),
     settingsXml({ delete: axis.hidden ? 1 : 0 }),
     settingsXml({ axPos: axis.side }),
-    axis.gridlines ? chartTag("majorGridlines") : "",
+    axis.gridlines ? chartTag("majorGridlines", axis.gridlineXml ?? "") : "",
     axis.captionXml ?? "",
     // Without these, other programs draw tick marks across the axis.
     settingsXml({ majorTickMark: "none", minorTickMark: "none" }),
     settingsXml({ tickLblPos: axis.labelsAtEdge ? "low" : undefined }),
+    axis.lookXml ?? "",
     settingsXml({ crossAx: axis.crossing, crosses: axis.crosses }),
   ].filter(Boolean);
 }

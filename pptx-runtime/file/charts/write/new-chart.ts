@@ -1,6 +1,6 @@
 /** The description of a new chart. */
 import { roundTo, sumOf } from "../../../../shared/index.ts";
-import type { EmuRect } from "../../model/index.ts";
+import type { ChartAxisModel, ChartTextLook, EmuRect } from "../../model/index.ts";
 
 export const NEW_CHART_KINDS = [
   "bar",
@@ -48,6 +48,8 @@ export interface NewChartContent extends NewChartData {
   readonly dataLabels?: boolean;
   /** The labels' number format, such as "0.0%". */
   readonly dataLabelFmt?: string;
+  /** Whether the labels of a pie show percentages, also if its values aren't any. */
+  readonly labelsShowShares?: boolean;
   /** For each series, the points of its line whose labels are below them. */
   readonly labelsBelow?: readonly (readonly number[])[];
   /** Major gridlines of the value axis. */
@@ -69,6 +71,13 @@ export interface NewChartContent extends NewChartData {
   readonly textColor?: string;
   readonly textFont?: string;
   readonly textEaFont?: string;
+  /** The looks of single texts, as far as they differ from the chart's. */
+  readonly titleLook?: ChartTextLook;
+  readonly legendLook?: ChartTextLook;
+  readonly labelLook?: ChartTextLook;
+  /** The looks of the axes: their lines, gridlines, labels and number format. */
+  readonly catAxis?: ChartAxisModel;
+  readonly valAxis?: ChartAxisModel;
 }
 
 export interface NewChartSpec extends NewChartContent {

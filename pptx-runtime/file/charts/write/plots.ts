@@ -2,9 +2,13 @@
  * Builds the plots and axes of each kind of new chart. The children are in the schema's order, which applications
  * require.
  */
+import { xmlTag } from "../../../../ooxml/index.ts";
 import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
+import type { ChartAxisModel } from "../../model/index.ts";
+import { AXIS_TEXTS, lookIn } from "../../model/portable.ts";
+import { solidFillXml } from "../../patch/index.ts";
 import { plotLabelsXml } from "./data-labels.ts";
-import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
+import { type AxisLayout, axisChildren, chartTag, numFmtXml, settingsXml, textLookXml, titleXml } from "./fragments.ts";
 import type { NewChartContent } from "./new-chart.ts";
 import { seriesXmls } from "./series.ts";
 
@@ -95,7 +99,13 @@ function comboXml(chart: NewChartContent, series: readonly string[]): string {
     barPlotXml(chart, series.slice(0, -1), "col", "clustered") +
     linePlotXml(chart, series.slice(-1), axisIdsXml(THIRD_AXIS, SECONDARY_VALUE_AXIS)) +
     mainAxesXml(chart) +
-    axisXml("valAx", { id: SECONDARY_VALUE_AXIS, crossing: THIRD_AXIS, side: "r", crosses: "max" }) +
+    axisXml("valAx", {
+      id: SECONDARY_VALUE_AXIS,
+      crossing: THIRD_AXIS,
+      side: "r",
+      lookXml: axisLookXml(chart.valAxis),
+      crosses: "max",
+    }) +
     axisXml("catAx", { id: THIRD_AXIS, crossing: SECONDARY_VALUE_AXIS, side: "b", hidden: true })
   );
 }
@@ -127,12 +137,15 @@ export function withRoomBelowZero(chartXml: string): string {
 
 function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): string {
   const isHorizontal = barDir === "bar";
+  const { catAxis, valAxis } = chart;
   return (
     axisXml(chart.kind === "scatter" ? "valAx" : "catAx", {
       id: CATEGORY_AXIS,
       crossing: VALUE_AXIS,
       side: isHorizontal ? "l" : "b",
-      captionXml: titleXml(chart.catAxisTitle),
+      hidden: catAxis?.hidden,
+      captionXml: titleXml(chart.catAxisTitle, false, lookIn(AXIS_TEXTS.title, catAxis)),
+      lookXml: axisLookXml(catAxis),
       labelsAtEdge: chart.series.some(({ values }) => values.some((value) => (value ?? 0) < 0)),
     }) +
     axisXml("valAx", {
@@ -141,9 +154,30 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
       side: isHorizontal ? "b" : "l",
       min: valueFloor(chart),
       gridlines: chart.gridlines,
-      captionXml: titleXml(chart.valAxisTitle, true),
+      gridlineXml: lineXml(
+        valAxis?.gridColorAuto ? undefined : valAxis?.gridColor,
+        valAxis?.gridWidthEmu,
+        valAxis?.gridDashVal,
+      ),
+      hidden: valAxis?.hidden,
+      captionXml: titleXml(chart.valAxisTitle, true, lookIn(AXIS_TEXTS.title, valAxis)) + numFmtXml(valAxis?.numFmt),
+      lookXml: axisLookXml(valAxis),
     })
   );
+}
+
+/** The line of an axis and the look of its labels. */
+function axisLookXml(axis: ChartAxisModel = {}): string {
+  const line = axis.lineHidden
+    ? chartTag("spPr", xmlTag("a:ln", {}, "<a:noFill/>"))
+    : lineXml(axis.lineColor, axis.lineWidthEmu);
+  return line + textLookXml(lookIn(AXIS_TEXTS.labels, axis));
+}
+
+function lineXml(color: string | undefined, w: number | undefined, dash?: string): string {
+  if (!color && !w && !dash) return "";
+  const content = (color ? solidFillXml(color) : "") + (dash ? xmlTag("a:prstDash", { val: dash }) : "");
+  return chartTag("spPr", xmlTag("a:ln", { w }, content));
 }
 
 function axisXml(name: "catAx" | "valAx" | "serAx", axis: AxisLayout): string {

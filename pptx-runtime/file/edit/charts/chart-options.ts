@@ -1,5 +1,5 @@
 /** Merges a chart's model with its changes. The result is the description from which its part is written anew. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import {
   type NewChartContent,
   type NewChartKind,
@@ -7,7 +7,8 @@ import {
   PIE_KINDS,
   writtenKind,
 } from "../../charts/index.ts";
-import type { ChartKind, ChartModel } from "../../model/index.ts";
+import type { ChartAxisModel, ChartKind, ChartModel, ChartTextLook } from "../../model/index.ts";
+import { AXIS_TEXTS, CHART_TEXTS, lookFields, lookIn } from "../../model/portable.ts";
 
 export interface ChartSeriesData {
   readonly name: string;
@@ -94,8 +95,13 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
   if (!kind) return undefined;
   const data = chartData(chart);
   const grid = mergedGrid(data, chart, patch);
-  const pointColors = mergedPointColors(grid, kind, patch);
-  const seriesColors = patch.colorScheme ?? (data.seriesColors.every(Boolean) ? data.seriesColors : []);
+  const pointColors = mergedPointColors(
+    keepsPointColors(chart, kind, patch) ? grid : { ...grid, pointColors: [] },
+    kind,
+    patch,
+  );
+  const ownColors = isPie(currentKind) && !isPie(kind) ? colorsOfSlices(data) : data.seriesColors;
+  const seriesColors = patch.colorScheme ?? (ownColors.every(Boolean) ? ownColors : []);
   const staysHorizontal =
     !patch.kind && chart.kind === "bar" && chart.barDir === "bar" && currentKind !== "comboBarLine";
   return compact<NewChartContent>({
@@ -105,9 +111,29 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
     series: grid.series,
     seriesColors: seriesColors.length > 0 ? seriesColors : undefined,
     pointColors: pointColors.some((colors) => colors?.some(Boolean)) ? pointColors : undefined,
-    ...mergedLabelling(chart, patch),
+    ...mergedLabelling(chart, kind, patch),
     ...mergedTextStyle(chart, patch),
+    ...keptLooks(chart, kind, patch),
   });
+}
+
+const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];
+
+const isPie = (kind: NewChartKind | undefined) => kind !== undefined && PIE_KINDS.includes(kind);
+
+/**
+ * Whether the points keep their colours. Lines and areas have a single one, and the slices of several rings have the
+ * same colours, which wouldn't tell the series of other charts apart.
+ */
+function keepsPointColors(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch): boolean {
+  const before = writtenKind(chart);
+  if (kind === before || isPie(kind)) return true;
+  return kind.startsWith("bar") && (!isPie(before) || (chart.series.length === 1 && !patch.colorScheme));
+}
+
+/** The colours of a pie's series in another chart, whose legend then has colours that are in the chart. */
+function colorsOfSlices({ seriesColors, pointColors }: ChartElementData): (string | undefined)[] {
+  return seriesColors.map((color, index) => pointColors[0]?.[index] ?? color);
 }
 
 /**
@@ -154,12 +180,14 @@ function mergedPointColors(
   });
 }
 
-function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {
+function mergedLabelling(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch): Partial<NewChartContent> {
+  const labelsShowShares = isPie(kind) && showsShares(chart);
   return {
     title: patch.title ?? chart.titleLines?.join(" ") ?? chart.title,
-    legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? "none")),
+    legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? missingLegend(chart, kind))),
     dataLabels: patch.dataLabels ?? Boolean(chart.dataLabels),
-    dataLabelFmt: sharedLabelFormat(chart),
+    dataLabelFmt: showsShares(chart) && !labelsShowShares ? undefined : sharedLabelFormat(chart),
+    labelsShowShares,
     labelsBelow: patch.labelsBelow,
     gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),
     catAxisTitle: (patch.catAxisTitle ?? chart.catAxis?.title) || undefined,
@@ -169,14 +197,60 @@ function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewC
 }
 
 /**
- * The number format that all series share. Without it, a label "80" would become "79.62639010371107". A format for
- * percentages can't be used.
+ * The legend of a chart that had none. A pie needs one if its slices were named by an axis or by labels, which it
+ * doesn't have any more.
  */
-function sharedLabelFormat({ series }: ChartModel): string | undefined {
-  const looks = series.flatMap(({ dataLabels, labelLook }) => (dataLabels && labelLook ? [labelLook] : []));
-  const [first, ...others] = looks.map(({ fmt }) => fmt);
-  const showShares = looks.some(({ pct, val }) => pct && !val);
-  return !showShares && others.every((format) => format === first) ? first : undefined;
+function missingLegend(chart: ChartModel, kind: NewChartKind): "b" | "none" {
+  const hadNames = !isPie(writtenKind(chart)) || labelLooks(chart).some(({ cat }) => cat);
+  return isPie(kind) && hadNames ? "b" : "none";
+}
+
+function labelLooks({ series }: ChartModel) {
+  return series.flatMap(({ dataLabels, labelLook }) => (dataLabels && labelLook ? [labelLook] : []));
+}
+
+/** Whether labels show percentages of a pie. Their format can't be used for values. */
+function showsShares(chart: ChartModel): boolean {
+  return labelLooks(chart).some(({ pct, val }) => pct && !val);
+}
+
+/** The number format that all series share. Without it, a label "80" would become "79.62639010371107". */
+function sharedLabelFormat(chart: ChartModel): string | undefined {
+  const [first, ...others] = labelLooks(chart).map(({ fmt }) => fmt);
+  return others.every((format) => format === first) ? first : undefined;
+}
+
+/** The looks of the axes and of single texts. Texts that the chart didn't have look like those that it had. */
+function keptLooks(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch): Partial<NewChartContent> {
+  const isRecolored = patch.textColor !== undefined;
+  const hasNewFont = patch.textFont !== undefined || patch.textEaFont !== undefined;
+  const restyled = (look: ChartTextLook): ChartTextLook =>
+    compact({
+      ...look,
+      ...(isRecolored && { color: undefined }),
+      ...(hasNewFont && { font: undefined, eaFont: undefined }),
+    });
+  const [legend, labels] = [lookIn(CHART_TEXTS.legend, chart), lookIn(CHART_TEXTS.dataLabels, chart)];
+  const onAxis = lookIn(AXIS_TEXTS.labels, chart.catAxis ?? chart.valAxis);
+  const usual: ChartTextLook = unlessEmpty(onAxis) ?? unlessEmpty(legend) ?? compact({ sizePt: labels.sizePt });
+  const newTitle = compact({ color: usual.color });
+  const axis = (before: ChartAxisModel | undefined): ChartAxisModel => ({
+    ...before,
+    ...lookFields(AXIS_TEXTS.labels, restyled(before ? lookIn(AXIS_TEXTS.labels, before) : usual)),
+    ...lookFields(AXIS_TEXTS.title, restyled(before?.title ? lookIn(AXIS_TEXTS.title, before) : newTitle)),
+  });
+  // Labels on dark marks can be white, which wouldn't be readable elsewhere.
+  const before = writtenKind(chart);
+  const stayOnMarks = [PIE_KINDS, STACKED_KINDS].some((kinds) => kinds.includes(kind) && kinds.includes(before ?? ""));
+  // On an axis from 0 to 100%, the numbers are shares.
+  const hasOtherNumbers = (kind === "barPercentStacked") !== (chart.grouping === "percentStacked");
+  return {
+    titleLook: restyled(chart.title ? lookIn(CHART_TEXTS.title, chart) : newTitle),
+    legendLook: restyled(chart.legendPos ? legend : usual),
+    labelLook: restyled({ ...usual, ...(stayOnMarks ? labels : compact({ sizePt: labels.sizePt })) }),
+    catAxis: axis(chart.catAxis),
+    valAxis: { ...axis(chart.valAxis), ...(hasOtherNumbers && { numFmt: undefined }) },
+  };
 }
 
 function mergedTextStyle(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {

@@ -173,6 +173,55 @@ describe("setChart", () => {
     expect(refused).toContain("X values");
   });
 
+  const [OWN, RED, GREEN, BLUE] = ["#8B1E3F", "#FF0000", "#00FF00", "#0000FF"];
+  const bars = { series: series.slice(0, 1), seriesColors: [OWN], legendPos: "none", gridlines: true };
+  const ring = { ...bars, kind: "doughnut", pointColors: [[RED, GREEN, BLUE]] };
+  const rings = { ...ring, series, pointColors: [ring.pointColors[0], ring.pointColors[0]] };
+  const letters = { labelSizePt: 11, labelColor: "#123456" };
+  const grid = { ...letters, gridColor: "#D9D9D9", gridWidthEmu: 6350 };
+  const legend = { legendPt: 11, legendColor: "#123456" };
+  /** Gives the axes looks of their own, as office programs do. */
+  const dressed = (xml: string) => {
+    const line = `<c:spPr><a:ln w="6350">${solidFillXml("D9D9D9")}</a:ln></c:spPr>`;
+    const text = `<a:p><a:pPr><a:defRPr sz="1100">${solidFillXml("123456")}</a:defRPr></a:pPr></a:p>`;
+    return xml
+      .replace("<c:majorGridlines/>", `<c:majorGridlines>${line}</c:majorGridlines><c:numFmt formatCode="#,##0"/>`)
+      .replaceAll("<c:crossAx", `<c:txPr><a:bodyPr/>${text}</c:txPr><c:crossAx`);
+  };
+  const named = (xml: string) =>
+    xml.replaceAll('showVal val="1"', 'showVal val="0"').replace(/(showCatName|showPercent) val="0"/g, '$1 val="1"');
+
+  it.each<[string, object, string, object, string[], string[]?]>([
+    ["bars", bars, "line", { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0" } }, [OWN]],
+    ["bars", bars, "barPercentStacked", { catAxis: letters, valAxis: grid }, [OWN]],
+    [
+      "highlighted bars",
+      { ...bars, pointColors: [[RED]] },
+      "area",
+      { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0" } },
+      [OWN],
+    ],
+    ["bars", bars, "pie", { legendPos: "b", ...legend }, [OWN], [OWN, "#1F77B4", "#BE8193"]],
+    ["a ring without names", ring, "pie", {}, [OWN], [RED, GREEN, BLUE]],
+    ["a ring", { ...ring, legendPos: "r" }, "bar", { legendPos: "r" }, [RED], [RED, GREEN, BLUE]],
+    ["a ring", ring, "line", {}, [RED]],
+    ["two rings", rings, "bar", {}, [RED, GREEN]],
+  ])(
+    "keeps the looks of %s that still have a meaning in another kind of chart (%#)",
+    async (_, before, kind, looks, colors, slices) => {
+      const chart = await chartAfter(await chartDeck(CHART, dressed, before), setChart({ kind }));
+      const { catAxis, valAxis, legendPos, legendPt, legendColor } = chart;
+      expect({ legendPos, legendPt, legendColor, catAxis, valAxis }).toEqual(looks);
+      expect(seriesColors(chart)).toEqual(colors);
+      expect(chart.series[0]?.pointColors).toEqual(slices);
+    },
+  );
+
+  it("has a legend tell the names that stood at the slices of another pie, whose labels stay shares", async () => {
+    const chart = await chartAfter(await chartDeck(CHART, named, ring), setChart({ kind: "pie" }));
+    expect(chart).toMatchObject({ legendPos: "b", series: [{ labelLook: { pct: true, val: false, cat: false } }] });
+  });
+
   it("fits a chart without colours to its slide", async () => {
     const bare = await chartDeck(CHART, colorless);
     expect(seriesColors(await chartAfter(bare, setChart({})))).toEqual(["#C00000", "#1F77B4"]);

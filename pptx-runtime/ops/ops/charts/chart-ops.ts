@@ -1,6 +1,6 @@
 /** The ops that make and change charts. */
 import { z } from "zod";
-import { compact, isRecord } from "../../../../shared/index.ts";
+import { compact, isOneOf, isRecord } from "../../../../shared/index.ts";
 import {
   CHART_TEXT_FIELDS,
   type ChartElement,
@@ -13,6 +13,7 @@ import {
   type GroupElement,
   markChartEditable,
   type OpenedPptx,
+  PIE_KINDS,
   patchGroupChildXml,
   type SlideModel,
   writtenKind,
@@ -25,6 +26,7 @@ import { rereadElement } from "../reread.ts";
 import { addChartOp } from "./add-chart.ts";
 import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
 import { labelsBelowLines } from "./line-labels.ts";
+import { expandMarks } from "./mark-colors.ts";
 import { chartMarksFor, colorsBesideOwn } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
 
@@ -101,7 +103,12 @@ const setChartOp = defineOp({
     const labelsBelow = patch.switchRowCol
       ? undefined
       : labelsBelowLines({ ...el.chart, kind: writtenKind(el.chart), ...patch });
-    const completed = compact({ ...fallbackStyles(opened, index, el.chart, patch), ...patch, labelsBelow });
+    const completed = compact({
+      ...fallbackStyles(opened, index, el.chart, patch),
+      ...patch,
+      ...newSlices(opened, index, el.chart, patch),
+      labelsBelow,
+    });
     const isWritten = editChartElement(opened, index, el.id, completed);
     if (descr) describeChart(slide, el.id, descr);
     const edited = isWritten ? rereadElement(opened, target) : undefined;
@@ -154,15 +161,41 @@ function withXValues(patch: ChartPatch, { series }: ChartModel): ChartPatch {
 
 /** The looks of a new chart on this slide, for a chart without colours of its own. */
 function fallbackStyles(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
-  const textColor = chart.defaultTextColor ? undefined : chartTextColorFor(opened, index);
-  const hasColors = chart.series.some(({ color, pointColors }) => color || pointColors?.some(Boolean));
-  if (patch.colorScheme || hasColors) return compact({ textColor });
+  const ownTextColor = chart.defaultTextColor ?? chart.catAxis?.labelColor ?? chart.legendColor;
+  const textColor = ownTextColor ? undefined : chartTextColorFor(opened, index);
+  if (patch.colorScheme || hasColors(chart)) return compact({ textColor });
 
   const { kind = chart.kind, categories = chart.categories, series = chart.series } = patch;
   const data = patch.switchRowCol ? { categories: series, series: categories } : { categories, series };
   const marks = chartMarksFor(opened, index, { kind, ...data });
   const pointColors = marks.pointColors && byIndex(marks.pointColors.map(byIndex));
   return compact({ textColor, colorScheme: marks.seriesColors, pointColors });
+}
+
+function hasColors({ series }: ChartModel): boolean {
+  return series.some(({ color, pointColors }) => color || pointColors?.some(Boolean));
+}
+
+/**
+ * The colours of the slices if a chart with colours becomes a pie. Its bars usually have the same colour, in which
+ * slices couldn't be told apart.
+ */
+function newSlices(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
+  const { kind, colorScheme, categories = chart.categories, series = chart.series } = patch;
+  const [first, ...others] = chart.series;
+  if (!first || chart.kind === "pie" || !isOneOf(kind, PIE_KINDS) || colorScheme || !hasColors(chart)) return {};
+  const count = (patch.switchRowCol ? series : categories).length || first.values.length;
+  const points = first.pointColors?.filter(Boolean) ?? [];
+  if (!patch.switchRowCol && new Set(points).size >= count) return {};
+  const own = [first.color ?? points[0] ?? ""].filter(Boolean);
+  const further = colorsBesideOwn(opened, index, {
+    own,
+    others: [...points, ...others.map(({ color }) => color)].flatMap((color = "") => color || []),
+    count: count - own.length,
+  });
+  const slices = expandMarks([...own, ...(further.length > 0 ? further : (chart.themePalette ?? []))], count);
+  const rings = patch.switchRowCol ? categories : series;
+  return { pointColors: byIndex(rings.map((_, ring) => ({ ...byIndex(slices), ...patch.pointColors?.[ring] }))) };
 }
 
 function byIndex<T>(list: readonly T[]): Record<string, T> {
