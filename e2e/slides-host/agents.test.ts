@@ -135,6 +135,34 @@ test("a shape is dragged to its place while an agent moves its page", async () =
   expect([Number(x) / EMU_PER_PT, Number(y) / EMU_PER_PT].map(Math.round)).toEqual([400, 300]);
 });
 
+test("a show stays on its slide while an agent moves that", async () => {
+  const editor = await openDeck(testHome(), buildDeck({ slides: ["", "", ""] }));
+  const agent = await connect(editor.program);
+  await editor.press("F5");
+  await editor.page.locator('[data-position="0/0"]').waitFor();
+  await agent.call("move_slide", { slideId: "s_1", toPage: 3 });
+  await editor.page.locator('[data-position="2/0"]').waitFor();
+});
+
+test("each new slide comes while an agent keeps moving others", async () => {
+  const editor = await openDeck(testHome(), buildDeck({ slides: ["", "", ""] }));
+  const agent = await connect(editor.program);
+  let isAdding = true;
+  const moving = (async () => {
+    for (let toPage = 1; isAdding; toPage = (toPage % 3) + 1) {
+      await agent.call("move_slide", { slideId: "s_3", toPage });
+      await setTimeout(BETWEEN_MOVES_MS);
+    }
+  })();
+  for (let count = 4; count <= 13; count++) {
+    await editor.press("Control+m");
+    await editor.page.getByText(`共 ${count} 张`).waitFor();
+  }
+  isAdding = false;
+  await moving;
+  expect((await editor.save())("ppt/presentation.xml").match(/<p:sldId /g)).toHaveLength(13);
+});
+
 test("cells are filled one after the other, also those of new rows, while an agent keeps moving their page", async () => {
   const box: [number, number, number, number] = [0, 0, 9_144_000, 1_828_800];
   const table = tableXml([Array(4).fill(""), Array(4).fill("")], { box });

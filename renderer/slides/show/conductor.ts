@@ -20,9 +20,11 @@ export class Conductor {
     this.#inTurn(async () => {
       this.#scenes.release();
       this.#scenes = new Scenes(slides);
-      const position = screen.getState().shown?.position;
-      if (!position) return this.#enter(first, 1);
-      const scene = await this.#scenes.at(Math.min(position.idx, slides.length - 1));
+      const { shown } = screen.getState();
+      if (!shown) return this.#enter(first, 1);
+      const { position } = shown;
+      const moved = slides.findIndex(({ slideId }) => slideId === shown.scene.slide.slideId);
+      const scene = await this.#scenes.at(moved < 0 ? Math.min(position.idx, slides.length - 1) : moved);
       if (!scene) return this.exit();
       this.#show(scene, { ...position, idx: scene.index, played: Math.min(position.played, scene.steps.length) });
     });

@@ -14,6 +14,7 @@ import { designsFor, emptyPlaceholders, layoutAfter } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
 import {
   canDeleteSlides,
+  changeSelectedSlides,
   duplicateSelectedSlides,
   editSelectedSlides,
   forSelectedSlides,
@@ -31,7 +32,7 @@ export function addSlide(chosenLayout?: string): Promise<void> {
   const { editing, editingCell } = editor.getState();
   // Text that is typed from here on is meant for the new slide, and not for an element of this one.
   if (!editing && !editingCell) select([]);
-  return forSelectedSlides(async (state) => {
+  return changeSelectedSlides(async (state) => {
     const last = selectedSlideIndices(state).at(-1) ?? 0;
     const layoutPath = chosenLayout ?? layoutAfter(state.slides[last], state.layouts)?.path;
     const op = layoutPath ? ({ op: "addSlideWithLayout", layoutPath } as const) : ({ op: "addBlankSlide" } as const);

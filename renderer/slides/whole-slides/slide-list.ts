@@ -11,7 +11,9 @@ import {
   currentSlide,
   type EditorState,
   editor,
+  placeOf,
   selectedSlideIndices,
+  untilAdmitted,
   untilInOrder,
 } from "../editor/index.ts";
 
@@ -50,6 +52,20 @@ export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<
     return work({ ...state, chosenSlideIds, current: state.slides.findIndex(({ slideId }) => slideId === currentId) });
   });
   return turn.finally(stop);
+}
+
+/**
+ * Like `forSelectedSlides`, for work with a single transaction. It is repeated if the edits of others overtake that, since
+ * people already type what is meant for the new slide.
+ */
+export function changeSelectedSlides<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
+  return forSelectedSlides(({ chosenSlideIds, ...asked }) =>
+    untilAdmitted(async () => {
+      await untilInOrder();
+      const current = placeOf(asked.slides[asked.current]?.slideId);
+      return work({ ...editor.getState(), chosenSlideIds, current });
+    }),
+  );
 }
 
 const MAX_OPS = 100;
