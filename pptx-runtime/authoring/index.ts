@@ -48,7 +48,7 @@ export { emptiedCopyOps } from "./pages/emptied-copy.ts";
 export { missingOfDeck, strikingTexts } from "./pages/final-look.ts";
 export { missingLine } from "./pages/line-below-title.ts";
 export { planNewPage } from "./pages/new-page.ts";
-export { withSectionsMoved } from "./pages/section-tags.ts";
+export { tagOfOldSection } from "./pages/section-tags.ts";
 export { withPagesMoved } from "./pages/typed-numbers.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";

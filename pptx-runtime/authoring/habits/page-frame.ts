@@ -49,14 +49,19 @@ const MAX_CARD = 0.5;
  */
 const MAX_MARK = 0.12;
 const MAX_MARK_GAP = 0.03;
+/** In shares of the page's height: the greatest distance between a heading and its text. */
+const MAX_HEADING_GAP = 0.03;
 /** Matches a reference to a source. It belongs to its page, even if many pages name the same source. */
 const SOURCE =
   /^(?:sources?|quellen?|fuentes?|fontes?|fonti|bron|źródło|источник|المصدر|מקור|note|(?:资料|数据|資料|數據)?(?:来源|來源)|出典|出所|출처|注)\s*[:：]/iu;
 /** Matches a number with its unit that is shown as a large figure: "128%", "¥3.2亿". */
 const FIGURE = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,4}$/u;
-/** Matches a page number such as "7", "07", "- 7 -" or "第 7 页". The number of all pages may follow. */
+/**
+ * Matches a page number such as "7", "07", "- 7 -" or "第 7 页", but no figure such as "7%" or "$7". The number of all
+ * pages may follow.
+ */
 export const PAGE_NUMBER =
-  /^([^\p{L}\d]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d]*|\s*页|\s*(?:[/|]|of|页\s*[/|,，]?\s*共)\s*\d{1,3}\s*页?)$/iu;
+  /^([^\p{L}\d\p{Sc}#+]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d\p{Sc}%‰°+]*|\s*页|\s*(?:[/|]|of|页\s*[/|,，]?\s*共)\s*\d{1,3}\s*页?)$/iu;
 
 /** Matches the number of a section or a page beside its title. */
 const HEADING_NUMBER = /^\d{1,2}(?:\.\d{1,2})?$/;
@@ -132,6 +137,15 @@ export function sharedElements(slides: readonly RenderSlide[], slideIndex: numbe
   return own.filter((info) => !content.includes(info));
 }
 
+/** The ids of all that the page shows as others do, with the headings that a page with other content wouldn't need. */
+export function repeatedElements(slides: readonly RenderSlide[], slideIndex: number): string[] {
+  const slide = slides[slideIndex];
+  if (!slide) return [];
+  const nodes = nodeIndex(slide);
+  const frame = deckFrame(slides);
+  return collectNodeInfos(slide).flatMap((info) => (isFixture(info, nodes.get(info.id), slide, frame) ? info.id : []));
+}
+
 /**
  * The ids of placeholders that have the same position on another page, such as the title's. Their text is the page's
  * own.
@@ -185,7 +199,28 @@ export function withoutFrame(
     const isBefore = (text: NodeInfo) => text !== info && hasText(text) && isMarkBefore(info, text, slide);
     return !isWritten(nodes.get(info.id)) && !isFrame(info, slide) && content.some(isBefore) && !kept.some(isBefore);
   });
-  return others.filter((info) => content.includes(info) || marks.includes(info) || onCards(info));
+  const structure = fixtures.filter((info) => structures(info, content, slide) && !structures(info, kept, slide));
+  return others.filter(
+    (info) => content.includes(info) || marks.includes(info) || structure.includes(info) || onCards(info),
+  );
+}
+
+/**
+ * Tells whether an element gives these texts their order: as a heading right above one of them, or as a line between two
+ * columns. Many status reports have the same on each page, and a page with other content needs neither.
+ */
+function structures(info: NodeInfo, texts: readonly NodeInfo[], slide: RenderSlide): boolean {
+  const others = texts.filter((text) => text !== info && hasText(text));
+  if (!hasText(info)) {
+    const beside = others.filter((text) => text.y < bottomOf(info) && info.y < bottomOf(text));
+    const isLine = info.w <= RULE_PX && info.h > MAX_MARK * slide.heightPx;
+    return isLine && beside.some((text) => rightOf(text) <= info.x) && beside.some(({ x }) => x >= rightOf(info));
+  }
+  const isBelow = ({ x, y, fontSizePt = 0 }: NodeInfo) =>
+    isNear(x, info.x) &&
+    Math.abs(y - bottomOf(info)) <= MAX_HEADING_GAP * slide.heightPx &&
+    fontSizePt <= (info.fontSizePt ?? 0);
+  return !isAtMargin(info, slide) && others.some(isBelow);
 }
 
 /**

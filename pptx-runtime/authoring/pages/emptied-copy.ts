@@ -5,7 +5,7 @@
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ownElements } from "../habits/model-page.ts";
-import { sharedElements } from "../habits/page-frame.ts";
+import { repeatedElements } from "../habits/page-frame.ts";
 import { withPageAdded } from "./typed-numbers.ts";
 
 export function emptiedCopyOps(slides: readonly RenderSlide[], slideIndex: number): OpRecord[] {
@@ -13,7 +13,7 @@ export function emptiedCopyOps(slides: readonly RenderSlide[], slideIndex: numbe
   const slide = slides[slideIndex];
   const own = slide && ownElements(slide);
   if (!own) return [{ ...copying, clearText: true }];
-  const shared = sharedElements(slides, slideIndex).map(({ id }) => id);
+  const shared = repeatedElements(slides, slideIndex);
   const content = own.filter(({ id }) => !shared.includes(id));
   const clearText = content.map(({ id }) => id);
   const { onPage, onOthers } = withPageAdded(slides, { slideIndex, content }, slideIndex + 1);

@@ -54,6 +54,7 @@ interface PageWithoutPlace {
   /** What the new page shows before the texts are added. */
   readonly frame: RenderSlide;
   readonly area: BlockRegion | undefined;
+  readonly isPainted: boolean;
   readonly house: PageLook;
   readonly model?: ModelPage | undefined;
   readonly texts: PageTexts;
@@ -63,11 +64,11 @@ interface PageWithoutPlace {
 }
 
 export function inOwnBox(op: OpRecord, role: Role, place: PageWithoutPlace): OpRecord {
-  const { page, frame, area, house, model, texts, isDrawn, hasOwnLooks, roomIn } = place;
+  const { page, frame, area, isPainted, house, model, texts, isDrawn, hasOwnLooks, roomIn } = place;
   const box = isDrawn || (role === "body" && texts.addsElements) ? boxOf(op) : undefined;
   const shared = (room: PxRect) => (role === "body" ? roomIn(room) : room);
   if (model) {
-    const isBelow = hasOwnLooks && !columnOf(model.title, frame);
+    const isBelow = hasOwnLooks && !isPainted && !columnOf(model.title, frame);
     const room = isBelow ? roomBelow(model.title, page) : roomBeside(model.title, frame, area);
     const { fontSizePx: bodyPx, isPlaced } = model.usualText ?? {};
     // A placeholder has the size of all running text. One that was drawn may be a small text beside a picture.

@@ -1,4 +1,4 @@
-/** Gives new and moved pages the tag of the section in which they stand. */
+/** Gives new pages the tag of the section in which they stand, and tells of moved ones that have another. */
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { type SectionTag, sectionTags, tagAt, wordsOfTag } from "../habits/section-tags.ts";
@@ -35,17 +35,19 @@ export function withSectionNamed(
 }
 
 /**
- * The ops for a page that was moved into the midst of another section. `order` names for each page the slide that it
- * was. At the border between two sections, a page keeps its tag.
+ * The notice for a page that was moved to index `place`, into the midst of another section. Its tag is its own words, so
+ * only the agent can tell whether they still hold. `order` names for each page the slide that it was.
  */
-export function withSectionsMoved(slides: readonly RenderSlide[], order: readonly number[]): OpRecord[] {
+export function tagOfOldSection(slides: readonly RenderSlide[], order: readonly number[], place: number): string[] {
   return sectionTags(slides).flatMap((series) => {
-    const tags = order.map((source) => series.find(({ slideIndex }) => slideIndex === source));
-    return tags.flatMap((tag, at) => {
-      const [before, after] = [tags[at - 1], tags[at + 1]];
-      const isWithin = before && after && wordsOfTag(before) === wordsOfTag(after);
-      return tag && isWithin ? likeTag(tag, before, at) : [];
+    const tagOf = (page: number) => series.find(({ slideIndex }) => slideIndex === order[page]);
+    const [before, own, after] = [place - 1, place, place + 1].map((page) => {
+      const tag = tagOf(page);
+      return tag && JSON.stringify(wordsOfTag(tag));
     });
+    return own && before && before === after && own !== before
+      ? `The page's tag still says ${own}, and those around it say ${before}. If the page belongs to their section now, change it.`
+      : [];
   });
 }
 

@@ -1,4 +1,7 @@
-/** Calculates the area for running text that shares its placeholder with a picture, a chart, a table or cards. */
+/**
+ * Calculates the area for running text that shares its placeholder with a picture, a chart, a table or cards, or with a
+ * bar that the deck's pages have in common.
+ */
 import { areaOf, bottomOf, intersectionArea, liesWithin, rightOf } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
@@ -10,6 +13,8 @@ const GUTTER = 0.02;
 const MIN_ROOM = { w: 0.2, h: 0.12 };
 /** A shape that covers this share of the text's place is its background. */
 const GROUND = 0.8;
+/** An element of this share of the place's width parts it. Page numbers and logos only lie in a corner. */
+const BAR = 0.5;
 /** A text box that ends within this upper share of the text's place is a heading of the full width. */
 const HEADING = 0.25;
 
@@ -34,8 +39,10 @@ export function roomLeft(place: PxRect, { page: { widthPx, heightPx }, drawn, st
     .map(([op, box]) => (isHeading(op, box, place) ? { ...box, x: place.x, w: place.w } : box))
     .map(({ x, y, w, h }) => ({ x: x - gutter, y: y - gutter, w: w + 2 * gutter, h: h + 2 * gutter }))
     .filter((box) => intersectionArea(box, place) > 0);
-  if (taken.length === 0) return place;
-  const inTheWay = [...taken, ...standing.filter((box) => !covers(box, place))];
+  const others = standing.filter((box) => intersectionArea(box, place) > 0 && !covers(box, place));
+  // Without drawn elements, the text may have its whole place, but not run behind a bar.
+  const inTheWay = taken.length > 0 ? [...taken, ...others] : others.filter(({ w }) => w >= BAR * place.w);
+  if (inTheWay.length === 0) return place;
   const parts = inTheWay.reduce<PxRect[]>(
     (free, rect) => withoutContained(free.flatMap((part) => partsBeside(part, rect))),
     [place],

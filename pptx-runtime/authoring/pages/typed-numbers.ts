@@ -14,6 +14,8 @@ import { nodeOp, textNodes } from "../node-ops.ts";
 const SAME_PLACE_PX = 8;
 /** The first and the last page, which often have no number. */
 const COVERS = 2;
+/** The share of its other pages on which a deck has their numbers. Fewer may be milestones or steps. */
+const USUAL = 0.5;
 /** So many numbers in a row count the pages. Fewer may be sections with a page each. */
 const MANY = 5;
 const LEADING_ZERO = /(?<!\d)0\d/;
@@ -153,7 +155,8 @@ function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
   return places.filter((series) => {
     const [first] = series;
     const isOnePerPage = new Set(series.map(({ at }) => at)).size === series.length;
-    if (!first || series.length < 2 || !isOnePerPage) return false;
+    const isUsual = series.length >= Math.max(2, USUAL * (slides.length - COVERS));
+    if (!first || !isUsual || !isOnePerPage) return false;
     if (series.every(({ at, number }) => number === at + 1)) return true;
     if (isInStep(series) && series.length >= Math.max(MANY, slides.length - COVERS)) return true;
     // At the top of pages, other series of numbers belong to sections or steps.

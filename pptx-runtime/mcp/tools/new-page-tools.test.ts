@@ -819,7 +819,7 @@ test("a new page's menu tells its chapter, where that can be known", async () =>
   expect(await setOff("s_2", "Prices")).toEqual(["Market", 0]);
 });
 
-test("a new page has the tag of its section, and so has one that moves into another section", async () => {
+test("a new page has the tag of its section, and one that moves into another section keeps its own", async () => {
   const drawn = (section: string, fill: string, hasPoints: boolean, at: number) => [
     shapeXml({ id: 2, box: px(60, 60, 1100, 60), paragraphs: run(`Page ${"I".repeat(at + 1)}`, 'sz="2600">') }),
     shapeXml({
@@ -860,8 +860,40 @@ test("a new page has the tag of its section, and so has one that moves into anot
     ["COSTS #0B5FA5", 1],
     ["RISKS #C55A11", 0],
   ]);
-  await agent.call("move_slide", { slideId: "s_5", toPage: 3 });
-  expect(tagOn(2)).toEqual(["COSTS #0B5FA5"]);
+  const moved = await agent.call("move_slide", { slideId: "s_5", toPage: 3 });
+  expect([tagOn(2), moved.json.notices]).toEqual([["RISKS #C55A11"], [expect.stringContaining("COSTS")]]);
+});
+
+test("headings of columns and the line between them belong to reports, and not to a page with other words", async () => {
+  const column = (id: number, x: number, title: string, text: string) => [
+    shapeXml({ id, box: px(x, 150, 540, 36), paragraphs: run(title, 'b="1" sz="1600">') }),
+    shapeXml({ id: id + 1, box: px(x, 190, 540, 400), paragraphs: run(text, 'sz="1600">') }),
+  ];
+  const report = (name: string) => [
+    shapeXml({ id: 2, box: px(70, 50, 1140, 60), paragraphs: run(name, 'b="1" sz="2800">') }),
+    ...column(3, 70, "What we know", `Sales of ${name} rose`),
+    shapeXml({ id: 5, box: px(639, 150, 2, 440), properties: solidFillXml("DDDDDD") }),
+    ...column(6, 670, "What follows", `${name} gets more staff`),
+  ];
+  const slides = ["Cover", "Retail", "Export", "Online"].map((name) => ({ shapes: report(name) }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  const textsOf = (index: number) => collectNodeInfos(snapshot().slides[index]!).map(({ text }) => text);
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Costs fell")] });
+  expect(textsOf(4)).toEqual(["Summary", "Costs fell"]);
+  await agent.call("duplicate_slide", { sourceSlideId: "s_2", clearText: true });
+  expect(textsOf(2)).toEqual(["", "What we know", "", "", "What follows", ""]);
+});
+
+test("running text ends above the bar that all pages have at their foot", async () => {
+  const poster = (text: string) => [
+    shapeXml({ id: 2, box: px(140, 260, 1000, 200), paragraphs: run(text, 'b="1" sz="4000">') }),
+    shapeXml({ id: 3, box: px(0, 580, 1280, 140), properties: solidFillXml("FFD60A") }),
+  ];
+  const slides = ["Stay", "Learn", "Share", "Thanks"].map((text) => ({ shapes: poster(text) }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Costs fell", "Sales rose")] });
+  const text = collectNodeInfos(snapshot().slides[4]!).find((info) => info.text.startsWith("Costs"))!;
+  expect(text.y + text.h).toBeLessThanOrEqual(580);
 });
 
 test("where each page has its text in a panel, a new one has it there too", async () => {

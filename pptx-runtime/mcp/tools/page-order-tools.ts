@@ -2,13 +2,7 @@
 import { z } from "zod";
 import { compact, errorCode } from "../../../shared/index.ts";
 import { collectNodeInfos, hasText } from "../../analysis/index.ts";
-import {
-  emptiedCopyOps,
-  pageTitles,
-  sharedElements,
-  withPagesMoved,
-  withSectionsMoved,
-} from "../../authoring/index.ts";
+import { emptiedCopyOps, pageTitles, sharedElements, tagOfOldSection, withPagesMoved } from "../../authoring/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import { auditNewPage, deltaAudit } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
@@ -16,9 +10,13 @@ import { fail, ifAny } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
 import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
 
+/** Names for each page of `after` the index that it had before. A copy has that of the page `copied`. */
+function orderOf(before: DeckSnapshot, { slideIds }: DeckSnapshot, copied = ""): number[] {
+  return slideIds.map((id) => before.slideIds.indexOf(before.slideIds.includes(id) ? id : copied));
+}
+
 /**
- * Updates typed page numbers and section tags, which would otherwise be moved with their pages. `after` has the pages in
- * their new order.
+ * Updates typed page numbers, which would otherwise be moved with their pages. `after` has the pages in their new order.
  */
 async function withNumbersKept(
   call: ToolCall,
@@ -26,12 +24,10 @@ async function withNumbersKept(
   after: DeckSnapshot,
   { copied = "", continuesLastStep = true } = {},
 ): Promise<DeckSnapshot> {
-  const { slideIds, revision } = after;
-  const order = slideIds.map((id) => before.slideIds.indexOf(before.slideIds.includes(id) ? id : copied));
-  const commands = [...withPagesMoved(before.slides, order), ...withSectionsMoved(before.slides, order)];
+  const commands = withPagesMoved(before.slides, orderOf(before, after, copied));
   if (commands.length === 0) return after;
   try {
-    const request = { commands, isolation: "per_op", expectedRevision: revision, continuesLastStep } as const;
+    const request = { commands, isolation: "per_op", expectedRevision: after.revision, continuesLastStep } as const;
     return (await call.mutate(request)).snapshot;
   } catch (error) {
     if (errorCode(error) !== "STALE_REVISION") throw error;
@@ -124,8 +120,12 @@ export const moveSlideTool = defineTool({
     const slideIndex = snapshot.slideIds.indexOf(slideId);
     if (slideIndex < 0) return fail("move transaction committed but the moved page was not found");
     const page = { fromPage, pageNumber: slideIndex + 1, slideIndex, slideId };
+    const notices = ifAny(tagOfOldSection(before.slides, orderOf(before, snapshot), slideIndex));
     const audit = deltaAudit(snapshot, [slideIndex], call.asFound(before));
-    return call.answer({ applied: true, ...page, records: recordsOf(written), saved: null, ...audit }, snapshot);
+    return call.answer(
+      { applied: true, ...page, notices, records: recordsOf(written), saved: null, ...audit },
+      snapshot,
+    );
   },
 });
 

@@ -1,0 +1,209 @@
+/** Converts what an agent sends for a new page: title and running text go into their places, the rest gets the deck's looks. */
+import { compact } from "../../../shared/index.ts";
+import { contentArea, hasText, hex6, isMostlyBold, layoutOf, nodeIndex } from "../../analysis/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { widthOf } from "../designed/type-fit.ts";
+import { inDeckStyle, inFont } from "../drawn/drawing.ts";
+import { roomBeside } from "../drawn/in-room.ts";
+import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
+import { boxOf, directionOf, textOf } from "../drawn/sent-texts.ts";
+import type { ModelPage } from "../habits/model-page.ts";
+import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
+import { areaBelow } from "../habits/side-column.ts";
+import { emuBox, nodeOp } from "../node-ops.ts";
+import type { BarePage, Place } from "./bare-page.ts";
+import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
+import type { sentLine } from "./line-below-title.ts";
+import { ROLES, type Role } from "./page-texts.ts";
+import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
+import { inOwnBox, roomOn } from "./placeless-texts.ts";
+import { markLike, type PointMark } from "./point-marks.ts";
+import { roomLeft } from "./shared-room.ts";
+
+/**
+ * In ems: the space that a title's frame keeps free at each side, and the height from which on it holds two lines.
+ * `least` is the smallest share of its size to which a title is reduced.
+ */
+const ONE_LINE = { inset: 0.25, height: 2.4, least: 0.65 };
+
+interface FilledPage extends BarePage {
+  /** The part of a place for running text that the drawn elements leave free. */
+  readonly roomIn: (place: PxRect) => PxRect;
+}
+
+/** An op of the agent's after its conversion, with the ops that have to run before and after it. */
+interface Part {
+  readonly op: OpRecord;
+  readonly making?: readonly OpRecord[];
+  readonly shaping?: readonly OpRecord[];
+  readonly notice?: string | undefined;
+}
+
+/** Converts the agent's ops to the deck's looks. */
+export function filledParts(bare: BarePage, line: ReturnType<typeof sentLine>) {
+  const { deck, texts, page, slideIndex, frame, area, isPainted, house, places } = bare;
+  const { copied, model, titledLike, isDrawn, hasOwnLooks, isOwnDesign } = bare;
+  const { ops } = texts;
+  const roleOf = (op: OpRecord) => ROLES.find((role) => texts[role] === op);
+  const free = ops.filter((op) => !roleOf(op));
+  // In a deck without placeholders, a text that the agent draws as an element keeps the position that it chose.
+  const drawn = ops.filter((op) => {
+    const role = roleOf(op);
+    return !role || (!places[role] && isDrawn && op.op === "addElement");
+  });
+  const isContent = (op: OpRecord) => op !== line?.sent;
+  const ofDeck = isOwnDesign
+    ? { drawn: [], free: [] }
+    : { drawn: drawn.filter(isContent), free: free.filter(isContent) };
+  const title = texts.title && model?.title;
+  const below = title
+    ? areaBelow(title, frame, area)
+    : texts.title && !area
+      ? roomOn(page, "body", area)
+      : contentArea(frame, area);
+  const { asDrawn, asBlock, notices } = inDeckStyle({ ops, ...ofDeck }, house, {
+    page,
+    slideIndex,
+    ...roomBeside(frame, below, isPainted),
+    isShared: texts.body !== undefined && !boxOf(texts.body),
+    title,
+    titlePx: (model ?? titledLike)?.title.fontSizePx,
+  });
+  const others = new Map(
+    free.map((op): [OpRecord, Part] => {
+      if (isOwnDesign) return [op, { op: inFont(op, house.font) }];
+      if (op === line?.sent) return [op, { op: inFont(line.op, house.font) }];
+      const { block, cards, captions } = asBlock(op);
+      return [op, { op: inFont(block, house.font), making: cards, shaping: captions }];
+    }),
+  );
+  const standing = sharedElements(deck.slides, (copied ?? titledLike)?.slideIndex ?? slideIndex - 1);
+  const company = { page, drawn: [...others.values()].map(({ op }) => op), standing };
+  const filled = { ...bare, roomIn: (place: PxRect) => roomLeft(place, company) };
+  const parts = ops.map((op): Part => {
+    const role = roleOf(op);
+    const place = role && places[role];
+    const other = others.get(op);
+    if (!role || other) return other ?? { op };
+    if (place) return inPlace(filled, op, role, place);
+    if (drawn.includes(op))
+      return { op: inFont(asDrawn(op), house.font, hasOwnLooks ? house.detail.color : undefined) };
+    return { op: inFont(inOwnBox(op, role, filled), house.font) };
+  });
+  return { parts, notices };
+}
+
+/** Puts a text into its place on the page, whose looks it gets instead of those that it was sent with. */
+function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part {
+  const { texts, page, slideIndex, hasOwnLooks } = bare;
+  const { paragraphs } = op;
+  if (!Array.isArray(paragraphs)) return { op };
+  const sent = `ops[${texts.ops.indexOf(op)}]`;
+  const isAdded = op.op === "addElement";
+  const overruled = overruledLooks(paragraphs).join(", ");
+  const sentBox = role === "body" && (texts.addsElements || hasOwnLooks) ? boxOf(op) : undefined;
+  const room = role === "body" ? bare.roomIn(place) : place;
+  const isNarrowed = !sentBox && room !== place;
+  const box = sentBox ?? (isNarrowed ? room : undefined);
+  return {
+    op: {
+      ...(isAdded ? { op: "setText", target: { el: place.id } } : op),
+      paragraphs: placedParagraphs(bare, role, paragraphs),
+    },
+    making: box ? [nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 })] : [],
+    shaping: isNarrowed ? [{ op: "setTextBodyProps", target: { el: place.id }, props: { autofit: "shrink" } }] : [],
+    notice: isAdded
+      ? `${sent} became the page's ${role}, in the looks that this deck gives it.`
+      : overruled
+        ? `${sent}: the ${role} has the looks that this deck gives it, and not the ${overruled} sent.`
+        : undefined,
+  };
+}
+
+function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]): object[] {
+  const { deck, texts, layout, model, titledLike, empty, frame, house, hasOwnLooks, isChapter, chapter } = bare;
+  // The model's text colour may be invisible if the agent has sent another background.
+  const like = texts.ops.some(({ op }) => op === "setBackground") ? model?.[role] : undefined;
+  const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
+  const likeTitle = layout && titledLike?.title;
+  const ofLayout = layout && looksOn(empty, role, house, likeTitle);
+  const below = !layout && role === "body" ? looksBelowHeading(deck.slides, model) : undefined;
+  const looks = compact({
+    // A chapter's title keeps the size from its layout, which is larger than that of other titles.
+    ...(isChapter ? { color: ofLayout?.color } : ofLayout),
+    ...(!layout && !hasOwnLooks && role === "body" && { color: colorBelowFirst(deck.slides, model) }),
+    ...(below && { ...below.run, bold: false }),
+    ...(isLost && { color: house.detail.color }),
+  });
+  const format = {
+    // All paragraphs get the format of the model's first one. Later ones may be points of the second level.
+    ...(hasOwnLooks && { srcPara: 0 }),
+    ...below?.format,
+    ...(role === "title" && likeTitle?.align && { align: likeTitle.align }),
+    ...(role === "body" && markFor(bare, sent)),
+    ...(role === "body" && directionOf(sent)),
+  };
+  const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
+  return inPlacesLooks(words).map(({ runs, ...one }) => ({
+    ...format,
+    ...one,
+    runs: runs.map((run) => ({ ...looks, ...run })),
+  }));
+}
+
+/**
+ * Makes a long title fit its frame. A plain text box is only as high as its old words, and the content begins right
+ * below it. Titles in placeholders shrink by themselves.
+ */
+export function smallerTitle(
+  slides: readonly RenderSlide[],
+  { slideIndex, title }: ModelPage,
+  words: string,
+): OpRecord[] {
+  const slide = slides[slideIndex];
+  const isPlaced = slide && placeholderOf(nodeIndex(slide).get(title.id)) !== undefined;
+  const { fontSizePx = 0, fontSizePt = 0, w, h } = title;
+  const share = (w - 2 * ONE_LINE.inset * fontSizePx) / Math.max(1, widthOf(words, fontSizePx));
+  if (isPlaced || share >= 1 || h >= ONE_LINE.height * fontSizePx) return [];
+  const target = { el: title.id };
+  return share >= ONE_LINE.least
+    ? [{ op: "setFont", target, font: { fontSizePt: Math.floor(share * fontSizePt) } }]
+    : [{ op: "setTextBodyProps", target, props: { autofit: "shrink" } }];
+}
+
+/**
+ * The text colour below the first line, if that line is set apart as a heading. A text without words keeps the looks of
+ * its first line.
+ */
+function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | undefined): string | undefined {
+  const slide = model && slides[model.slideIndex];
+  const node = slide && nodeIndex(slide).get(model.body?.id ?? "");
+  const lines = node && "text" in node ? (node.text?.lines ?? []) : [];
+  const first = lines.flatMap(({ runs }) => runs).find(({ isBullet, text }) => !isBullet && text.trim());
+  const usual = model?.body?.textColor;
+  return first && hex6(first.color) !== usual ? usual : undefined;
+}
+
+/**
+ * The looks of the plain paragraphs in a text that begins with a bold one, such as a question before its answer. A text
+ * without words keeps the looks of its first line.
+ */
+function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | undefined): ParagraphLook | undefined {
+  const slide = model && slides[model.slideIndex];
+  const words = slide && layoutOf(nodeIndex(slide).get(model.body?.id ?? ""));
+  if (!words || isMostlyBold(words) || words.lines.some(({ level }) => level)) return undefined;
+  const [first, ...others] = paragraphLooks(words, slide);
+  return first?.run.bold ? others.find(({ run }) => !run.bold) : undefined;
+}
+
+/** The marks for new points, if the model's text has none that can be reused. */
+function markFor({ deck, model, layout, house }: BarePage, sent: readonly unknown[]): PointMark {
+  const slide = model && deck.slides[model.slideIndex];
+  const isUnwritten = !model?.body || !hasText(model.body);
+  if (isUnwritten && hasBulletsInMasterOnly(deck, layout?.path ?? slide?.layoutPath)) return { bullet: "char" };
+  const mark = model ? markLike(model, house.points) : {};
+  if (mark.bullet !== "number") return mark;
+  // The copy keeps the numbers as they are. A single paragraph needs none.
+  return textOf(sent).includes("\n") ? {} : { bullet: "char" };
+}
