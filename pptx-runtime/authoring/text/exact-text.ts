@@ -5,7 +5,7 @@
 
 import { escapeRegExp, withoutMarks } from "../../../shared/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
-import { GuidedError } from "../../ops/index.ts";
+import { GuidedError, withSubPoints } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, shownText, sliceRuns } from "./source-runs.ts";
 
@@ -73,7 +73,7 @@ export function replaceExactText(
     paragraphStart += text.length + 1;
   }
   if (expected !== null && occurrences !== expected) throw new TextMatchMismatchError(occurrences, expected);
-  return { paragraphs: edited, occurrences };
+  return { paragraphs: replacementBreaks ? withSubPoints(paragraphs, edited) : edited, occurrences };
 }
 
 /** Separates paragraphs. A match can include soft breaks, but not this character. */

@@ -1,17 +1,16 @@
 /** Replaces an element's whole text. The part that a line has in common with the one that it continues keeps its runs. */
 
-import { type MarkedPart, markedParts, minOf } from "../../../shared/index.ts";
+import { type MarkedPart, markedParts } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
+import { continuedLines, continuedRuns, outerBlanks, plainest, setInLike, stretchesOf } from "../../file/index.ts";
 import {
-  continuedLines,
-  continuedRuns,
-  DEEPEST_LEVEL,
-  outerBlanks,
-  plainest,
-  setInLike,
-  stretchesOf,
-} from "../../file/index.ts";
-import { type EditParagraph, type EditRun, joinedLines, placesOf, sourceLines } from "../../ops/index.ts";
+  type EditParagraph,
+  type EditRun,
+  joinedLines,
+  placesOf,
+  sourceLines,
+  withSubPoints,
+} from "../../ops/index.ts";
 import { insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 import { stressedAs } from "./stress.ts";
 
@@ -27,7 +26,11 @@ export function replaceFullText(
   replacement: string,
   { keepsSide = false } = {},
 ): EditParagraph[] {
-  return inDirection(paragraphs, replaceLines(paragraphs, replacement.split("\n")), keepsSide);
+  return inDirection(
+    paragraphs,
+    withSubPoints(paragraphs, replaceLines(paragraphs, replacement.split("\n"))),
+    keepsSide,
+  );
 }
 
 /**
@@ -55,8 +58,7 @@ function inDirection(
  * Replaces a text's lines, in which `**` marks highlighted words. Text with asterisks of its own keeps them, and a text
  * that is highlighted as a whole looks like the one that it replaces.
  */
-function replaceLines(paragraphs: readonly SourceParagraph[], written: readonly string[]): EditParagraph[] {
-  const { sent, tabs } = withoutLevelTabs(paragraphs, written);
+function replaceLines(paragraphs: readonly SourceParagraph[], sent: readonly string[]): EditParagraph[] {
   const plainPart = (text: string): MarkedPart[] => [{ text, isStressed: false }];
   const hasAsterisks = paragraphs.some((paragraph) => paragraphText(paragraph).includes("**"));
   const parts = sent.map(hasAsterisks ? plainPart : markedParts);
@@ -65,19 +67,10 @@ function replaceLines(paragraphs: readonly SourceParagraph[], written: readonly 
   const texts = sources.map(paragraphText);
   const { before, after } = outerBlanks(texts, words);
   const lines = [...before.map(plainPart), ...parts, ...after.map(plainPart)];
-  const places = placesOf(paragraphs, sources);
-  const top = minOf(
-    places.levels.map((level = 0) => level),
-    DEEPEST_LEVEL,
-  );
-  const newLevels = tabs && lines.map((_, index) => Math.min(top + (tabs[index - before.length] ?? 0), DEEPEST_LEVEL));
-  const continued = continuedLines(texts, lines.map(textOf), { ...places, ...(newLevels && { newLevels }) });
-  const reworded = lines.map((line, index) => {
-    const { source = 0 } = continued[index] ?? {};
-    const level = newLevels?.[index] ?? 0;
-    const isDeeper = level > (places.levels[source] ?? 0);
-    return { runs: rewordedLine(sources[source] ?? { runs: [] }, textOf(line)), ...(isDeeper && { level }) };
-  });
+  const continued = continuedLines(texts, lines.map(textOf), placesOf(paragraphs, sources));
+  const reworded = lines.map((line, index) => ({
+    runs: rewordedLine(sources[continued[index]?.source ?? 0] ?? { runs: [] }, textOf(line)),
+  }));
   const replaced = joinedLines(sources, continued, reworded);
   if (lines.flat().every(({ text, isStressed }) => isStressed || !text.trim())) return replaced;
   let next = 0;
@@ -88,20 +81,6 @@ function replaceLines(paragraphs: readonly SourceParagraph[], written: readonly 
     const donor = paragraphs[paragraph.srcPara ?? 0];
     return donor && marked.some(({ isStressed }) => isStressed) ? stressedAs(paragraph, donor, marked) : paragraph;
   });
-}
-
-/**
- * Removes the tabs that agents put in front of lines to make them sub-points, and counts them. The tabs stay if the old
- * text was set in by such characters itself, or if the first line has one too.
- */
-function withoutLevelTabs(
-  paragraphs: readonly SourceParagraph[],
-  written: readonly string[],
-): { readonly sent: readonly string[]; readonly tabs?: readonly number[] } {
-  const tabs = written.map((line) => /^\t*/.exec(line)?.[0].length ?? 0);
-  const isTyped = paragraphs.some((paragraph) => /^[^\S\n]/m.test(paragraphText(paragraph)));
-  if (isTyped || tabs[0] || !tabs.some(Boolean)) return { sent: written };
-  return { sent: written.map((line, index) => line.slice(tabs[index])), tabs };
 }
 
 function textOf(parts: readonly MarkedPart[]): string {

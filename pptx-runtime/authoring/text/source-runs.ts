@@ -3,14 +3,17 @@ import type { DressedRun, ParagraphModel } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { applyCap } from "../../render/index.ts";
 
-export interface SourceParagraph extends Pick<ParagraphModel, "align" | "rtl"> {
+export interface SourceParagraph extends Pick<ParagraphModel, "align" | "rtl" | "marL" | "bullet"> {
   /** A line feed in a run is a soft break. */
   readonly runs: readonly (DressedRun & { readonly cap?: string })[];
   /** The level in a list. */
   readonly level?: number;
 }
 
-export function paragraphText({ runs }: SourceParagraph): string {
+/** Any paragraph, whether it is old or edited. */
+type WithRuns = Pick<SourceParagraph, "runs">;
+
+export function paragraphText({ runs }: WithRuns): string {
   return runs.map(({ text }) => text).join("");
 }
 
@@ -22,12 +25,12 @@ export function shownText({ runs }: SourceParagraph): string {
   return runs.map(({ text, cap }) => applyCap(text, cap)).join("");
 }
 
-export function sourceText(paragraphs: readonly SourceParagraph[]): string {
+export function sourceText(paragraphs: readonly WithRuns[]): string {
   return paragraphs.map(paragraphText).join("\n");
 }
 
 /** The parts of the runs between two offsets. */
-export function sliceRuns({ runs }: SourceParagraph, from: number, to: number): EditRun[] {
+export function sliceRuns({ runs }: WithRuns, from: number, to: number): EditRun[] {
   let start = 0;
   return runs.flatMap(({ text }, srcRun) => {
     const piece = text.slice(Math.max(0, from - start), Math.max(0, to - start));

@@ -416,6 +416,46 @@ test("a tab makes the first sub-point of a list", () => {
   expect(shown(edited)).not.toContain("\t");
 });
 
+test.each([
+  ["a dash below a point", "Pumps\n- New\nPanel", "Pumps 0, New 1, Panel 0"],
+  ["two spaces", "Pumps\n  New\nPanel", "Pumps 0, New 1, Panel 0"],
+  ["another bullet than that of the points", "• Pumps\n– New\n• Panel", "• Pumps 0, New 1, • Panel 0"],
+  ["dashes before all lines", "- Pumps\n- New\n- Panel", "- Pumps 0, - New 0, - Panel 0"],
+])("sub-points of a list are told by %s", (_, words, expected) => {
+  const list = ["Pumps", "Panel"].map((text) => ({ runs: [{ text }], bullet: { type: "char" as const } }));
+  const told = replaceFullText(list, words).map(
+    ({ runs, level = 0 }) => `${runs.map(({ text }) => text).join("")} ${level}`,
+  );
+  expect(told.join(", ")).toBe(expected);
+});
+
+test("a sub-point looks like the old ones, also where only their indent tells them", () => {
+  const line = (text: string, marL: number) => ({
+    runs: [{ text }],
+    marL,
+    ...(marL > 0 && { bullet: { type: "char" as const } }),
+  });
+  const list = [
+    line("Sales", 0),
+    line("Fewer orders", 100),
+    line("in spring", 200),
+    line("Staff", 0),
+    line("Two left", 100),
+  ];
+  const edited = replaceFullText(list, "Sales\nFewer orders\nin spring\nStaff\nTwo left\n- both in May");
+  expect(edited.map(({ srcPara }) => srcPara)).toEqual([0, 1, 2, 3, 4, 2]);
+});
+
+test("an agenda keeps its tabs where a new text has spaces", () => {
+  const old = ["09:00\tWelcome", "09:15\tResults"].map((text) => ({ runs: [{ text }] }));
+  const edited = replaceFullText(old, "09:00 Welcome\n09:30 Questions\n2 guests are late");
+  expect(edited.map(({ runs }) => runs.map(({ text }) => text).join(""))).toEqual([
+    "09:00\tWelcome",
+    "09:30\tQuestions",
+    "2 guests are late",
+  ]);
+});
+
 test("an added line looks like the points beside it, not like the heading above them", () => {
   const lines = ["Aims", "Higher income", "Lower costs"].map((text, at) => ({ runs: [{ text, bold: at === 0 }] }));
   const edited = replaceFullText(lines, "Aims\nA new office\nHigher income\nLower costs");

@@ -6,6 +6,7 @@ export {
   isChartRelType,
 } from "./chart-parts.ts";
 export { ChartError } from "./errors.ts";
+export { withFittingScales } from "./in-place/fitting-scales.ts";
 export type { CategoryChange, ChartReshape, SeriesChange } from "./in-place/grid.ts";
 export { type ChartLooks, withChartLooks } from "./in-place/plan-looks.ts";
 export { planChartReshape } from "./in-place/plan-reshape.ts";
@@ -34,6 +35,5 @@ export {
   type NewChartSpec,
   PIE_KINDS,
 } from "./write/new-chart.ts";
-export { withRoomBelowZero } from "./write/plots.ts";
 export { ChartBuilder } from "./write/range-fragments.ts";
 export { writtenKind } from "./write/written-kind.ts";

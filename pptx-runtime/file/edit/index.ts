@@ -68,6 +68,7 @@ export { duplicateSlide, insertBlankSlide, insertSlideWithLayout, pasteSlide } f
 export { extractMergeSlideSource, type MergeSlideSource, mergeSlideFromSource } from "./slide-list/merge.ts";
 export { addTable } from "./tables/add-table.ts";
 export { editTableCellText, setTableCellAnchor } from "./tables/cell-content.ts";
+export { dressTableColumn } from "./tables/column-looks.ts";
 export { mergeTableCells, type TableMergeEdit } from "./tables/merging.ts";
 export { resizeTable, setTableColWidth, setTableRowHeight } from "./tables/sizing.ts";
 export { editTableStructure, type TableStructureEdit } from "./tables/structure.ts";

@@ -54,7 +54,7 @@ export {
 } from "./text/continued-lines.ts";
 export { continuedRuns } from "./text/continued-runs.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
-export { familySlots, slotsXml } from "./text/font-slots.ts";
+export { familySlots, patchEaSlot, patchFontSlots, slotsXml } from "./text/font-slots.ts";
 export { adoptSampleFormat } from "./text/level-styles.ts";
 export { setInLike } from "./text/line-start.ts";
 export { patchElementPPr } from "./text/paragraph-patch.ts";

@@ -131,7 +131,10 @@ export const CONTENT_DOCS = {
   pasteElements: { group: "insert", sig: "{items,dx,dy} — clipboard payload; dx/dy in px", aiCallable: false },
   setTableCell: { group: "table", sig: "{row,col,paragraphs:[{runs:[{text,…}]}]} — row and col are 0-based" },
   tableMerge: { group: "table", sig: '{kind:"merge-right"|"merge-down"|"split",row,col}' },
-  tableStructure: { group: "table", sig: '{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?}' },
+  tableStructure: {
+    group: "table",
+    sig: '{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?} — a table with merged cells has to be split first (tableMerge "split" at each merge), and its cells merged again afterwards, best in the same call',
+  },
   setTableRowHeight: { group: "table", sig: "{row,h} — h in px" },
   setTableCellAnchor: { group: "table", sig: '{row,col,anchor:"top"|"middle"|"bottom"}' },
   setTableColWidth: { group: "table", sig: "{col,w} — w in px" },

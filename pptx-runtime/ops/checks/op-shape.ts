@@ -39,7 +39,8 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
 };
 
 /** Checks an op's fields. The omitted ones are set by the program itself, so errors don't mention them. */
-export function validateOpShape({ themed: _, shrinkage: __, ofColor: ___, ...record }: OpRecord, index: number): void {
+export function validateOpShape(sent: OpRecord, index: number): void {
+  const { themed: _, shrinkage: __, ofColor: ___, likeCol: ____, ...record } = sent;
   const name = isOpName(record.op) ? record.op : undefined;
   const op = new Probe(record.op, `ops[${index}]`, record);
   const ownFields = name && OP_TOP_LEVEL_FIELDS[name];

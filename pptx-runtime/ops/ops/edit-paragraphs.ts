@@ -21,6 +21,7 @@ import {
 import { nullAsAbsent } from "../fields.ts";
 import { PERCENT } from "../ranges.ts";
 import { joinedLines, placesOf, sourceLines } from "./soft-lines.ts";
+import { withSubPoints } from "./sub-points.ts";
 
 export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify", "distribute"]);
 export const BULLET_KIND = z.enum(["none", "number", "char"]);
@@ -152,7 +153,7 @@ function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParag
     newLevels: whole.map(({ level }) => level),
   });
   const reworded = whole.map((line, index) => rewordedLine(sources[continued[index]?.source ?? 0]?.runs ?? [], line));
-  return joinedLines(sources, continued, reworded);
+  return withSubPoints(old, joinedLines(sources, continued, reworded));
 }
 
 function rewordedLine(source: readonly RunModel[], line: EditParagraph): EditParagraph {

@@ -11,6 +11,7 @@ import { newId, runWrite } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";
 import { saveOwnerOf, type Workspace } from "../session/workspace.ts";
 import { fitTexts } from "./autofit/fit-texts.ts";
+import { withColumnLooks } from "./column-looks.ts";
 import { draftOf } from "./drafts.ts";
 import { asOwnStep, assertKeepsTexts, followOwnWrite } from "./known-texts.ts";
 import { type PageScope, validatePageMutation } from "./page-scope.ts";
@@ -178,17 +179,14 @@ async function executeBatch(
   let transaction: TxnResult = { applied: false };
   let written: [DocumentState, DocumentState] | undefined;
 
+  const isByHand = isPersons(access) && runId === undefined && !isByModel;
+
   const stage = (base: DocumentState): StageResult => {
-    const edited = draftOf(base, { ops, isolation, dryRun });
+    const edited = draftOf(base, { ops: isByHand ? ops : withColumnLooks(ops, base.opened), isolation, dryRun });
     transaction = edited.transaction;
     if (!edited.draft) return { kind: "no-change" };
 
-    const fitted = fitTexts(
-      edited.draft,
-      base,
-      slideRenderer(workspace, fitWidthPx, document.documentId),
-      isPersons(access) && runId === undefined && !isByModel,
-    );
+    const fitted = fitTexts(edited.draft, base, slideRenderer(workspace, fitWidthPx, document.documentId), isByHand);
     assertKeepsTexts(access, base, fitted.draft);
     const records = [...(transaction.records ?? []), ...fitted.records];
     transaction = { ...transaction, records };

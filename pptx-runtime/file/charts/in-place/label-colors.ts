@@ -1,7 +1,14 @@
-/** Gives the labels that stand on a chart's marks colours of their own. */
+/** Changes the colours and fonts of a chart's texts, and gives the labels on its marks colours of their own. */
 
 import { sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
-import { solidFillXml } from "../../patch/index.ts";
+import {
+  familySlots,
+  isCjkFontFamily,
+  patchEaSlot,
+  patchFontSlots,
+  slotsXml,
+  solidFillXml,
+} from "../../patch/index.ts";
 import { patchXml, type SpanPatch } from "../text/span-patches.ts";
 import type { XmlSpanNode } from "../text/span-tree.ts";
 import { chartTag, settingsXml, textDefaultsXml } from "../write/fragments.ts";
@@ -21,6 +28,25 @@ export function textColorPatches(chartSpace: XmlSpanNode, color: string): SpanPa
   return [
     ...own.flatMap((letters) => replacing(letters, recolouredXml(letters, color))),
     ...(chartSpace.child("c:txPr") ? [] : adding(chartSpace, textDefaultsXml(solidFillXml(color)), AFTER_TEXT)),
+  ];
+}
+
+/**
+ * Patches that give all texts of a chart the same fonts. Without an East Asian one, such text gets that of the theme,
+ * unless the other font has its characters.
+ */
+export function textFontPatches(chartSpace: XmlSpanNode, font: string | undefined, eaFont?: string): SpanPatch[] {
+  const eastAsian = eaFont ?? (font && isCjkFontFamily(font) ? font : undefined);
+  const looks = ["c:txPr", "c:rich"]
+    .flatMap((name) => chartSpace.descendants(name))
+    .flatMap((letters) => ["a:defRPr", "a:rPr"].flatMap((name) => letters.descendants(name)));
+  const slots = slotsXml({ ...(font ? familySlots(font) : {}), ...(eastAsian && { ea: eastAsian }) });
+  return [
+    ...looks.flatMap((look) => {
+      const text = sliceSpan(look.xml, look);
+      return replacing(look, patchEaSlot(font ? patchFontSlots(text, font) : text, eastAsian));
+    }),
+    ...(chartSpace.child("c:txPr") ? [] : adding(chartSpace, textDefaultsXml(slots), AFTER_TEXT)),
   ];
 }
 

@@ -9,7 +9,7 @@ import { chartTag, settingsXml, titleXml } from "../write/fragments.ts";
 import { gapWidthOf } from "../write/plots.ts";
 import { coloring, isRoundPlot } from "./colors.ts";
 import { adding, removing, replacing, setting } from "./elements.ts";
-import { AFTER_LABELS, labelColorPatches, textColorPatches } from "./label-colors.ts";
+import { AFTER_LABELS, labelColorPatches, textColorPatches, textFontPatches } from "./label-colors.ts";
 import { refused } from "./sources.ts";
 
 /** The formats to change. Missing ones stay as they are, and an empty title removes it. */
@@ -29,6 +29,9 @@ export interface ChartLooks {
   readonly labelColors?: readonly (string | undefined)[];
   /** The colour of all other texts. */
   readonly textColor?: string;
+  /** The fonts of all texts. */
+  readonly textFont?: string;
+  readonly textEaFont?: string;
 }
 
 const AFTER_TITLE = ["autoTitleDeleted", "pivotFmts", "view3D", "floor", "sideWall", "backWall", "plotArea"];
@@ -50,8 +53,12 @@ const LEGEND_ROOM = {
 } as const;
 
 /** Returns a chart's XML with these formats. Throws if the chart doesn't support them. */
-export function withChartLooks(xml: string, { textColor, ...looks }: ChartLooks): string {
+export function withChartLooks(xml: string, { textColor, textFont, textEaFont, ...looks }: ChartLooks): string {
   const chartSpace = spans(xml).child("c:chartSpace");
+  if (chartSpace && (textFont || textEaFont)) {
+    const inFonts = patchXml(xml, textFontPatches(chartSpace, textFont, textEaFont));
+    return withChartLooks(inFonts, { ...looks, ...(textColor && { textColor }) });
+  }
   // With a new text colour, the labels on marks may need colours of their own.
   if (chartSpace && textColor) return withChartLooks(patchXml(xml, textColorPatches(chartSpace, textColor)), looks);
   const chart = chartSpace?.child("c:chart");

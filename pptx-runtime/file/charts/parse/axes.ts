@@ -130,7 +130,8 @@ function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
   };
 }
 
-const BUILT_IN_UNITS: Readonly<Record<string, [factor: number, name: string]>> = {
+/** The display units that have names in the format. */
+export const BUILT_IN_UNITS: Readonly<Record<string, [factor: number, name: string]>> = {
   hundreds: [1e2, "百"],
   thousands: [1e3, "千"],
   tenThousands: [1e4, "万"],

@@ -51,12 +51,15 @@ function lookDefaultsXml({ sizePt, bold, italic, color, font, eaFont }: ChartTex
 
 /** The title of a chart or an axis. Empty without a text. */
 export function titleXml(text: string | undefined, vertical = false, look?: ChartTextLook): string {
-  if (!text) return "";
+  return text ? chartTag("title", richTextXml(text, vertical, look), settingsXml({ overlay: 0 })) : "";
+}
+
+export function richTextXml(text: string, vertical: boolean, look?: ChartTextLook): string {
   const body = xmlTag("a:bodyPr", vertical ? { rot: -90 * ANGLE_UNITS_PER_DEGREE, vert: "horz" } : {});
   const defaults = lookDefaultsXml(look);
   const properties = defaults && `<a:pPr>${defaults}</a:pPr>`;
   const rich = chartTag("rich", body, `<a:lstStyle/><a:p>${properties}<a:r>${textTag("a:t", text)}</a:r></a:p>`);
-  return chartTag("title", chartTag("tx", rich), settingsXml({ overlay: 0 }));
+  return chartTag("tx", rich);
 }
 
 export interface AxisLayout {
@@ -67,6 +70,8 @@ export interface AxisLayout {
   readonly hidden?: boolean;
   readonly min?: number;
   readonly max?: number;
+  readonly reversed?: boolean;
+  readonly logBase?: number;
   readonly gridlines?: boolean;
   /** The XML of the gridlines' `c:spPr`. */
   readonly gridlineXml?: string;
@@ -74,7 +79,10 @@ export interface AxisLayout {
   readonly captionXml?: string;
   /** The XML of the axis's `c:spPr` and `c:txPr`. */
   readonly lookXml?: string;
-  readonly crosses?: "max";
+  /** The position on the other axis: at an end, or at a value. */
+  readonly crosses?: "min" | "max" | number;
+  /** The XML of the steps and the display unit of a value axis. */
+  readonly stepXml?: string;
   /** Whether the labels are at the edge of the plot, away from bars below zero. */
   readonly labelsAtEdge?: boolean;
 }
@@ -83,7 +91,15 @@ export interface AxisLayout {
 export function axisChildren(axis: AxisLayout): string[] {
   return [
     settingsXml({ axId: axis.id }),
-    chartTag("scaling", settingsXml({ orientation: "minMax", max: axis.max, min: axis.min })),
+    chartTag(
+      "scaling",
+      settingsXml({
+        logBase: axis.logBase,
+        orientation: axis.reversed ? "maxMin" : "minMax",
+        max: axis.max,
+        min: axis.min,
+      }),
+    ),
     settingsXml({ delete: axis.hidden ? 1 : 0 }),
     settingsXml({ axPos: axis.side }),
     axis.gridlines ? chartTag("majorGridlines", axis.gridlineXml ?? "") : "",
@@ -92,6 +108,7 @@ export function axisChildren(axis: AxisLayout): string[] {
     settingsXml({ majorTickMark: "none", minorTickMark: "none" }),
     settingsXml({ tickLblPos: axis.labelsAtEdge ? "low" : undefined }),
     axis.lookXml ?? "",
-    settingsXml({ crossAx: axis.crossing, crosses: axis.crosses }),
+    settingsXml({ crossAx: axis.crossing, [typeof axis.crosses === "number" ? "crossesAt" : "crosses"]: axis.crosses }),
+    axis.stepXml ?? "",
   ].filter(Boolean);
 }

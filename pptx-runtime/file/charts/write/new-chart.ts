@@ -75,9 +75,11 @@ export interface NewChartContent extends NewChartData {
   readonly titleLook?: ChartTextLook;
   readonly legendLook?: ChartTextLook;
   readonly labelLook?: ChartTextLook;
-  /** The looks of the axes: their lines, gridlines, labels and number format. */
+  /** The looks of the axes: their lines, gridlines, labels and number format, and their scales. */
   readonly catAxis?: ChartAxisModel;
   readonly valAxis?: ChartAxisModel;
+  /** The second value axis of a combined chart. By default, it looks like the first. */
+  readonly valAxis2?: ChartAxisModel;
 }
 
 export interface NewChartSpec extends NewChartContent {

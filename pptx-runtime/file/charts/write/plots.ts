@@ -7,8 +7,18 @@ import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel } from "../../model/index.ts";
 import { AXIS_TEXTS, lookIn } from "../../model/portable.ts";
 import { solidFillXml } from "../../patch/index.ts";
+import { BUILT_IN_UNITS } from "../parse/axes.ts";
 import { plotLabelsXml } from "./data-labels.ts";
-import { type AxisLayout, axisChildren, chartTag, numFmtXml, settingsXml, textLookXml, titleXml } from "./fragments.ts";
+import {
+  type AxisLayout,
+  axisChildren,
+  chartTag,
+  numFmtXml,
+  richTextXml,
+  settingsXml,
+  textLookXml,
+  titleXml,
+} from "./fragments.ts";
 import type { NewChartContent } from "./new-chart.ts";
 import { seriesXmls } from "./series.ts";
 
@@ -103,7 +113,10 @@ function comboXml(chart: NewChartContent, series: readonly string[]): string {
       id: SECONDARY_VALUE_AXIS,
       crossing: THIRD_AXIS,
       side: "r",
-      lookXml: axisLookXml(chart.valAxis),
+      hidden: chart.valAxis2?.hidden,
+      ...scaleOf(chart.valAxis2),
+      captionXml: captionXml(chart.valAxis2, chart.valAxis2?.title),
+      lookXml: axisLookXml(chart.valAxis2 ?? chart.valAxis),
       crosses: "max",
     }) +
     axisXml("catAx", { id: THIRD_AXIS, crossing: SECONDARY_VALUE_AXIS, side: "b", hidden: true })
@@ -111,10 +124,6 @@ function comboXml(chart: NewChartContent, series: readonly string[]): string {
 }
 
 const BARS = ["bar", "barStacked", "bar3D", "comboBarLine"];
-const FLOOR = settingsXml({ min: 0 });
-const VALUE_SCALE =
-  settingsXml({ axId: VALUE_AXIS }) + chartTag("scaling", settingsXml({ orientation: "minMax" }), FLOOR);
-const BELOW_ZERO = /<c:numCache>(?:(?!<\/c:numCache>).)*<c:v>-/s;
 
 /** The maximum difference between values that count as close, relative to the largest. */
 const CLOSE = 1 / 6;
@@ -130,11 +139,6 @@ function valueFloor({ kind, series }: NewChartContent): 0 | undefined {
   return BARS.includes(kind) && highest > 0 && minOf(values, highest) >= (1 - CLOSE) * highest ? 0 : undefined;
 }
 
-/** Removes the minimum that `plotsXml` has set, since bars below zero would be cut off. */
-export function withRoomBelowZero(chartXml: string): string {
-  return BELOW_ZERO.test(chartXml) ? chartXml.replace(VALUE_SCALE, VALUE_SCALE.replace(FLOOR, "")) : chartXml;
-}
-
 function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): string {
   const isHorizontal = barDir === "bar";
   const { catAxis, valAxis } = chart;
@@ -145,6 +149,7 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
       side: isHorizontal ? "l" : "b",
       hidden: catAxis?.hidden,
       captionXml: titleXml(chart.catAxisTitle, false, lookIn(AXIS_TEXTS.title, catAxis)),
+      ...(chart.kind === "scatter" ? scaleOf(catAxis) : { reversed: catAxis?.reversed, crosses: catAxis?.crossing }),
       lookXml: axisLookXml(catAxis),
       labelsAtEdge: chart.series.some(({ values }) => values.some((value) => (value ?? 0) < 0)),
     }) +
@@ -152,7 +157,8 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
       id: VALUE_AXIS,
       crossing: CATEGORY_AXIS,
       side: isHorizontal ? "b" : "l",
-      min: valueFloor(chart),
+      ...scaleOf(valAxis),
+      min: valAxis?.min ?? valueFloor(chart),
       gridlines: chart.gridlines,
       gridlineXml: lineXml(
         valAxis?.gridColorAuto ? undefined : valAxis?.gridColor,
@@ -160,10 +166,31 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
         valAxis?.gridDashVal,
       ),
       hidden: valAxis?.hidden,
-      captionXml: titleXml(chart.valAxisTitle, true, lookIn(AXIS_TEXTS.title, valAxis)) + numFmtXml(valAxis?.numFmt),
+      captionXml: captionXml(valAxis, chart.valAxisTitle),
       lookXml: axisLookXml(valAxis),
     })
   );
+}
+
+/** The title and the number format of a value axis. */
+function captionXml(axis: ChartAxisModel | undefined, title: string | undefined): string {
+  return titleXml(title, true, lookIn(AXIS_TEXTS.title, axis)) + numFmtXml(axis?.numFmt);
+}
+
+/** The scale of an axis, as far as it isn't automatic. */
+function scaleOf(axis: ChartAxisModel = {}): Partial<AxisLayout> {
+  const { min, max, reversed, logBase, crossing, majorUnit, minorUnit } = axis;
+  const stepXml = settingsXml({ majorUnit, minorUnit }) + displayUnitXml(axis);
+  return { min, max, reversed, logBase, crosses: crossing, stepXml };
+}
+
+function displayUnitXml({ displayUnit, unitLabel }: ChartAxisModel): string {
+  if (!displayUnit) return "";
+  const [builtInUnit, [, name] = []] =
+    Object.entries(BUILT_IN_UNITS).find(([, [factor]]) => factor === displayUnit) ?? [];
+  const text = unitLabel && unitLabel.text !== name ? richTextXml(unitLabel.text, true, unitLabel) : "";
+  const label = unitLabel ? chartTag("dispUnitsLbl", text) : "";
+  return chartTag("dispUnits", settingsXml(builtInUnit ? { builtInUnit } : { custUnit: displayUnit }) + label);
 }
 
 /** The line of an axis and the look of its labels. */

@@ -8,7 +8,7 @@ import {
   type NewChartContent,
   type NewChartKind,
   parseChartXml,
-  withRoomBelowZero,
+  withFittingScales,
 } from "../index.ts";
 
 const CHART = "ppt/charts/chart1.xml";
@@ -176,8 +176,26 @@ it.each([
   const xml = buildChartSpaceXml({ kind, categories: values.map(String), series: [{ values }] });
   expect(xml.includes('<c:min val="0"/>')).toBe(begins);
   const below = xml.replaceAll("<c:v>810<", "<c:v>-810<");
-  expect(withRoomBelowZero(xml)).toBe(xml);
-  expect(withRoomBelowZero(below).includes('<c:min val="0"/>')).toBe(false);
+  expect(withFittingScales(xml, xml)).toBe(xml);
+  expect(withFittingScales(below, xml).includes('<c:min val="0"/>')).toBe(false);
+});
+
+it.each([
+  ["beyond it by a little", [40, 58], { max: 60, majorUnit: 10 }],
+  ["within it", [12, 44], { max: 50, majorUnit: 10 }],
+  ["of another magnitude", [40_000, 58_000], { displayUnit: 10 }],
+  ["too small for it", [1, 2], {}],
+] as const)("a fixed scale with new data %s", (_, values, expected) => {
+  const valAxis = { min: 0, max: 50, majorUnit: 10, displayUnit: 10 };
+  const chart = { kind: "bar" as const, categories: ["a", "b"], valAxis };
+  const before = buildChartSpaceXml({ ...chart, series: [{ values: [30, 40] }] });
+  const fitted = withFittingScales(buildChartSpaceXml({ ...chart, series: [{ values }] }), before);
+  const { min, max, majorUnit, displayUnit } = parseChartXml(fitted)?.valAxis ?? {};
+  expect({ min, max, majorUnit, displayUnit }).toEqual({
+    min: 0,
+    displayUnit: "max" in expected ? 10 : undefined,
+    ...expected,
+  });
 });
 
 it.each(["bar", "bar3D", "line", "scatter", "comboBarLine"] as const)(

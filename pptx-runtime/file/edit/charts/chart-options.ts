@@ -104,16 +104,17 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
   const seriesColors = patch.colorScheme ?? (ownColors.every(Boolean) ? ownColors : []);
   const staysHorizontal =
     !patch.kind && chart.kind === "bar" && chart.barDir === "bar" && currentKind !== "comboBarLine";
+  const barDir = patch.barDir ?? (staysHorizontal ? "bar" : undefined);
   return compact<NewChartContent>({
     kind,
-    barDir: patch.barDir ?? (staysHorizontal ? "bar" : undefined),
+    barDir,
     categories: grid.categories,
     series: grid.series,
     seriesColors: seriesColors.length > 0 ? seriesColors : undefined,
     pointColors: pointColors.some((colors) => colors?.some(Boolean)) ? pointColors : undefined,
     ...mergedLabelling(chart, kind, patch),
     ...mergedTextStyle(chart, patch),
-    ...keptLooks(chart, kind, patch),
+    ...keptLooks({ ...chart, ...keptAxes(chart, kind, barDir) }, kind, patch),
   });
 }
 
@@ -242,16 +243,54 @@ function keptLooks(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch)
   // Labels on dark marks can be white, which wouldn't be readable elsewhere.
   const before = writtenKind(chart);
   const stayOnMarks = [PIE_KINDS, STACKED_KINDS].some((kinds) => kinds.includes(kind) && kinds.includes(before ?? ""));
-  // On an axis from 0 to 100%, the numbers are shares.
-  const hasOtherNumbers = (kind === "barPercentStacked") !== (chart.grouping === "percentStacked");
   return {
     titleLook: restyled(chart.title ? lookIn(CHART_TEXTS.title, chart) : newTitle),
     legendLook: restyled(chart.legendPos ? legend : usual),
     labelLook: restyled({ ...usual, ...(stayOnMarks ? labels : compact({ sizePt: labels.sizePt })) }),
     catAxis: axis(chart.catAxis),
-    valAxis: { ...axis(chart.valAxis), ...(hasOtherNumbers && { numFmt: undefined }) },
+    valAxis: axis(chart.valAxis),
+    valAxis2: chart.valAxis2 && axis(chart.valAxis2),
   };
 }
+
+const hasBars = (kind = "") => /^(?:bar|combo)/.test(kind);
+
+/** The axes without the settings that only fit the old kind of chart. */
+function keptAxes(
+  chart: ChartModel,
+  kind: NewChartKind,
+  barDir: "bar" | "col" | undefined,
+): Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2"> {
+  const before = writtenKind(chart);
+  const isTurned = (barDir === "bar") !== (chart.kind === "bar" && chart.barDir === "bar");
+  const isRescaled = (kind === "scatter") !== (before === "scatter");
+  // On an axis from 0 to 100%, the numbers are shares.
+  const hasOtherNumbers = (kind === "barPercentStacked") !== (chart.grouping === "percentStacked");
+  // The length of a bar is only its value if the axis begins at zero.
+  const isGrounded = hasBars(kind) && !hasBars(before) && Boolean(chart.valAxis?.min);
+  const kept = (axis: ChartAxisModel | undefined, isScaleLost: boolean): ChartAxisModel | undefined =>
+    axis && {
+      ...axis,
+      ...((isTurned || isScaleLost) && { reversed: undefined, crossing: undefined }),
+      ...(isScaleLost && SCALE),
+      ...(isGrounded && { min: undefined, crossing: undefined, majorUnit: undefined, minorUnit: undefined }),
+    };
+  return {
+    catAxis: kept(chart.catAxis, isRescaled),
+    valAxis: kept(chart.valAxis, hasOtherNumbers),
+    valAxis2: kind === before ? chart.valAxis2 : undefined,
+  };
+}
+
+const SCALE = {
+  min: undefined,
+  max: undefined,
+  logBase: undefined,
+  majorUnit: undefined,
+  minorUnit: undefined,
+  displayUnit: undefined,
+  numFmt: undefined,
+};
 
 function mergedTextStyle(chart: ChartModel, patch: ChartEditPatch): Partial<NewChartContent> {
   const {

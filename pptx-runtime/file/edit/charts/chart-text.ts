@@ -15,7 +15,7 @@ import {
   ONLY_CLASSIC_CHARTS,
   parseChartXml,
   planChartTextEdit,
-  withRoomBelowZero,
+  withFittingScales,
 } from "../../charts/index.ts";
 import type { ChartElement, ChartModel, OpenedPptx, SlideModel } from "../../model/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
@@ -74,6 +74,7 @@ function storeChartPart(
   { chartXml, workbook }: ChartPartPlan,
 ): void {
   const { archive, deck } = opened;
+  const before = archive.readText(originalPath) ?? chartXml;
   element.anchor.originalXml = chartFrame(slide, element);
   const sharesWorkbook = workbook && chartsUsingWorkbook(archive, workbook.path).some((user) => user !== originalPath);
   const isShared = sharesWorkbook || chartPartIsShared(archive, deck.slides, slide, element, originalPath);
@@ -82,7 +83,7 @@ function storeChartPart(
 
   const workbookRel = workbook && archive.readRels(path).get(workbook.relId);
   if (workbook && workbookRel) archive.entries.set(resolveTarget(path, workbookRel.target), workbook.bytes);
-  archive.writeText(path, withRoomBelowZero(chartXml));
+  archive.writeText(path, withFittingScales(chartXml, before));
   slide.structureDirty = true;
 }
 

@@ -1,7 +1,12 @@
 /** Changes a chart's data and options by writing its part anew. Formats that the options don't include are lost. */
 
 import { appendAttr, getAttr, setAttr } from "../../../../ooxml/index.ts";
-import { attachChartWorkbook, buildChartSpaceXml, EDITABLE_CHART_MARKER } from "../../charts/index.ts";
+import {
+  attachChartWorkbook,
+  buildChartSpaceXml,
+  EDITABLE_CHART_MARKER,
+  withFittingScales,
+} from "../../charts/index.ts";
 import { chartById, type OpenedPptx, type SlideModel } from "../../model/index.ts";
 import { removeUnreferencedOwnedParts } from "../../package/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
@@ -50,7 +55,7 @@ export function editChartElement(
   const options = mergeChartOptions(element.chart, patch);
   if (!sourcePath || EXTENDED_CHART_PART.test(sourcePath) || !options) return false;
 
-  const chartXml = buildChartSpaceXml(options);
+  const chartXml = withFittingScales(buildChartSpaceXml(options), archive.readText(sourcePath) ?? "");
   const isShared = chartPartIsShared(archive, opened.deck.slides, slide, element, sourcePath);
   const path = (isShared && isolateChart(opened, slide, element, sourcePath)) || sourcePath;
   const oldWorkbook = archive.relatedPath(path, "/package");

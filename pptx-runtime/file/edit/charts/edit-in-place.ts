@@ -1,4 +1,5 @@
 /** Changes a chart in place, so that everything else in it is kept. */
+import { compact, mapValues } from "../../../../shared/index.ts";
 import {
   ChartError,
   type ChartLooks,
@@ -26,6 +27,8 @@ const LOOKS: Readonly<Record<keyof ChartLooks, true>> = {
   pointColors: true,
   labelColors: true,
   textColor: true,
+  textFont: true,
+  textEaFont: true,
 };
 
 /**
@@ -40,11 +43,12 @@ export function editChartInPlace(
   patch: ChartEditPatch,
 ): boolean {
   if (Object.keys(patch).length === 0) return false;
-  const { categories, series, textColor, ...others } = patch;
-  const looks = { ...others, ...(textColor && { textColor }) };
+  const { categories, series, textColor, textFont, textEaFont, ...others } = patch;
+  const letters = { textColor, textFont, textEaFont };
+  const looks = { ...others, ...compact(mapValues(letters, (value) => value ?? undefined)) };
   const values = changedValues(element.chart, patch);
   const shape = categories || series ? changedShape(element.chart, patch) : undefined;
-  const hasOnlyLooks = textColor !== null && Object.keys(looks).every((field) => field in LOOKS);
+  const hasOnlyLooks = !Object.values(letters).includes(null) && Object.keys(looks).every((field) => field in LOOKS);
   const ways = [
     values && (() => editChartText(opened, slide, element, values.texts, values.numbers)),
     hasOnlyLooks &&

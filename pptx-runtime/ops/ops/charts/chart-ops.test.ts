@@ -260,6 +260,29 @@ describe("setChart", () => {
     expect(chartIn(reopened).chart.series[0]?.values).toEqual(values);
   });
 
+  it("keeps the scale of a chart that becomes another kind, unless bars would begin above zero", async () => {
+    const scale = '<c:orientation val="minMax"/><c:max val="4"/><c:min val="1"/></c:scaling>';
+    const line = await chartDeck(
+      CHART,
+      (xml) => {
+        const at = xml.indexOf("<c:valAx>");
+        return xml.slice(0, at) + xml.slice(at).replace(/<c:orientation val="minMax"\/>.*?<\/c:scaling>/, scale);
+      },
+      { kind: "line" },
+    );
+    const area = await chartAfter(line, setChart({ kind: "area" }));
+    expect(area.valAxis).toMatchObject({ min: 1, max: 4 });
+    const bars = await chartAfter(line, setChart({ kind: "bar" }));
+    expect([bars.valAxis?.min, bars.valAxis?.max]).toEqual([undefined, 4]);
+  });
+
+  it("changes fonts and leaves the rest of a chart as it is", async () => {
+    const bytes = await chartDeck(CHART, (xml) => xml.replace('plotVisOnly val="1"', 'plotVisOnly val="0"'));
+    const { saved, reopened } = await applyOps(bytes, setChart({ textFont: "Arial" }));
+    expect(chartIn(reopened).chart.defaultTextFont).toBe("Arial");
+    expect(Buffer.from(unzipParts(saved).get(CHART)!).toString()).toContain('plotVisOnly val="0"');
+  });
+
   it("lightens text on a dark slide, unless the patch clears its colour", async () => {
     const dark = await chartDeck(CHART, colorless, {}, "000000");
     expect((await chartAfter(dark, setChart({}))).defaultTextColor).toBe("#E6E6E6");

@@ -1,6 +1,8 @@
 /** Replaces the text of one cell. */
+import { z } from "zod";
 import { compact } from "../../../../shared/index.ts";
 import {
+  dressTableColumn,
   editTableCellText,
   ensureRunLinkRels,
   type ParagraphModel,
@@ -13,8 +15,11 @@ import { needs, refusal } from "../../guided-error.ts";
 import { defineOp } from "../../op.ts";
 import { applyEditParagraphs, paragraphOrigin } from "../edit-paragraphs.ts";
 import { newRun, SENT_PARAGRAPHS, type SentParagraph, withSentFormat } from "../insert/new-paragraphs.ts";
-import { readBeforeEdit, rereadPartLater } from "../reread.ts";
+import { readBeforeEdit, rereadPartLater, rereadText } from "../reread.ts";
 import { resolveTable } from "./resolve-table.ts";
+
+/** The column whose looks an empty one takes before its first text is written. Only the program itself sets this. */
+const LIKE_COLUMN = z.object({ likeCol: z.int().optional() });
 
 export const setTableCellOp = defineOp({
   name: "setTableCell",
@@ -26,12 +31,15 @@ export const setTableCellOp = defineOp({
     readBeforeEdit(ctx, table.el, `${row}/${col}`);
     if (!isFiniteNumber(row) || !isFiniteNumber(col) || !Array.isArray(op.paragraphs))
       throw needs(op, '"row", "col" and "paragraphs"');
-    return { ...table, row, col, sent: readField(op, "paragraphs", SENT_PARAGRAPHS) };
+    const { likeCol } = LIKE_COLUMN.parse(op);
+    return { ...table, row, col, likeCol, sent: readField(op, "paragraphs", SENT_PARAGRAPHS) };
   },
-  apply({ index, slide, el, row, col, sent }, ctx, op) {
+  apply({ index, slide, el, row, col, likeCol, sent }, ctx, op) {
     const { opened } = ctx;
+    if (likeCol !== undefined && dressTableColumn(slide, el.id, col, likeCol)) rereadText(opened, slide, el);
     const cell = el.rows[row]?.[col];
-    const built = sent.map((paragraph, position) => cellParagraph(cell?.text?.paragraphs ?? [], paragraph, position));
+    const old = cell?.text?.paragraphs ?? [];
+    const built = asPoints(old, sent).map((paragraph, position) => cellParagraph(old, paragraph, position));
     const paragraphs = built.map(({ paragraph }) => paragraph);
     const origins = built.map(({ origin }) => origin);
     const write = () => {
@@ -56,6 +64,23 @@ function coveringCell({ rows }: TableElement, row: number, col: number): string 
     if (left >= 0 && (top !== row || left !== col)) return `: it is part of the merged cell (${top}, ${left})`;
   }
   return "";
+}
+
+const TYPED_BULLET = /^\s*[•·▪●◦–—*-]\s+/;
+
+/**
+ * Makes each line of a text a point of its own if the cell has a list. Its bullets are also removed where they were
+ * typed, since they would appear twice.
+ */
+function asPoints([first]: readonly ParagraphModel[], sent: readonly SentParagraph[]): readonly SentParagraph[] {
+  if (first?.bullet?.type !== "char" || sent.some(({ bullet }) => bullet) || sent.some(continuesText)) return sent;
+  return sent.flatMap((paragraph) => {
+    const [run, another] = paragraph.runs;
+    if (!run || another) return paragraph;
+    return run.text
+      .split("\n")
+      .map((line) => ({ ...paragraph, runs: [{ ...run, text: line.replace(TYPED_BULLET, "") }] }));
+  });
 }
 
 function cellParagraph(

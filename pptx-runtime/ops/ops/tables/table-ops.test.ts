@@ -60,6 +60,14 @@ describe("addTable", () => {
 });
 
 describe("setTableCell", () => {
+  it("makes each line a point of its own in a cell with a list, without the typed bullets", async () => {
+    const list = TABLE.replace("<a:p>", '<a:p><a:pPr marL="100" indent="-100"><a:buChar char="•"/></a:pPr>');
+    const { reopened } = await applyOps({ slides: [list] }, setCell({ runs: [{ text: "• One\n• Two" }] }));
+    const [table] = reopened.deck.slides[0]?.elements ?? [];
+    const { paragraphs } = (table as TableElement).rows[0]?.[0]?.text ?? {};
+    expect(paragraphs).toMatchObject(["One", "Two"].map((text) => ({ runs: [{ text }], bullet: { char: "•" } })));
+  });
+
   it.each([
     [{ runs: [{ text: "A" }] }, { runs: [{ text: "A", bold: true, color: "#FF0000" }] }],
     [{ srcPara: 0, runs: [{ text: "A", bold: false }] }, { runs: [{ bold: false, color: "#FF0000" }] }],

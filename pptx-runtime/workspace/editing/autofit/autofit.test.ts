@@ -1,8 +1,18 @@
 import { expect, test } from "vitest";
 import { EMU_PER_PX } from "../../../../shared/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
+import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
-import { type Box, buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../../testing/index.ts";
+import {
+  type Box,
+  buildDeck,
+  groupXml,
+  pictureXml,
+  shapeXml,
+  solidFillXml,
+  TINY_PNG,
+  tableXml,
+} from "../../../testing/index.ts";
 import { agent, FIT_WIDTH, move, retype } from "../../testing/edits.ts";
 import { editing } from "../../testing/test-workspace.ts";
 
@@ -640,4 +650,44 @@ test("a title that was too tall shrinks once the page's edge would cut its new w
   await workspace.mutateBatch(accessToken, { commands: [retype(0, "学制的\n基本概念")], expectedRevision: revision() });
   const [words] = drawnTexts(workspace.querySnapshot(token).slides[0]!);
   expect(words!.scale).toBeLessThan(1);
+});
+
+test.each([
+  ["amounts", ["2025", "150", "70"], "right", undefined],
+  ["names", ["Owner", "Ada Byron", "Grace Hopper"], "left", undefined],
+  ["amounts, filled later", ["2025", "150", "70"], "right", "later"],
+])("a new column of %s looks like those of its kind, and the table stays as wide", async (_, texts, align, later) => {
+  const rows = [
+    ["Branch", "2024", "Remarks"],
+    ["North", "120", "Two new customers"],
+    ["South", "60", "Moved in spring"],
+  ];
+  const box: Box = [600000, 600000, 9000000, 900000];
+  const table = tableXml(rows, { box }).replace(
+    /<a:p>(?=(?:(?!<\/a:p>).)*<a:t>(?:2024|120|60)<)/gs,
+    '<a:p><a:pPr algn="r"/>',
+  );
+  const { workspace, token, revision } = await withSlide(table);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const send = (...commands: OpRecord[]) =>
+    workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const target = { slide: 0, el: "e_2" };
+  // The neighbour on the left has remarks.
+  const insert = { op: "tableStructure", target, kind: "insert-col", index: 2 };
+  const fill = texts.map((text, row) => ({
+    op: "setTableCell",
+    target,
+    row,
+    col: 3,
+    paragraphs: [{ runs: [{ text }] }],
+  }));
+  if (later) await send(insert);
+  await send(...(later ? [] : [insert]), ...fill);
+  const edited = workspace.querySlideState(token, 0).elements[0]!;
+  const aligns = edited.table?.rows.map((cells) => cells[3]?.text?.paragraphs[0]?.align ?? "left");
+  expect(aligns).toEqual(texts.map(() => align));
+  expect(edited.transform.offset.cx / box[2]).toBeCloseTo(1, 4);
+  const [node] = workspace.querySnapshot(token).slides[0]!.nodes;
+  const lines = node?.type === "table" ? node.cells.map(({ text }) => text?.lines.length) : [];
+  expect(new Set(lines)).toEqual(new Set([1]));
 });

@@ -13,6 +13,7 @@ import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { besidePicturesOps } from "./beside-pictures.ts";
+import { columnWidthOps, regroupedTables } from "./column-widths.ts";
 import { collectFittingTexts, type FittingText, isLevel, isUpright, targetOf, textNode } from "./fitting-texts.ts";
 import { grownTables, lowerRowOps } from "./grown-tables.ts";
 import { laysOutAlike } from "./layout-signature.ts";
@@ -104,6 +105,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     if (take(partFromPictures)) take(keepClear);
     take(joinPeers);
     if (take(keepWordsWhole)) take((changed) => joinedOps(changed.texts.filter(isLevel), changed));
+    take(fitColumnWidths);
     take(fitTables);
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
@@ -161,6 +163,12 @@ const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => 
   const wrapped = reworded.filter(wraps);
   return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
 });
+
+/** Shares the width of tables among their columns if some were added, filled or removed. */
+function fitColumnWidths({ slide, index, previous, draw, drawBefore }: ChangedSlide): OpRecord[] {
+  const tables = previous ? regroupedTables(slide, previous) : [];
+  return drawBefore && tables.length > 0 ? columnWidthOps(tables, index, draw(), drawBefore()) : [];
+}
 
 /** Lowers the rows of tables that have grown over what is below them. */
 function fitTables({ slide, index, previous, draw, drawBefore }: ChangedSlide): OpRecord[] {

@@ -1,4 +1,4 @@
-/** Keeps a table with new rows off what is below it, such as its source note, by making its rows lower. */
+/** Keeps a table that has grown off what is below it, such as its source note, by making its rows lower. */
 import { minOf } from "../../../../shared/index.ts";
 import type { SlideModel, TableElement } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
@@ -9,27 +9,32 @@ const GAP = 0.01;
 /** The share of their height that rows keep at least. Lower ones would look cramped. */
 const MIN_ROW_HEIGHT = 0.75;
 
-interface GrownTable {
+export interface ChangedTable {
   readonly table: TableElement;
   readonly before: TableElement;
 }
 
-/**
- * The tables of a slide to which rows were added. A changed table may have a new id, but keeps its position in the
- * list.
- */
-export function grownTables({ elements }: SlideModel, previous: SlideModel): GrownTable[] {
+/** The tables of a slide that have changed, but not their place. Their ids may be new. */
+export function changedTables({ elements }: SlideModel, previous: SlideModel): ChangedTable[] {
   const tables = previous.elements.filter((element) => element.type === "table");
   return elements.flatMap((table) => {
     if (table.type !== "table") return [];
     const { x, y } = table.transform.offset;
     const before = tables.find(({ transform: { offset } }) => offset.x === x && offset.y === y);
-    return before && table.rowHeights.length > before.rowHeights.length ? { table, before } : [];
+    return before && before !== table ? { table, before } : [];
   });
 }
 
+/** The tables of a slide to which rows or columns were added. */
+export function grownTables(slide: SlideModel, previous: SlideModel): ChangedTable[] {
+  return changedTables(slide, previous).filter(
+    ({ table, before }) =>
+      table.rowHeights.length > before.rowHeights.length || table.colWidths.length > before.colWidths.length,
+  );
+}
+
 export function lowerRowOps(
-  grown: readonly GrownTable[],
+  grown: readonly ChangedTable[],
   slideIndex: number,
   drawn: RenderSlide,
   drawnBefore: RenderSlide,

@@ -1,0 +1,149 @@
+/**
+ * Makes lines of a list sub-points that were sent as such: set in by tabs or spaces, or with a dash below a point without
+ * one. Whoever sends a new text writes its levels like this, since a plain text has no others.
+ */
+import { sumOf } from "../../../shared/index.ts";
+import {
+  continuedRuns,
+  DEEPEST_LEVEL,
+  type DressedRun,
+  isWritten,
+  type ParagraphModel,
+  paragraphPlainText,
+} from "../../file/index.ts";
+import type { EditParagraph, EditRun } from "./edit-paragraphs.ts";
+
+interface Point extends Pick<ParagraphModel, "level" | "marL" | "bullet"> {
+  readonly runs: readonly DressedRun[];
+}
+
+/** The place of a point in its list. */
+interface Placed {
+  /** The old paragraph that it looks like. */
+  readonly srcPara: number;
+  readonly level: number;
+  readonly marL: number;
+  readonly isBulleted: boolean;
+}
+
+interface Start {
+  /** In spaces. */
+  readonly indent: number;
+  readonly mark: string;
+  /** In characters. */
+  readonly length: number;
+}
+
+const START = /^(?<indent>[^\S\n]*)(?:(?<mark>[-–—*•·●○◦▪‣])[^\S\n]+)?/u;
+const TYPED_NUMBER = /^\s*[(（]?\d{1,3}[.．、)）](?!\d)/u;
+const WIDE = /[\t\u3000]/g;
+/** In spaces: the least indent that is no slip. */
+const SET_IN = 2;
+
+/** `edited` names the old paragraph that each line continues. Lists that were typed with characters stay as they are. */
+export function withSubPoints(old: readonly Point[], edited: readonly EditParagraph[]): EditParagraph[] {
+  const texts = edited.map(paragraphPlainText);
+  const starts = texts.map(startOf);
+  const first = starts[texts.findIndex(isWritten)];
+  const oldTexts = old.map(paragraphPlainText);
+  const isTyped = oldTexts.some((text) => startOf(text).length > 0 || TYPED_NUMBER.test(text));
+  if (!first || isTyped || edited.some(({ level }) => level !== undefined)) return [...edited];
+
+  const isList = old.some(isBulleted);
+  const isSetIn = ({ indent }: Start) => indent >= first.indent + SET_IN;
+  const isBelow = texts.map((text, at) => {
+    const start = starts[at] ?? first;
+    if (!isWritten(text)) return false;
+    return isList ? isSetIn(start) || (start.mark !== "" && start.mark !== first.mark) : text.startsWith("\t");
+  });
+  if (!isBelow.includes(true) || isBelow[texts.findIndex(isWritten)]) return [...edited];
+
+  const indents = [...new Set(starts.filter((_, at) => isBelow[at]).map(({ indent }) => indent))].sort((a, b) => a - b);
+  const depths = starts.map(({ indent }, at) => (isBelow[at] ? indents.indexOf(indent) + 1 : 0));
+  const points = old.map(placed).filter(({ srcPara }) => isWritten(oldTexts[srcPara]));
+  const main = points.filter(({ isBulleted }) => isBulleted || !isList).sort(byDepth)[0];
+  // Whoever marks the old sub-points as well has meant all other lines to be main points.
+  const isTold = !texts.some((text, at) => {
+    const same = points.find(({ srcPara }) => oldTexts[srcPara] === text);
+    return !isBelow[at] && main && same && byDepth(same, main) > 0;
+  });
+
+  const places: Placed[] = [];
+  return edited.map((paragraph, at) => {
+    const own = placed(old[paragraph.srcPara ?? at] ?? { runs: [] }, paragraph.srcPara ?? at);
+    const aboveAt = depths.slice(0, at).findLastIndex((depth) => depth < (depths[at] ?? 0));
+    const above = places[aboveAt];
+    const isMain = isTold && main && !oldTexts.includes(texts[at] ?? "") && byDepth(own, main) > 0;
+    const place =
+      above && main ? belowPoint(own, above, { main, points, isTold: isBelow[aboveAt] }) : isMain ? main : own;
+    places.push(place);
+    return isBelow[at] || place !== own ? moved(old, paragraph, own, place, starts[at]) : paragraph;
+  });
+}
+
+function startOf(text: string): Start {
+  const { 0: whole = "", groups: { indent = "", mark = "" } = {} } = START.exec(text) ?? {};
+  return { indent: indent.replace(WIDE, "  ").length, mark, length: whole.length };
+}
+
+function isBulleted({ bullet }: Point): boolean {
+  return bullet !== undefined && bullet.type !== "none";
+}
+
+function placed(point: Point, srcPara: number): Placed {
+  return { srcPara, level: point.level ?? 0, marL: point.marL ?? 0, isBulleted: isBulleted(point) };
+}
+
+function byDepth(point: Placed, other: Placed): number {
+  return point.level - other.level || point.marL - other.marL;
+}
+
+interface List {
+  readonly main: Placed;
+  readonly points: readonly Placed[];
+  /** Whether the line above was sent as a sub-point, too. */
+  readonly isTold: boolean | undefined;
+}
+
+/** The place of a line that was sent as a sub-point of the one above. */
+function belowPoint(own: Placed, above: Placed, { main, points, isTold }: List): Placed {
+  // Below a heading stand main points.
+  if (main.isBulleted && !above.isBulleted) return byDepth(own, main) === 0 ? own : main;
+  // The old text was read without its levels, so the line above can be a sub-point itself.
+  const isBeside = !isTold && byDepth(above, main) > 0;
+  if (byDepth(own, above) > (isBeside ? -1 : 0)) return own;
+  if (isBeside) return above;
+  const deeper = points.filter((point) => byDepth(point, above) > 0).sort(byDepth)[0];
+  return deeper ?? { ...above, level: Math.min(above.level + 1, DEEPEST_LEVEL) };
+}
+
+function moved(
+  old: readonly Point[],
+  paragraph: EditParagraph,
+  own: Placed,
+  { srcPara, level }: Placed,
+  start: Start | undefined,
+): EditParagraph {
+  const runs = withoutStart(paragraph.runs, start?.length ?? 0);
+  const like = old[srcPara];
+  const isNumbered = like?.bullet?.type === "number" && start?.mark;
+  return {
+    ...paragraph,
+    srcPara,
+    runs: srcPara === own.srcPara || !like ? runs : likeRuns(like, runs),
+    ...(level !== (like?.level ?? 0) && { level, ...(isNumbered && { bullet: "char", bulletChar: "–" }) }),
+  };
+}
+
+function withoutStart(runs: readonly EditRun[], length: number): EditRun[] {
+  return runs.map((run, at) => {
+    const before = sumOf(runs.slice(0, at).map(({ text }) => text.length));
+    return { ...run, text: run.text.slice(Math.max(0, length - before)) };
+  });
+}
+
+function likeRuns({ runs: source }: Point, runs: readonly EditRun[]): EditRun[] {
+  const [run, another] = runs.filter(({ text }) => text);
+  if (!run || another) return runs.map(({ srcRun: _, ...rest }) => rest);
+  return continuedRuns(source, run.text).map((continued) => ({ ...run, ...continued }));
+}

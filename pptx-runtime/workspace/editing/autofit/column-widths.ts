@@ -1,0 +1,189 @@
+/**
+ * Shares the width of a table among its columns after some were added or removed. The table stays as wide as it was, and
+ * text that was on one line stays there.
+ */
+import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
+import { unwrappedLines } from "../../../analysis/index.ts";
+import { continuedLines, paragraphPlainText, type SlideModel, type TableElement } from "../../../file/index.ts";
+import type { OpRecord } from "../../../ops/index.ts";
+import type { RenderSlide, RenderTableCell, TableRenderNode } from "../../../render/index.ts";
+import { type ChangedTable, changedTables } from "./grown-tables.ts";
+
+/** Other programs measure text slightly differently. */
+const SLACK = 1.03;
+/** How much the factors may differ by which columns became narrower together. */
+const TOLERANCE = 0.01;
+const PRECISION_PX = 0.1;
+/** Chinese and Japanese text can wrap anywhere. */
+const WORD_END = /\s+|(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/u;
+/** The gap to what is beside the table, as a share of the page's width. */
+const GAP = 0.02;
+
+interface RegroupedTable extends ChangedTable {
+  /** The old column that each one continues. Undefined for those that are new, or were empty. */
+  readonly sources: readonly (number | undefined)[];
+}
+
+/** The tables whose columns have changed, unless the edit has set their widths as well. */
+export function regroupedTables(slide: SlideModel, previous: SlideModel): RegroupedTable[] {
+  return changedTables(slide, previous).flatMap(({ table, before }) => {
+    const sources = columnSources(table, before);
+    const isSame = sources.length === before.colWidths.length && !sources.includes(undefined);
+    const factors = sources.flatMap((source, col) =>
+      source === undefined ? [] : (table.colWidths[col] ?? 0) / (before.colWidths[source] || 1),
+    );
+    const areOwn = maxOf(factors, 0) - minOf(factors, Number.POSITIVE_INFINITY) > TOLERANCE;
+    return isSame || areOwn || factors.length === 0 ? [] : { table, before, sources };
+  });
+}
+
+function columnSources(table: TableElement, before: TableElement): (number | undefined)[] {
+  const [old, now] = [columnTexts(before), columnTexts(table)];
+  if (old.length === now.length) return now.map((text, col) => (text && !old[col] ? undefined : col));
+  return continuedLines(old, now).map(({ source, isAdded }) => (isAdded ? undefined : source));
+}
+
+function columnTexts({ rows, colWidths }: TableElement): string[] {
+  return colWidths.map((_, col) =>
+    rows
+      .map((row) => row[col]?.text?.paragraphs.map(paragraphPlainText).join(" ") ?? "")
+      .join(" ")
+      .trim(),
+  );
+}
+
+export function columnWidthOps(
+  tables: readonly RegroupedTable[],
+  slideIndex: number,
+  drawn: RenderSlide,
+  drawnBefore: RenderSlide,
+): OpRecord[] {
+  return tables.flatMap(({ table, before, sources }) => {
+    const [now, earlier] = [nodeOf(drawn, table.id), nodeOf(drawnBefore, before.id)];
+    const emuPerPx = sumOf(before.colWidths) / (earlier?.gridX.at(-1) || 1);
+    if (!now || !earlier) return [];
+    const needs = sources.map((source, col) => needOf(now, col, earlier, source));
+    const oldWidth = earlier.gridX.at(-1) ?? 0;
+    const width = clamp(
+      sumOf(needs.map(({ least }) => least)),
+      oldWidth,
+      Math.max(oldWidth, roomFor(earlier, drawnBefore)),
+    );
+    const target = { slide: slideIndex, el: table.id };
+    const widths = shared(
+      needs,
+      sources.map((source) => (source === undefined ? undefined : widthOf(earlier, source))),
+      width,
+    );
+    const ops = widths.map((px, col) => ({ op: "setTableColWidth", target, col, wEmu: Math.round(px * emuPerPx) }));
+    // A table that is written from the right is extended to the left, but a new column extends it to the right.
+    const [{ offset }, cx] = [before.transform, sumOf(ops.map(({ wEmu }) => wEmu))];
+    const right = { ...table.transform.offset, x: offset.x + offset.cx - cx, cx };
+    return table.rtl ? [...ops, { op: "setTransform", target, box: right }] : ops;
+  });
+}
+
+function nodeOf({ nodes }: RenderSlide, id: string): TableRenderNode | undefined {
+  return nodes.find((node): node is TableRenderNode => node.type === "table" && node.sourceId === id);
+}
+
+function widthOf({ gridX }: TableRenderNode, col: number): number {
+  return (gridX[col + 1] ?? 0) - (gridX[col] ?? 0);
+}
+
+/** In pixels. */
+interface Need {
+  /** The width at which no text of a column wraps that didn't before, and none has more lines. */
+  readonly least: number;
+  /** The width of the longest word. */
+  readonly word: number;
+}
+
+function needOf(now: TableRenderNode, col: number, earlier: TableRenderNode, source: number | undefined): Need {
+  const cellsIn = ({ cells }: TableRenderNode, at: number) => cells.filter((cell) => cell.col === at && !cell.gridSpan);
+  const before = new Map(
+    (source === undefined ? [] : cellsIn(earlier, source)).map((cell) => [wordsIn(cell), neededWidth(cell, true)]),
+  );
+  const cells = cellsIn(now, col);
+  const widest = (measure: (cell: RenderTableCell) => number) => maxOf(cells.map(measure), 0);
+  return { least: widest((cell) => before.get(wordsIn(cell)) ?? neededWidth(cell)), word: widest(longestWord) };
+}
+
+function longestWord({ text }: RenderTableCell): number {
+  if (!text) return 0;
+  const widths = unwrappedLines(text.lines)
+    .flat()
+    .map((run) => {
+      const longest = maxOf(
+        run.text.split(WORD_END).map(({ length }) => length),
+        1,
+      );
+      return (run.widthPx * longest) / Math.max(1, run.text.length);
+    });
+  return SLACK * maxOf(widths, 0) + text.insets.l + text.insets.r;
+}
+
+function wordsIn({ text }: RenderTableCell): string {
+  return unwrappedLines(text?.lines ?? [])
+    .flat()
+    .map((run) => run.text)
+    .join("")
+    .replace(/\s/g, "");
+}
+
+/** The width of a cell with each paragraph on one line, or in the lines that it has. */
+function neededWidth({ text }: RenderTableCell, isWrapped = false): number {
+  if (!text) return 0;
+  const lines = isWrapped ? text.lines.map(({ runs }) => runs) : unwrappedLines(text.lines);
+  const lengths = lines.map((words) => sumOf(words.map(({ widthPx }) => widthPx)));
+  return SLACK * maxOf(lengths, 0) + text.insets.l + text.insets.r;
+}
+
+/** The width that a table can have: as far from the right edge of the page as its content is from the left, and beside other things. */
+function roomFor({ box, sourceId }: TableRenderNode, { nodes, widthPx }: RenderSlide): number {
+  const beside = nodes.filter(
+    (node) =>
+      node.sourceId !== sourceId &&
+      !node.decoration &&
+      node.box.x >= box.x + box.w &&
+      node.box.y < box.y + box.h &&
+      node.box.y + node.box.h > box.y,
+  );
+  const margin = minOf(
+    nodes.flatMap((node) => (node.decoration ? [] : Math.max(0, node.box.x))),
+    box.x,
+  );
+  const end = minOf(
+    beside.map((node) => node.box.x - GAP * widthPx),
+    widthPx - margin,
+  );
+  return end - box.x;
+}
+
+/**
+ * Gives each column the width that it needs, and divides the rest like the spare width that the old columns had. If there
+ * is too little, the widest columns become narrower, whose texts can best wrap, but no word is broken.
+ */
+function shared(needs: readonly Need[], old: readonly (number | undefined)[], width: number): number[] {
+  const spare = width - sumOf(needs.map(({ least }) => least));
+  if (spare < 0) {
+    const limitedTo = (most: number) => needs.map(({ least, word }) => Math.max(word, Math.min(least, most)));
+    let [low, high] = [0, width];
+    while (high - low > PRECISION_PX) {
+      const middle = (low + high) / 2;
+      if (sumOf(limitedTo(middle)) > width) high = middle;
+      else low = middle;
+    }
+    return limitedTo(low);
+  }
+  const spares = needs.map(({ least }, col) => {
+    const before = old[col];
+    return before === undefined ? undefined : Math.max(0, before - least);
+  });
+  const usual = minOf(
+    spares.flatMap((px) => px ?? []),
+    width,
+  );
+  const weights = spares.map((px) => 1 + (px ?? usual));
+  return needs.map(({ least }, col) => least + (spare * (weights[col] ?? 0)) / sumOf(weights));
+}

@@ -1,0 +1,178 @@
+/**
+ * Lets new columns of tables look like those that hold the same kind of content. A column is inserted as a copy of its
+ * neighbour, which may hold amounts where the new one has names.
+ */
+import { getOrCreate, isRecord, sumOf } from "../../../shared/index.ts";
+import { type OpenedPptx, paragraphPlainText, type TableCellModel, type TableElement } from "../../file/index.ts";
+import { findElementByRef, type OpRecord, slideIndexOf, targetOf } from "../../ops/index.ts";
+
+interface Column {
+  /** The texts by row. */
+  texts: string[];
+  /** The cells before the edit. Undefined for a column that the edit inserts. */
+  readonly cells?: readonly (TableCellModel | undefined)[];
+  /** The ops that fill the column, if it was empty. */
+  readonly fillings: OpRecord[];
+  /** The table's columns when the first of them is applied. */
+  columns?: readonly Column[];
+}
+
+type Align = "left" | "center" | "right";
+
+/** The share of its cells that a column has in common with others of its kind. */
+const SAME_KIND = 0.5;
+/** How much less alike columns are for each column between them. */
+const DISTANCE = 0.01;
+/** How much less alike columns are whose texts have other lengths. */
+const LENGTH = 0.1;
+
+/** Adds to ops that fill empty columns which column these look like, and the alignment if there is none of their kind. */
+export function withColumnLooks(ops: readonly OpRecord[], opened: OpenedPptx): readonly OpRecord[] {
+  const tables = new Map<TableElement, Column[]>();
+  for (const op of ops) {
+    const table = tableOf(op, opened);
+    if (!table) continue;
+    follow(
+      getOrCreate(tables, table, () => columnsOf(table)),
+      op,
+    );
+  }
+  const changed = new Map<OpRecord, OpRecord>();
+  for (const column of [...tables.values()].flat()) {
+    const looks = looksOf(column);
+    for (const [at, op] of looks ? column.fillings.entries() : []) {
+      changed.set(op, { ...op, ...(at === 0 && { likeCol: looks?.like }), ...formatted(op, looks?.format) });
+    }
+  }
+  return changed.size > 0 ? ops.map((op) => changed.get(op) ?? op) : ops;
+}
+
+function tableOf(op: OpRecord, opened: OpenedPptx): TableElement | undefined {
+  if (op.op !== "tableStructure" && op.op !== "setTableCell") return undefined;
+  const { slide, el } = targetOf(op);
+  const page = opened.deck.slides[slideIndexOf(opened, slide) ?? -1];
+  const table = page && typeof el === "string" ? findElementByRef(page, el) : undefined;
+  return table?.type === "table" ? table : undefined;
+}
+
+function columnsOf({ rows, colWidths }: TableElement): Column[] {
+  return colWidths.map((_, col) => {
+    const cells = rows.map((row) => row[col]);
+    return { cells, texts: cells.map(textOf), fillings: [] };
+  });
+}
+
+function textOf(cell: TableCellModel | undefined): string {
+  return cell?.text?.paragraphs.map(paragraphPlainText).join(" ").trim() ?? "";
+}
+
+/** Does to the columns what an op does to the table. */
+function follow(columns: Column[], op: OpRecord): void {
+  const [index, after] = [Number(op.index), op.before ? 0 : 1];
+  if (op.kind === "insert-col")
+    columns.splice(index + after, 0, { texts: columns[0]?.texts.map(() => "") ?? [], fillings: [] });
+  if (op.kind === "delete-col") columns.splice(index, 1);
+  for (const { texts } of columns) {
+    if (op.kind === "insert-row") texts.splice(index + after, 0, "");
+    if (op.kind === "delete-row") texts.splice(index, 1);
+  }
+  const column = columns[Number(op.col)];
+  if (op.op !== "setTableCell" || !column) return;
+  if (column.texts.every((text) => !text)) column.columns = [...columns];
+  if (column.columns) column.fillings.push(op);
+  column.texts[Number(op.row)] = sentText(op);
+}
+
+function sentText({ paragraphs }: OpRecord): string {
+  const runs = (Array.isArray(paragraphs) ? paragraphs : []).flatMap((one) =>
+    isRecord(one) && Array.isArray(one.runs) ? one.runs : [],
+  );
+  return runs.map((run) => (isRecord(run) ? String(run.text ?? "") : "")).join("");
+}
+
+interface Looks {
+  /** The column that the new one looks like. */
+  readonly like: number;
+  /** What is different in the new one. */
+  readonly format?: { readonly align: Align; readonly bullet?: "none" };
+}
+
+function looksOf(column: Column): Looks | undefined {
+  const columns = column.columns ?? [];
+  const own = columns.indexOf(column);
+  const others = columns.filter(({ cells, columns: filled }) => cells && !filled);
+  const labels = others[0] && columns[0] === others[0] && isSetOff(others[0], others.slice(1)) ? others[0] : undefined;
+  const distance = (other: Column) => DISTANCE * Math.abs(columns.indexOf(other) - own);
+  const [nearest] = others
+    .filter((other) => other !== labels)
+    .sort((a, b) => likeness(column, b) - distance(b) - likeness(column, a) + distance(a));
+  if (!nearest) return undefined;
+  const like = columns.indexOf(nearest);
+  if (likeness(column, nearest) >= SAME_KIND) {
+    const isList =
+      hasPoints(nearest) && !column.fillings.some(({ paragraphs }) => Array.isArray(paragraphs) && paragraphs[1]);
+    return isList ? { like, format: { align: alignOf(nearest), bullet: "none" } } : { like };
+  }
+  const sides = new Set(others.filter((other) => other !== labels).map(alignOf));
+  if (sides.size === 1 && sides.has("center")) return { like };
+  if (labels && likeness(column, labels) >= SAME_KIND) return { like, format: { align: alignOf(labels) } };
+  const isFigures = kindsOf(column)
+    .filter(Boolean)
+    .every((kind) => kind !== "words");
+  return { like, format: { align: isFigures ? "right" : "left" } };
+}
+
+/** Tells whether the first column names the rows in looks of its own. */
+function isSetOff(first: Column, others: readonly Column[]): boolean {
+  const lookAt = ({ cells }: Column, row: number) => {
+    const run = cells?.[row]?.text?.paragraphs[0]?.runs[0];
+    return JSON.stringify([cells?.[row]?.fill, run?.bold ?? false, run?.color]);
+  };
+  const rows = [...first.texts.keys()].slice(1).filter((row) => first.texts[row]);
+  const own = rows.filter((row) =>
+    others.every((other) => !other.texts[row] || lookAt(other, row) !== lookAt(first, row)),
+  );
+  return others.length > 0 && own.length > rows.length / 2;
+}
+
+function hasPoints({ cells = [] }: Column): boolean {
+  return cells.some((cell) => cell?.text?.paragraphs.some(({ bullet }) => bullet && bullet.type !== "none"));
+}
+
+function alignOf({ cells = [], texts }: Column): Align {
+  const row = texts.findLastIndex((text, at) => at > 0 && text);
+  const align = cells[row]?.text?.paragraphs[0]?.align;
+  return align === "center" || align === "right" ? align : "left";
+}
+
+/** A number with a unit, or a date. */
+const MEASURE = /^\P{L}*(?:\p{N}\P{L}*\p{L}{1,4}|\p{L}{1,4}\P{L}*\p{N})\P{L}*$/u;
+
+type Kind = "words" | "figure" | "share" | "measure" | undefined;
+
+/** The kind of content of each cell below the header. */
+function kindsOf({ texts }: Column): Kind[] {
+  return texts.slice(1).map((text) => {
+    if (!/[\p{L}\p{N}]/u.test(text)) return undefined;
+    if (/\p{L}/u.test(text)) return MEASURE.test(text) ? "measure" : "words";
+    return text.includes("%") ? "share" : "figure";
+  });
+}
+
+/** From 0 to 1, by the rows in which two columns have the same kind of content. */
+function likeness(column: Column, other: Column): number {
+  const [kinds, others] = [kindsOf(column), kindsOf(other)];
+  const rows = [...kinds.keys()].filter((row) => kinds[row] && others[row]);
+  if (rows.length === 0) return 0;
+  const alike = rows.map((row) => {
+    if (kinds[row] === others[row]) return 1;
+    return kinds[row] === "words" || others[row] === "words" ? 0 : SAME_KIND;
+  });
+  const lengthOf = ({ texts }: Column) => sumOf(rows.map((row) => texts[row + 1]?.length ?? 0));
+  return sumOf(alike) / rows.length - LENGTH * Math.min(1, Math.abs(Math.log(lengthOf(column) / lengthOf(other))));
+}
+
+function formatted({ paragraphs }: OpRecord, format: Looks["format"]) {
+  if (!format || !Array.isArray(paragraphs)) return {};
+  return { paragraphs: paragraphs.map((paragraph) => (isRecord(paragraph) ? { ...format, ...paragraph } : paragraph)) };
+}
