@@ -3,8 +3,10 @@
  * each other. Where the rows aren't sure, the text stays as it is.
  */
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
-import { isClauseNumber } from "./columns.ts";
+import { endOf, isClauseNumber } from "./columns.ts";
 import { FIGURE } from "./figures.ts";
+import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
+import type { Widths } from "./letter-widths.ts";
 import { hasCells, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { cellAt, type Grid } from "./tables.ts";
@@ -24,7 +26,7 @@ const BULLET = /^[^\p{L}\d]$/u;
 const LABEL = /^[^:：]{1,14}(?:：|:(?!\d))/;
 
 /** Also replaces the ruled tables that hold only the headings of such a table, or all its rows in one. */
-export function withBareTables(ruled: readonly Grid[], runs: readonly Run[]): Grid[] {
+export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], widths: Widths): Grid[] {
   const open = ruled.filter(({ ys }) => ys.length <= MAX_EDGES);
   const closed = ruled.filter(({ ys }) => ys.length > MAX_EDGES);
   const isClosed = (line: Line) =>
@@ -37,19 +39,23 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[]): Gr
       continue;
     }
     const end = lines.findIndex((line, at) => at >= start && isClosed(line));
+    const [heading, names] = lines.slice(start, end < 0 ? lines.length : end);
+    const groups = heading && names && isAboveGroups(heading, names) ? heading : undefined;
+    const first = groups ? start + 1 : start;
     const found = MIN_GAPS.flatMap((minGap) => {
-      const { count, gaps } = blockAt(lines.slice(start, end < 0 ? lines.length : end), minGap);
+      const { count, gaps } = blockAt(lines.slice(first, end < 0 ? lines.length : end), minGap);
       if (count < MIN_ROWS) return [];
-      const inside = lines.slice(start, start + count);
+      const inside = lines.slice(first, first + count);
       const isWhole =
         !goesOn(inside, lines.slice(0, start).reverse(), isClosed) &&
-        !goesOn(inside.toReversed(), lines.slice(start + count), isClosed);
-      const block = isWhole ? blockOf(inside, gaps) : undefined;
-      const grid = block && gridOf(block);
-      return grid && open.every((one) => areRowsOf(one, grid)) ? [{ grid, count }] : [];
+        !goesOn(inside.toReversed(), lines.slice(first + count), isClosed);
+      const block = isWhole ? blockOf(inside, gaps, widths) : undefined;
+      const rows = block && gridOf(block);
+      const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
+      return grid && open.every((one) => areRowsOf(one, grid)) ? [{ grid, end: first + count }] : [];
     })[0];
     if (found) grids.push(found.grid);
-    start += found?.count ?? 1;
+    start = found?.end ?? start + 1;
   }
   const isReplaced = (grid: Grid) =>
     open.includes(grid) &&
@@ -96,6 +102,13 @@ function goesOn(table: readonly Line[], others: readonly Line[], isClosed: (line
   const end = others.findIndex(
     (line, at) => distance(line, others[at - 1] ?? table[0]) > MAX_SPREAD * pitch || isText(line),
   );
+  // A row whose texts begin at the same places belongs to the table also from further away.
+  const isAligned = (line: Line) =>
+    line.runs.filter(({ left }) =>
+      table.some(({ runs }) => runs.slice(1).some((run) => Math.abs(run.left - left) < ALIGNED)),
+    ).length > 1;
+  const [nearest] = others.filter(isRow);
+  if (nearest && isAligned(nearest) && distance(nearest, table[0]) < MAX_PITCH * nearest.size) return true;
   return others.slice(0, end < 0 ? others.length : end).some((line) => isClosed(line) || isRow(line));
 }
 
@@ -119,14 +132,14 @@ function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
   let { left } = gap;
   const parts: Gap[] = [];
   for (const run of runs) {
-    if (run.right <= left || run.left >= gap.right) continue;
+    if (endOf(run) <= left || run.left >= gap.right) continue;
     parts.push({ left, right: run.left });
-    left = run.right;
+    left = endOf(run);
   }
   return [...parts, { left, right: gap.right }].filter((part) => part.right - part.left > min);
 }
 
-function blockOf(lines: readonly Line[], gaps: readonly Gap[]): Block | undefined {
+function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): Block | undefined {
   if (gaps.length === 0) return undefined;
   const runs = lines.flatMap((line) => line.runs);
   if (runs.some(({ isRightToLeft }) => isRightToLeft)) return undefined;
@@ -141,6 +154,7 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[]): Block | undefine
     xs: [left - 1, ...gaps.map((gap) => (gap.left + gap.right) / 2), right + 1],
     rooms: columns.map((column, at) => roomOf(column, columns[at + 1])),
     size,
+    widths,
   };
 }
 
@@ -153,7 +167,7 @@ function gridOf(block: Block): Grid | undefined {
   const [first, last] = [extents[0], extents.at(-1)];
   const all = [(first?.top ?? 0) - block.size, ...ys, (last?.bottom ?? 0) + block.size / 3];
   const count = (xs.length - 1) * (all.length - 1);
-  return { xs, ys: all, cells: Array.from({ length: count }, (_, at) => at) };
+  return { xs, ys: all, cells: Array.from({ length: count }, (_, at) => at), isBare: true };
 }
 
 /** Whether columns are those of a list with its marks, a table of contents or a form. */
@@ -186,9 +200,7 @@ function roomOf(column: Column, next: Column | undefined): number {
 function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
   const headings = linesIn(0);
-  // The names of several columns together stand above these, which can then have the same names.
-  const names = headings.flatMap((lines) => (lines.length > 0 ? textOf(lines.slice(-1)).trim() : []));
-  if (headings[0]?.length === 0 || linesIn(1)[0]?.length === 0 || new Set(names).size < names.length) return undefined;
+  if (headings[0]?.length === 0 || linesIn(1)[0]?.length === 0) return undefined;
   if (headings.flat().some((line) => FIGURE.test(textOf([line])))) return xs;
   const isNameless = (at: number) => headings[at]?.length === 0;
   const isOnlyName = (at: number) => at in columns && columns[at]?.length === headings[at]?.length;

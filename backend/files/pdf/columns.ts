@@ -106,7 +106,7 @@ function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
 }
 
 /** Where the ink of a run ends. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
-function endOf({ text, right, size }: Run): number {
+export function endOf({ text, right, size }: Run): number {
   return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
 }
 

@@ -3,7 +3,9 @@
  * draw ruling lines for each column, nothing else tells.
  */
 import { FIGURE, YEAR } from "./figures.ts";
+import { cellsOf, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
+import type { Grid } from "./tables.ts";
 
 /** A column of headings. `below` is the text under the heading above it. */
 export interface HeadingColumn {
@@ -86,4 +88,44 @@ function centreOf(runs: readonly Run[]): number {
 
 function edgeAt(columns: readonly HeadingColumn[], at: number): number {
   return columns[at]?.left ?? columns.at(-1)?.right ?? 0;
+}
+
+/** Whether a line may hold headings of several columns each, such as two years above the same names. */
+export function isAboveGroups(line: Line, names: Line): boolean {
+  const texts = cellsOf(names.runs, (before) => before !== undefined).map((runs) =>
+    textOf([{ ...names, runs }]).trim(),
+  );
+  return cellsOf(line.runs).length > 1 && line.runs.length < names.runs.length && new Set(texts).size < texts.length;
+}
+
+/**
+ * Adds a row with headings that stand above several columns each. Without lines around the cells, only names that are the
+ * same below each heading tell which these are. Undefined if they don't.
+ */
+export function withGroupsAbove({ xs, ys, cells, ...others }: Grid, line: Line, names: Line): Grid | undefined {
+  const width = xs.length - 1;
+  const centres = cellsOf(line.runs).map(centreOf);
+  const texts = Array.from({ length: width }, (_, at) =>
+    names.runs.flatMap((run) => (columnAt(xs, centreOf([run])) === at ? run.text.trim() : [])).join(" "),
+  );
+  const possible = texts.flatMap((_, first) =>
+    texts.flatMap((_, at) => {
+      const size = at + 2;
+      const groups = centres.map((_, index) => [first + index * size, first + (index + 1) * size] as const);
+      const areBelow = groups.every(
+        ([from, to], index) =>
+          to <= width && from <= columnAt(xs, centres[index] ?? 0) && columnAt(xs, centres[index] ?? 0) < to,
+      );
+      return areBelow && texts[first] && areRepeated(groups, texts) ? [groups] : [];
+    }),
+  );
+  const [groups, ...more] = possible;
+  if (!groups || more.length > 0) return undefined;
+  const headings = texts.map((_, at) => groups.find(([from, to]) => from <= at && at < to)?.[0] ?? at);
+  const top = line.baseline - line.size;
+  return { ...others, xs, ys: [top, ...ys], cells: [...headings, ...cells.map((cell) => cell + width)] };
+}
+
+function columnAt(xs: readonly number[], x: number): number {
+  return xs.findLastIndex((place) => place <= x);
 }

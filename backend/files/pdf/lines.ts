@@ -51,6 +51,17 @@ const LABEL = /^(?=.*\d).{1,12}$/;
 /** Matches a line that ends within a word or a size, such as "conflict-of-" before "law" and 1400×700× before 750mm. */
 export const WORD_GOES_ON = /\w[-/]$|\d×$|\d\*\d+\*$/;
 
+/** Matches a text that ends with a Chinese bracket or quotation mark, which has its room in itself. */
+const OPENING_MARK = /[（〈《「『【]$/;
+/** Matches a line that ends within a size such as 1.4m×0.7m, before its second unit. */
+const BEFORE_UNIT = /\d([cm]?m)[×*]\d[\d.]*$/;
+
+/** Whether a text goes on in the next line without a space, though it isn't Chinese. */
+export function goesOnAsWord(text: string, next: string): boolean {
+  const [, unit] = BEFORE_UNIT.exec(text) ?? [];
+  return WORD_GOES_ON.test(text) || OPENING_MARK.test(text) || (unit !== undefined && next.startsWith(unit));
+}
+
 const LETTER = /\p{L}/u;
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
 
@@ -66,9 +77,14 @@ const WORD = "(?:[^\\s\\p{Script=Han}，。；：、！？（）〈〉《》「�
 /** Matches a text up to where its first line can end: not between a word and the marks beside it. */
 const FIRST_WORD = new RegExp(`^(?:${WORD}?${CLOSING}*${OPENING}+)*${WORD}${CLOSING}*`, "u");
 
+/** What has to fit into a line at least if a text begins there: a word, or a Chinese character, with its marks. */
+export function firstWordOf(text: string): string {
+  return FIRST_WORD.exec(text.trimStart())?.[0] ?? "";
+}
+
 /** The room in em that a text needs at least at the end of a line. */
 export function neededRoom(text: string): number {
-  const [word = ""] = FIRST_WORD.exec(text.trimStart()) ?? [];
+  const word = firstWordOf(text);
   return [...word].reduce(
     (room, letter) => room + (isWide(letter) ? 1 : LETTER_WIDTH),
     isWide(word) ? 0 : LETTER_WIDTH,

@@ -374,6 +374,46 @@ test.each([
   ]);
 });
 
+test("without rules, the number of an account that wraps stays in its row, and years stay above the names that they share", async () => {
+  const statement = [
+    ["Date", "Payee", "Account", "Amount"],
+    ["02/03", "宁波海岳港务集团股\n份有限公司", "3901 1200 0920\n0061 284", "560.00"],
+    ["05/03", "代扣税款", "3301 0400 0001\n2299 006", "36.27"],
+    ["09/03", "绍兴春晓纺织品经营\n部3号", "6217 0015 4000", "18.50"],
+  ];
+  expect(await linesOf(...cellsOf(statement, [10, 60, 170, 280], 0, 0))).toEqual([
+    "Date | Payee | Account | Amount",
+    "02/03 | 宁波海岳港务集团股份有限公司 | 3901 1200 0920 0061 284 | 560.00",
+    "05/03 | 代扣税款 | 3301 0400 0001 2299 006 | 36.27",
+    "09/03 | 绍兴春晓纺织品经营部3号 | 6217 0015 4000 | 18.50",
+  ]);
+  const results = [
+    ["Region", "Plan", "Actual", "Plan", "Actual", "Remarks"],
+    ["North and\nScotland", "1,240", "1,318", "1,300", "1,122", "Two sites closed in the\nsecond half of the year"],
+    ["Wales", "410", "398", "425", "431", "On plan"],
+    ["South East\nand London", "2,870", "3,015", "3,100", "3,244", "A new contract with the\nport from May onwards"],
+  ];
+  const years = [put("2025", 95, 194), put("2026", 175, 194)];
+  expect(await linesOf(...years, ...cellsOf(results, [10, 80, 115, 160, 195, 240], 0, 0))).toEqual([
+    " | 2025 |  | 2026",
+    "Region | Plan | Actual | Plan | Actual | Remarks",
+    "North and Scotland | 1,240 | 1,318 | 1,300 | 1,122 | Two sites closed in the second half of the year",
+    "Wales | 410 | 398 | 425 | 431 | On plan",
+    "South East and London | 2,870 | 3,015 | 3,100 | 3,244 | A new contract with the port from May onwards",
+  ]);
+});
+
+test("rows whose texts all wrap are told line by line if they could as well be one", async () => {
+  const terms = [
+    ["Term", "Meaning"],
+    ["Business Day", "a day on which all banks in\nLondon are open"],
+    ["Charges", "the sums of all Services in"],
+    ["Intellectual\nproperty", "patents and trade marks of\nany kind"],
+  ];
+  const told = (await linesOf(...cellsOf(terms, [10, 90], 0, 0)))?.join("\n");
+  expect(told).not.toMatch(/Charges Intellectual/);
+});
+
 test("where texts wrap in all columns, rows are whole only if the page shows where they begin", async () => {
   const rows = [
     ["Issue", "Decision"],
@@ -492,7 +532,11 @@ test("the items of an invoice stay apart when its headings and names wrap", asyn
       ...[...column(92, "Model /", "M404"), ...column(132, "Price", "1946.90", "943.40")],
       ...column(192, "Tax", "759.29", "56.60"),
     ),
-  ).toEqual(expect.arrayContaining(["Laser printer for | M404 | 1946.90 | 759.29", "Service |  | 943.40 | 56.60"]));
+  ).toEqual([
+    "Item | Model / kind | Price | Tax",
+    "Laser printer for the archive | M404 | 1946.90 | 759.29",
+    "Service |  | 943.40 | 56.60",
+  ]);
 });
 
 test("a figure beside a larger text isn't raised", async () => {

@@ -2,7 +2,7 @@
  * Finds tables by the ruling lines between their cells, and writes each row as a line of text. A cell's own lines stay
  * together.
  */
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { isClauseNumber, isRunningText } from "./columns.ts";
 import { cutOff } from "./cutting.ts";
 import { FIGURE, YEAR } from "./figures.ts";
@@ -11,6 +11,7 @@ import { groupsOf } from "./group-headings.ts";
 import {
   areRightToLeft,
   cellsOf,
+  goesOnAsWord,
   hasCells,
   isWide,
   type Line,
@@ -18,7 +19,6 @@ import {
   neededRoom,
   textOf,
   textsOf,
-  WORD_GOES_ON,
 } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
@@ -52,8 +52,9 @@ const FLUSH = 0.6;
 const APART = /\p{Script=Han}\s+\p{Script=Han}/u;
 const TOGETHER = /\p{Script=Han}{2}/u;
 const ROOM = /(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu;
-/** Matches a text that ends with a Chinese bracket or quotation mark, which has its room in itself. */
-const OPENING_MARK = /[（〈《「『【]$/;
+/** Match a Chinese character beside a figure or a Latin letter, without a space and with one. */
+const MIXED = /\p{Script=Han}[\dA-Za-z]|[\dA-Za-z%]\p{Script=Han}/gu;
+const MIXED_APART = /\p{Script=Han} [\dA-Za-z]|[\dA-Za-z%] \p{Script=Han}/gu;
 /** In points. Cells whose texts all end far from their sides have no wide margins, but short texts. */
 const MAX_MARGINS = 24;
 /** In em: how far a text that isn't indented stands from the side of its cell. */
@@ -72,6 +73,11 @@ export interface Grid {
    * The cell to which each field of the grid belongs, row by row. Merged fields have the index of the first of them.
    */
   readonly cells: readonly number[];
+  /**
+   * The table has no lines between its rows. Then the lines of a cell are known to be one text, though nothing tells how
+   * wide the cell is, and so are the columns below each heading.
+   */
+  readonly isBare?: boolean;
 }
 
 /**
@@ -123,6 +129,7 @@ function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): b
 
 /** Merges the cells of the first row that share a heading. */
 function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { grid: Grid; inside: typeof inside } {
+  if (grid.isBare) return { grid, inside };
   const width = grid.xs.length - 1;
   const start = Math.min(...[...inside.keys()].map((cell) => cell - (cell % width)));
   const columns = Array.from({ length: width }, (_, at) => {
@@ -284,7 +291,7 @@ function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
 
 /** The table as text: a line for each row, with " | " between the cells. */
 function tableOf(
-  { xs, ys, cells }: Grid,
+  { xs, ys, cells, isBare }: Grid,
   written: ReadonlyMap<number, readonly Run[]>,
   words: ReadonlySet<string>,
 ): Run {
@@ -316,6 +323,7 @@ function tableOf(
   );
   const runs = [...inside.values()].flat();
   const isRightToLeft = areRightToLeft(runs);
+  const isMixed = areMixed([...inside.values()].flatMap((texts) => linesOf(texts).map((line) => textOf([line]))));
   const rows: string[] = [];
   for (let start = 0; start < cells.length; start += width) {
     const filled = [...inside.keys()].filter((cell) => cell >= start && cell < start + width);
@@ -334,6 +342,7 @@ function tableOf(
       continue;
     }
     const roomIn = (cell: number) => {
+      if (isBare) return 0;
       const lines = contents.get(cell) ?? [];
       return widthOf(cell) - indentOf(lines, xs[cell % width] ?? 0) - extraMargins(lines, margins);
     };
@@ -341,10 +350,10 @@ function tableOf(
       const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], roomIn(cell)));
       row((cell) => {
         const lines = contents.get(cell) ?? [];
-        if (!broken.includes(cell)) return sentenceOf(lines, roomIn(cell));
+        if (!broken.includes(cell)) return sentenceOf(lines, roomIn(cell), isMixed);
         // Two cells with lines of their own would run into each other.
-        if (broken.length > 1) return paragraphsOf(lines, roomIn(cell));
-        return filled.length > 2 ? sentenceOf(lines, roomIn(cell)) : textOf(lines);
+        if (broken.length > 1) return paragraphsOf(lines, roomIn(cell), isMixed);
+        return filled.length > 2 ? sentenceOf(lines, roomIn(cell), isMixed) : textOf(lines);
       });
       continue;
     }
@@ -500,17 +509,30 @@ export function isBreak(lines: readonly Line[], at: number, width: number): bool
 }
 
 /** The paragraphs of a cell, in one line. */
-function paragraphsOf(lines: readonly Line[], width: number): string {
+function paragraphsOf(lines: readonly Line[], width: number, isMixed: boolean): string {
   const starts = lines.flatMap((_, at) => (at === 0 || isBreak(lines, at - 1, width) ? [at] : []));
-  return starts.map((start, at) => sentenceOf(lines.slice(start, starts[at + 1]), width)).join(" ↵ ");
+  return starts.map((start, at) => sentenceOf(lines.slice(start, starts[at + 1]), width, isMixed)).join(" ↵ ");
 }
 
-/** Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended. */
-export function sentenceOf(lines: readonly Line[], width: number): string {
+/** Whether a table has no spaces between Chinese and other letters, as a rule. Then a line that ends there hides none. */
+function areMixed(texts: readonly string[]): boolean {
+  const countOf = (pattern: RegExp) => sumOf(texts.map((text) => text.match(pattern)?.length ?? 0));
+  return countOf(MIXED) > countOf(MIXED_APART);
+}
+
+/**
+ * Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended, and so do
+ * the figures and Latin words in it where `isMixed` says so.
+ */
+export function sentenceOf(lines: readonly Line[], width: number, isMixed = false): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);
-    const goesOn = at > 0 && isWide(text.at(-1) ?? "") && isWide(words) && !isBreak(lines, at - 1, width);
-    const isSpaceless = goesOn || WORD_GOES_ON.test(text) || OPENING_MARK.test(text);
+    const before = lines[at - 1];
+    const [isAfterWide, isBeforeWide] = [isWide(text.at(-1) ?? ""), isWide(words)];
+    const isTogether =
+      (isAfterWide && isBeforeWide) ||
+      (isMixed && (isAfterWide || isBeforeWide) && before?.runs.at(-1)?.isBeforeSpace !== true);
+    const isSpaceless = (isTogether && !isBreak(lines, at - 1, width)) || goesOnAsWord(text, words);
     return text + (at > 0 && !isSpaceless ? " " : "") + words;
   }, "");
 }

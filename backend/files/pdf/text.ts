@@ -116,7 +116,7 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
 
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const ruled = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
-  const grids = withBareTables(ruled, written);
+  const grids = withBareTables(ruled, written, widths);
   const turned = withoutTurnedCells(main.view, others, grids);
   return {
     runs: [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells],

@@ -3,7 +3,7 @@
  * line by line, the cells' texts would interrupt each other.
  */
 import { isAmount } from "./figures.ts";
-import { cellsOf, columnsOf, isGap, isWide, type Line, neededRoom, textOf, WORD_GOES_ON } from "./lines.ts";
+import { cellsOf, columnsOf, goesOnAsWord, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -17,6 +17,8 @@ const MIN_WIDTH = 6;
 /** Cells with narrow margins are hardly further apart than words, but other lines have cells at the same place. */
 const MIN_GAP = 0.2;
 const WIDEST_SPACE = 0.5;
+/** With fewer texts below each other, nothing tells how wide a column is. */
+const MIN_COLUMN = 3;
 
 const SENTENCE_END = /[。；：！？.;:!?]$|\.{4}\s*\d+$/;
 /** Matches the beginning of a new clause. */
@@ -36,12 +38,18 @@ interface Cell {
 /** Adds a line to the row above it when each piece of the line continues a full cell there. */
 export function withWholeCells(lines: readonly Line[]): Line[] {
   const rows: Line[] = [];
-  const edge = Math.max(...lines.map(({ right }) => right));
   const columns = columnsOf(lines, MIN_GAP);
-  const placed = lines.flatMap((line) => piecesOf(line, columns).slice(1));
+  const all = lines.map((line) => piecesOf(line, columns));
+  const placed = all.flatMap((line) => line.slice(1));
+  const edge = Math.max(...lines.map(({ right }) => right));
+  /** The last column ends with its longest text, while paragraphs above may be wider. */
+  const endOf = (piece: Line) => {
+    const below = all.flat().filter(({ left }) => Math.abs(left - piece.left) < ALIGNED * piece.size);
+    return below.length < MIN_COLUMN ? edge : Math.max(...below.map(({ right }) => right));
+  };
   let cells: Cell[] = [];
-  for (const line of lines) {
-    const pieces = piecesOf(line, columns);
+  for (const [at, line] of lines.entries()) {
+    const pieces = all[at] ?? [];
     // Amounts begin a row, and a longer name would push them below other headings.
     if (pieces.slice(1).some((piece) => isAmount(textOf([piece])))) {
       rows.push(line);
@@ -62,11 +70,11 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
     } else {
       rows.push(line);
       // A paragraph can have gaps too, for instance between options to tick, but nothing is aligned with these.
-      const areCells = pieces.every(({ left }, at) => at === 0 || columns.has(Math.round(left)));
-      cells = (areCells ? pieces : []).map((piece, at) => ({
+      const areCells = pieces.every(({ left }, place) => place === 0 || columns.has(Math.round(left)));
+      cells = (areCells ? pieces : []).map((piece, place) => ({
         runs: piece.runs,
         last: piece,
-        end: pieces[at + 1]?.left ?? edge + piece.size,
+        end: pieces[place + 1]?.left ?? endOf(piece) + piece.size,
       }));
     }
   }
@@ -120,7 +128,7 @@ function joined(runs: readonly Run[], next: string): Run[] {
   return runs.map((run, at) => {
     if (at < runs.length - 1) return run;
     const text = run.text.trimEnd();
-    const goesOn = WORD_GOES_ON.test(text) || (isWide(text.at(-1) ?? "") && isWide(next));
+    const goesOn = goesOnAsWord(text, next) || (isWide(text.at(-1) ?? "") && isWide(next));
     return { ...run, text: text + (goesOn ? "" : " ") + next };
   });
 }
