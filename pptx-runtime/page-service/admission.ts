@@ -8,7 +8,7 @@ export function admit({ workspace, historyBatches, accessToken, method, context 
   if (!Array.isArray(args)) throw invalidArgument(method, `${labelOf(method)} arguments must be an array`);
 
   const expected = context?.expectedRevision;
-  if (expected !== undefined && expected !== workspace.documentMetrics(accessToken).revision) {
+  if (expected !== undefined && !context?.shown && expected !== workspace.documentMetrics(accessToken).revision) {
     throw new CodedError("REVISION_CONFLICT", "The document changed before this mutation was admitted");
   }
   if (context?.flushHandle !== undefined) {

@@ -5,7 +5,7 @@
 
 import type { SlidesArgs, SlidesMethod, SlidesResult } from "../contract/index.ts";
 import type { CopiedElement, SlideBundle } from "../file/index.ts";
-import type { NativeSlidesWorkspace } from "../workspace/index.ts";
+import type { NativeSlidesWorkspace, ShownDeck } from "../workspace/index.ts";
 import { invalidArgument, labelOf } from "./errors.ts";
 import type { HistoryBatches } from "./history-batches.ts";
 import type { SlidesApiCallContext, SlidesApiPlatform } from "./platform.ts";
@@ -44,6 +44,8 @@ export interface Service {
 export interface Call extends Service {
   readonly accessToken: string;
   readonly method: SlidesMethod;
+  /** The deck as the caller shows it. The arguments name slides by their places there. */
+  readonly shown: ShownDeck;
   readonly context?: SlidesApiCallContext;
 }
 

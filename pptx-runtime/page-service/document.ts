@@ -9,8 +9,8 @@ import {
   type SlidesMethod,
   type SlidesResult,
 } from "../contract/index.ts";
-import { type OpName, type OpRecord, targetOf } from "../ops/index.ts";
-import type { BatchReceipt, DocumentMetrics, ExpectedRevision } from "../workspace/index.ts";
+import type { OpName, OpRecord } from "../ops/index.ts";
+import type { BatchReceipt, DocumentMetrics, ShownDeck } from "../workspace/index.ts";
 import type { Call } from "./call.ts";
 import { unavailable } from "./errors.ts";
 import { createdIds } from "./transactions.ts";
@@ -19,12 +19,23 @@ export function metricsOf({ workspace, accessToken }: Call): DocumentMetrics {
   return workspace.documentMetrics(accessToken);
 }
 
-export function slideAt(call: Call, index: number): RenderSlide | null {
-  return index < metricsOf(call).slideCount ? call.workspace.renderSlide(call.accessToken, index) : null;
+/**
+ * The present index of the slide that the caller means by a place. It is -1 if there was no such place, and the call is
+ * refused if the slide is gone.
+ */
+export function indexOf({ workspace, accessToken, shown }: Call, place: number): number {
+  return workspace.presentIndex(accessToken, shown, place);
+}
+
+export function slideAt(call: Call, place: number): RenderSlide | null {
+  const index = indexOf(call, place);
+  return index < 0 ? null : call.workspace.renderSlide(call.accessToken, index);
 }
 
 export function allSlides(call: Call): RenderSlide[] {
-  return slidesNamed(call, -1).map((index) => call.workspace.renderSlide(call.accessToken, index));
+  return Array.from({ length: metricsOf(call).slideCount }, (_, index) =>
+    call.workspace.renderSlide(call.accessToken, index),
+  );
 }
 
 /** Converts ops from the page's pixels to the deck's units. */
@@ -33,9 +44,9 @@ export function inDeckUnits(call: Call, [page]: readonly RenderSlide[], ops: rea
   return normalizeOpUnits(ops, "px", { w: widthPx, h: heightPx, factor: metricsOf(call).sizeEmu.cx / widthPx });
 }
 
-/** The indexes of the slides that are meant. -1 means all of them. */
-export function slidesNamed(call: Call, slideIndex: number): number[] {
-  return slideIndex < 0 ? Array.from({ length: metricsOf(call).slideCount }, (_, index) => index) : [slideIndex];
+/** The slides that are meant, for their ops. -1 means all of them, also those that the caller doesn't show yet. */
+export function slidesNamed({ workspace, accessToken }: Call, slideIndex: number): readonly (number | string)[] {
+  return slideIndex < 0 ? workspace.presentDeck(accessToken).slideIds : [slideIndex];
 }
 
 /** Answers methods that the workspace can answer from the document alone. */
@@ -44,14 +55,16 @@ export function read<Method extends SlidesMethod>(
   method: Method,
   ...args: SlidesArgs<Method>
 ): SlidesResult<Method> {
-  const answer = call.workspace.querySlidesApi(call.accessToken, method, args);
+  const [place, ...others] = args;
+  const present = typeof place === "number" ? [indexOf(call, place), ...others] : args;
+  const answer = call.workspace.querySlidesApi(call.accessToken, method, present);
   if (answer.handled && isSlidesWireResponse(method, answer.value)) return answer.value;
   throw unavailable(call.method, `The document has no valid answer to ${method}`);
 }
 
 interface CommitOptions {
-  /** The required revision. By default, this is the present one. */
-  readonly expectedRevision?: ExpectedRevision;
+  /** The deck in which the ops name slides. By default, this is the one that the caller shows. */
+  readonly shown?: ShownDeck;
   readonly masterViewToken?: string;
   readonly continuesLastStep?: boolean;
   readonly isByModel?: boolean;
@@ -73,23 +86,12 @@ const COLORING: ReadonlySet<string> = new Set<OpName>([
   "setText",
 ]);
 
-/**
- * The required revision for a person's edit. An agent may write before its turn, which only matters if that changes the
- * same slide.
- */
-function plannedRevision(call: Call, ops: readonly OpRecord[]): ExpectedRevision {
-  const { revision } = metricsOf(call);
-  const [slide, ...others] = new Set(ops.map((op) => targetOf(op).slide));
-  if (typeof slide !== "number" || others.length > 0) return revision;
-  return () => call.workspace.revisionForSlideEdit(call.accessToken, revision, slide, "content");
-}
-
 /** Applies all of the ops or none. In a history batch of the caller, they become part of it. */
 export function mutate(call: Call, ops: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
   const commands = ops.map((op) => (COLORING.has(op.op) ? { ...op, themed: true } : op));
-  const { expectedRevision = plannedRevision(call, ops), ...others } = options;
   const runId = call.historyBatches.runId(call.accessToken);
-  const request = { commands, expectedRevision, runId, ...others };
+  const expectedRevision = () => metricsOf(call).revision;
+  const request = { commands, expectedRevision, runId, shown: call.shown, ...options };
   return call.workspace.mutateBatch(call.accessToken, compact(request));
 }
 
@@ -120,30 +122,12 @@ export async function addToSlide(
 
 /**
  * Runs work that waits for a file picker or the network before it commits. A close waits for it, since a picker can't
- * be aborted. The work gets the document as it was beforehand, and must not be applied if that has changed meanwhile.
+ * be aborted.
  */
-export function runNativeCapabilityOperation<T>(
-  call: Call,
-  work: (prepared: DocumentMetrics & { expectedRevision: number }) => Promise<T>,
-): Promise<T> {
+export function runNativeCapabilityOperation<T>(call: Call, work: () => Promise<T>): Promise<T> {
   return call.workspace.runOwnedOperation(call.accessToken, {
     operationId: `native-capability:${call.method}:${randomUUID()}`,
     cancellable: false,
-    run() {
-      const metrics = metricsOf(call);
-      return work({ ...metrics, expectedRevision: metrics.revision });
-    },
+    run: work,
   });
-}
-
-/**
- * The revision for an edit that first waits for a file. Called before the wait. An edit that adds something to a slide,
- * or changes its background, only needs that slide; one that changes an element needs the slide as it was.
- */
-export function revisionOnceChosen(
-  { workspace, accessToken }: Call,
-  slideIndices: readonly number[],
-  needs: "place" | "content" = "place",
-): { readonly expectedRevision: ExpectedRevision } {
-  return { expectedRevision: workspace.revisionOnceChosen(accessToken, slideIndices, needs) };
 }

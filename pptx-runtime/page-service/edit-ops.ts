@@ -10,8 +10,9 @@ export interface ElementAddress {
   readonly groupId?: string;
 }
 
-export function slideOp(op: OpName, slideIndex: number, fields?: object): OpRecord {
-  return compact({ op, target: { slide: slideIndex }, ...fields });
+/** `slide` is its place or its id. */
+export function slideOp(op: OpName, slide: number | string, fields?: object): OpRecord {
+  return compact({ op, target: { slide }, ...fields });
 }
 
 export function elementOp(op: OpName, { slideIndex, sourceId, groupId }: ElementAddress, fields?: object): OpRecord {

@@ -1,7 +1,7 @@
 /** The desktop's services for the API service. The slides host provides them. */
 
 import type { MethodWith, SlidesArgs } from "../contract/index.ts";
-import type { MediaResource, SlidesApiAnswer } from "../workspace/index.ts";
+import type { MediaResource, ShownDeck, SlidesApiAnswer } from "../workspace/index.ts";
 
 /** The router's data on one call. */
 export interface SlidesApiCallContext {
@@ -14,6 +14,8 @@ export interface SlidesApiCallContext {
   readonly clientSequence?: number;
   /** The expected revision of document mutations. */
   readonly expectedRevision?: number;
+  /** What the page showed. Others may have edited since, as each edit is directed to what was meant. */
+  readonly shown?: ShownDeck;
   /** The view's renderer flush, while one is in progress. */
   readonly flushHandle?: string;
   readonly gestureId?: string;

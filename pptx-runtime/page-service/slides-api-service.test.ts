@@ -427,13 +427,13 @@ describe("the clipboard", () => {
 });
 
 describe("what comes from outside", () => {
-  test("a picked picture doesn't land on a document that changed while the picker was open", async () => {
+  test("a picked picture goes nowhere if its slide was deleted while the picker was open", async () => {
     const pickInsertFile = async () => {
       await view.call("deleteSlide", 0);
       return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
     };
     const view = await testService({ pickInsertFile }).open();
-    await expect(view.call("insertImage", 0, 960)).rejects.toMatchObject(refusal("STALE_REVISION"));
+    await expect(view.call("insertImage", 0, 960)).rejects.toMatchObject(refusal("SLIDE_NOT_FOUND"));
     expect(view.version().revision).toBe(1);
   });
 
@@ -447,10 +447,9 @@ describe("what comes from outside", () => {
     expect(view.node(answer && "slide" in answer ? answer.sourceId : "", 2)?.type).toBe("picture");
   });
 
-  test("while a picture is being picked, others may add slides and change other ones, but not the filled shape's", async () => {
-    const busy = { editedSlide: 1 };
+  test("while a picture is being picked, others may add slides and change all of them", async () => {
     const pickInsertFile = async () => {
-      await view.call("editText", { ...retyped("Meanwhile"), slideIndex: busy.editedSlide });
+      for (const slideIndex of [0, 1]) await view.call("editText", { ...retyped("Meanwhile"), slideIndex });
       await view.call("addBlankSlide", { sourceIndex: 2, ...AT_FIT_WIDTH });
       return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
     };
@@ -461,8 +460,6 @@ describe("what comes from outside", () => {
     expect(view.node(SHAPE.sourceId)).toMatchObject({ fill: { kind: "image" } });
     const behind = { slideIndex: 0, kind: "image", mode: "stretch", ...AT_FIT_WIDTH } as const;
     expect((await view.call("editBackground", behind))?.[0]?.background.kind).toBe("image");
-    busy.editedSlide = 0;
-    await expect(view.call("editImageFill", fill)).rejects.toMatchObject(refusal("STALE_REVISION"));
   });
 
   test("a recording goes on the slide where it began, in its own proportions", async () => {

@@ -23,9 +23,10 @@ export class SlidesApiService {
     this.historyBatches = new HistoryBatches(workspace);
     const kept = { historyBatches: this.historyBatches, clipboards: this.#clipboards, typedSteps: this.#typedSteps };
     const service = { workspace, platform, ...kept };
-    this.handlers = createSlidesApiHandlerRegistry((accessToken, method, args, context) =>
-      dispatch({ ...service, accessToken, method, context }, args),
-    );
+    this.handlers = createSlidesApiHandlerRegistry((accessToken, method, args, context) => {
+      const shown = context?.shown ?? workspace.presentDeck(accessToken);
+      return dispatch({ ...service, accessToken, method, shown, context }, args);
+    });
   }
 
   /** Releases the data of a closed view. */

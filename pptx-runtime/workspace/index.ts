@@ -7,6 +7,7 @@ export { DocumentMutationCoordinator } from "./concurrency/document-chain.ts";
 export { keepTheirs } from "./editing/known-texts.ts";
 export type { BatchReceipt, BatchRequest, EditScriptRequest, ExpectedRevision } from "./editing/mutations.ts";
 export { type RecalledDeck, type RememberedDeck, recalledDeckSchema } from "./editing/remembered-texts.ts";
+export type { ShownDeck } from "./editing/shown-deck.ts";
 export { SchedulerError, SlidesWorkspaceError, type SlidesWorkspaceErrorCode, staleRevisionMessage } from "./errors.ts";
 export { EventBroker } from "./events/broker.ts";
 export type { EventSink, HistoryAvailability, RenderChange, WorkspaceEvent } from "./events/records.ts";

@@ -8,9 +8,9 @@ import { refreshDerivedState } from "./editing/derived-state.ts";
 import { describeChangedPages } from "./editing/known-pages.ts";
 import * as knownTexts from "./editing/known-texts.ts";
 import * as mutations from "./editing/mutations.ts";
-import { revisionForSlideEdit, revisionOnceChosen } from "./editing/page-scope.ts";
 import { recallTexts, rememberTexts } from "./editing/remembered-texts.ts";
 import * as runs from "./editing/runs.ts";
+import { presentDeck, presentIndex } from "./editing/shown-deck.ts";
 import * as publishing from "./events/publishing.ts";
 import { prepareOpen } from "./opening/ahead.ts";
 import { attachActorToAccess } from "./opening/attach.ts";
@@ -124,8 +124,8 @@ export class NativeSlidesWorkspace {
   // Reading
   readonly query = this.#bind(queries.query);
   readonly querySnapshot = this.#bind(queries.querySnapshot);
-  readonly revisionForSlideEdit = this.#bind(revisionForSlideEdit);
-  readonly revisionOnceChosen = this.#bind(revisionOnceChosen);
+  readonly presentDeck = this.#bind(presentDeck);
+  readonly presentIndex = this.#bind(presentIndex);
   readonly documentMetrics = this.#bind(queries.documentMetrics);
   readonly queryHistoryAvailability = this.#bind(queries.queryHistoryAvailability);
   readonly historyStatus = this.#bind(queries.historyStatus);

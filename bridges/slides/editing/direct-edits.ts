@@ -13,26 +13,32 @@ import {
   type SlidesArg,
   type SlidesIpcResult,
 } from "../../../pptx-runtime/contract/index.ts";
+import type { ShownDeck } from "../../../pptx-runtime/workspace/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { requestFullSync } from "../events/refresh.ts";
-import { assertCurrentDocumentBinding, noteOwnEdit, observeRevision, plannedRevision } from "../link/binding.ts";
+import { assertCurrentDocumentBinding, noteOwnEdit, observeRevision, shownDeck } from "../link/binding.ts";
 import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
 import type { Binding, Bridge } from "../link/state.ts";
 import { enqueueDirectDocumentMutation, enqueueSerializedDocumentMutation } from "./admission.ts";
 
 export function createDirectEdits(bridge: Bridge): DirectEdits {
   const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) => {
-    const shown = bridge.binding?.ordered;
+    const shown = Object.keys(op).length > 0 ? shownDeck(bridge) : undefined;
     return enqueueDirectDocumentMutation(bridge, (binding) =>
       send<Answer>(bridge, binding, method, op, options, shown),
     );
   };
 
+  const preview = <Answer>(input: SlidesArg<"editTransform">) => {
+    const shown = shownDeck(bridge);
+    return enqueueSerializedDocumentMutation(bridge, (binding) =>
+      send<Answer>(bridge, binding, "editTransform", input, undefined, shown),
+    );
+  };
+
   /** A preview isn't committed, so no edit can name it as the one before. It is therefore sent separately. */
   const editTransform = <Answer>(input: SlidesArg<"editTransform">, options?: DirectEditOptions) =>
-    input.preview
-      ? enqueueSerializedDocumentMutation(bridge, (binding) => send<Answer>(bridge, binding, "editTransform", input))
-      : edit<Answer>("editTransform", input, options);
+    input.preview ? preview<Answer>(input) : edit<Answer>("editTransform", input, options);
 
   return {
     addElement: (input, options) => edit("addElement", input, options),
@@ -55,19 +61,19 @@ async function send<Answer>(
   method: DirectMutationMethod,
   op: object,
   options?: DirectEditOptions,
-  shown = binding.ordered,
+  shown?: ShownDeck,
 ): Promise<Answer> {
   const clientMutationId = `mutation:${crypto.randomUUID()}`;
-  const { stateId, directRun } = binding;
+  const { revision, stateId, directRun } = binding;
   const meta: DirectMutationMeta = {
     clientMutationId,
     clientSequence: ++binding.directMutationSequence,
     ...binding.identity,
     projected: options?.projected === true || undefined,
-    precondition:
-      directRun && binding.reordered <= shown
-        ? { kind: "after", clientMutationId: directRun.latestId }
-        : { kind: "revision", revision: plannedRevision(binding, [op], shown), stateId },
+    shown,
+    precondition: directRun
+      ? { kind: "after", clientMutationId: directRun.latestId }
+      : { kind: "revision", revision, stateId },
   };
   const run = Object.assign(directRun ?? {}, { latestId: clientMutationId });
   binding.directRun = run;
@@ -83,7 +89,7 @@ async function send<Answer>(
     }
     if (ack) {
       observeRevision(binding, { revision: ack.revisionAfter, stateId: ack.stateId });
-      noteOwnEdit(binding, ack.revisionAfter, Object.keys(op).length > 0 ? [op] : []);
+      noteOwnEdit(binding, ack.revisionAfter);
     }
     // The known version now includes this edit, so the next one can name that version.
     if (run.latestId === clientMutationId) endRun();

@@ -1,10 +1,5 @@
 import { describe, expect, test } from "vitest";
-import {
-  channelOf,
-  SLIDES_CHANNELS,
-  SLIDES_CONTROL_CHANNELS,
-  type SlidesPageApi,
-} from "../../../pptx-runtime/contract/index.ts";
+import { channelOf, SLIDES_CHANNELS, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { buildDeck, shapeXml } from "../../../pptx-runtime/testing/index.ts";
 import { deckWithEdges, FIT_WIDTH } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { deferred } from "../../../shared/index.ts";
@@ -13,93 +8,53 @@ import { eventually, frameAt, testView } from "../testing/test-view.ts";
 const shape = { slideIndex: 0, sourceId: "e_2" };
 const typed = (text: string) => ({ ...shape, paragraphs: [{ runs: [{ text }] }] });
 
-describe("an edit for a slide that others have moved, which the page doesn't show yet,", () => {
+describe("an edit reaches the slide that the page showed in its place", () => {
   test.each([
-    ["text", "REVISION_CONFLICT", "editText", typed("Mine")],
-    ["frame", "STALE_REVISION", "editTransform", frameAt(0, 41)],
-  ] as const)("doesn't change the %s of the slide in its place", async (_, code, method, input) => {
-    const { api, runtime, line, moveElsewhere, inDocument, onScreen } = await testView();
-    const edit = () => Reflect.apply(api[method], api, [input]);
-    const refused = deferred();
-    line.intercept(SLIDES_CONTROL_CHANNELS.query, (pass) => refused.promise.then(() => pass()));
-    const heard = new Promise<void>((done) => api.onEvent(({ kind }) => kind === "document-changed" && done()));
-    await Promise.all([moveElsewhere(2, 0), heard]);
-    await expect(edit()).rejects.toMatchObject({ code });
-    expect([runtime.orderedSince(), inDocument()]).toEqual([undefined, [30, 10, 20]]);
-    refused.resolve();
-    await eventually(() => expect(onScreen()).toEqual([30, 10, 20]));
-    expect(await edit()).not.toBeNull();
-  });
-});
-
-describe("an edit that names a slide by its place doesn't reach the one that others have put there", () => {
-  test("when an answer tells of the new revision before the events do", async () => {
-    const { api, runtime, delayed, moveElsewhere, inDocument, onScreen } = await testView();
-    const arriving = deferred();
-    delayed.until = arriving.promise;
-    const before = runtime.orderedSince();
-    await moveElsewhere(2, 0);
-    await api.isDirty();
-    expect([before, runtime.orderedSince()]).toEqual([0, undefined]);
-    await expect(api.editText(typed("Mine"))).rejects.toMatchObject({ code: "REVISION_CONFLICT" });
-    await expect(api.editTransform(frameAt(0, 41))).rejects.toMatchObject({ code: "STALE_REVISION" });
-    await expect(api.deleteSlide(0)).rejects.toMatchObject({ code: "REVISION_CONFLICT" });
-    arriving.resolve();
-    await eventually(() => expect([onScreen(), runtime.orderedSince()]).toEqual([[30, 10, 20], 1]));
-    await api.editTransform(frameAt(0, 41));
-    expect(inDocument()).toEqual([41, 10, 20]);
-  });
-
-  test("when the page gets the new order while the edit waits for an earlier one", async () => {
+    ["the page hasn't drawn the new order yet", SLIDES_CONTROL_CHANNELS.query],
+    ["an earlier edit is still on its way", channelOf("setNotes")],
+  ])("when others have moved it, and %s", async (_, channel) => {
     const { api, line, moveElsewhere, inDocument, onScreen } = await testView();
     const arriving = deferred();
-    line.intercept(channelOf("setNotes"), (pass) => pass().finally(() => arriving.promise));
-    const notes = api.setNotes({ slideIndex: 1, text: "Earlier" });
-    const edits = Promise.allSettled([api.editText(typed("Mine")), api.deleteSlide(0)]);
-    await eventually(async () => expect(await api.getNotes(1)).toBe("Earlier"));
+    line.intercept(channel, (pass) => pass().finally(() => arriving.promise));
+    const notes = api.setNotes({ slideIndex: 1, text: "Of the second" });
+    const edits = [api.deleteSlide(1), api.editText(typed("Mine")), api.editTransform(frameAt(0, 41))];
     await moveElsewhere(2, 0);
-    await eventually(() => expect(onScreen()).toEqual([30, 10, 20]));
     arriving.resolve();
-    await notes;
-    const refused = { status: "rejected", reason: { code: "REVISION_CONFLICT" } };
-    expect([await edits, inDocument()]).toMatchObject([
-      [refused, refused],
-      [30, 10, 20],
-    ]);
+    await Promise.all([notes, ...edits]);
+    expect(inDocument()).toEqual([30, 41]);
+    await eventually(() => expect(onScreen()).toEqual([30, 41]));
+    expect(await api.getNotes(1)).toBe("");
   });
-});
 
-test("the page learns after each kind of change that it has the slides in order", async () => {
-  const { api, runtime, moveElsewhere, editElsewhere, inDocument, onScreen } = await testView();
-  const inOneStep = async () => {
-    await api.beginHistoryBatch();
-    await api.editTransform(frameAt(1, 52));
-    await api.deleteSlide(2);
-    await api.endHistoryBatch();
-  };
-  const changes = [
-    () => moveElsewhere(2, 0),
-    () => editElsewhere(0, 41),
-    () => api.editText(typed("Mine")),
-    () => api.moveSlide({ fromIndex: 2, toIndex: 0 }),
-    () => api.undo(),
-    inOneStep,
-    () => api.undo(),
-  ];
-  for (const change of changes) {
-    await change();
-    await eventually(() => expect([runtime.orderedSince() !== undefined, onScreen()]).toEqual([true, inDocument()]));
-  }
-});
+  test("also with reads, and with slides that it has moved itself", async () => {
+    const { api, delayed, moveElsewhere, inDocument } = await testView();
+    await api.setNotes({ slideIndex: 2, text: "Of the third" });
+    const arriving = deferred();
+    delayed.until = arriving.promise;
+    await moveElsewhere(2, 0);
+    expect(await api.getNotes(2)).toBe("Of the third");
+    const ops = [
+      { op: "duplicateSlide" as const, target: { slide: 2 } },
+      { op: "moveSlide" as const, target: { slide: 3 }, to: 0 },
+    ];
+    await api.applyTxn({ ops });
+    expect(inDocument()).toEqual([30, 30, 10, 20]);
+    arriving.resolve();
+  });
 
-test.each<[string, (api: SlidesPageApi) => Promise<unknown>]>([
-  ["a call", (api) => api.moveSlide({ fromIndex: 2, toIndex: 0 })],
-  ["a transaction", (api) => api.applyTxn({ ops: [{ op: "moveSlide", target: { slide: 2 }, to: 0 }] })],
-])("slides that the page has moved itself, with %s, can be edited at once", async (_, moveSlide) => {
-  const { api, inDocument } = await testView();
-  await moveSlide(api);
-  await Promise.all([api.editText(typed("Mine")), api.editTransform(frameAt(1, 41))]);
-  expect(inDocument()).toEqual([30, 41, 20]);
+  test("or none, if that slide is gone", async () => {
+    const { api, workspace, token, delayed, inDocument } = await testView();
+    const arriving = deferred();
+    delayed.until = arriving.promise;
+    const command = { op: "deleteSlide", target: { slide: 0 } };
+    await workspace.mutate(token(), { command, expectedRevision: 0 });
+    const gone = { code: "SLIDE_NOT_FOUND" };
+    await expect(api.getNotes(0)).rejects.toMatchObject(gone);
+    await expect(api.editText(typed("Mine"))).rejects.toMatchObject(gone);
+    await expect(api.editTransform(frameAt(0, 41))).rejects.toMatchObject(gone);
+    arriving.resolve();
+    expect(inDocument()).toEqual([20, 30]);
+  });
 });
 
 describe("direct edits", () => {

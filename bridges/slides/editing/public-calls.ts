@@ -14,6 +14,7 @@ import {
   type SlidesMethod,
   type SlidesResult,
 } from "../../../pptx-runtime/contract/index.ts";
+import type { ShownDeck } from "../../../pptx-runtime/workspace/index.ts";
 import { RENDERER_FLUSH_MUTATION_METHODS } from "../../../pptx-runtime/workspace/portable.ts";
 import { CodedError, compact, isRecord } from "../../../shared/index.ts";
 import {
@@ -21,8 +22,8 @@ import {
   assertCurrentDocumentBinding,
   noteOwnEdit,
   observeRevision,
-  plannedRevision,
   requireCurrentDocumentBinding,
+  shownDeck,
   staleBinding,
 } from "../link/binding.ts";
 import { ensureNativeOpen, getRuntimeBootstrap, unwrap } from "../link/bootstrap.ts";
@@ -48,13 +49,13 @@ export async function invokePublicApi(bridge: Bridge, method: SlidesMethod, args
   // While the page is flushed, only edits of unfinished input are accepted.
   const isForFlush = bridge.flush?.takesEdits && RENDERER_FLUSH_MUTATION_METHODS.has(method);
   const tags = isForFlush ? { flushHandle: bridge.flush?.handle } : undefined;
-  const shown = bridge.binding?.ordered;
+  const shown = shownDeck(bridge);
   const mutate = (binding: Binding) => invokePublicApiNow(bridge, binding, method, args, tags, shown);
   if (hasTrait(method, "binding")) return runBindingChange(bridge, mutate);
   if (asksForFile(method, args)) return runBesideMutations(bridge, mutate);
   if (hasTrait(method, "mutation")) return enqueueSerializedDocumentMutation(bridge, mutate);
   await (needsAiSettingsRevision(method) ? getRuntimeBootstrap(bridge) : ensureNativeOpen(bridge));
-  return invokePublicApiNow(bridge, requireCurrentDocumentBinding(bridge), method, args);
+  return invokePublicApiNow(bridge, requireCurrentDocumentBinding(bridge), method, args, undefined, shown);
 }
 
 /** Whether the call opens a file dialog, and changes the document once a file is chosen. */
@@ -67,8 +68,8 @@ function asksForFile(method: SlidesMethod, [first]: readonly unknown[]): boolean
 }
 
 /**
- * Calls a method at once. For mutations, the caller has to ensure their order, and says by `shown` which order of the
- * slides the arguments refer to.
+ * Calls a method at once. For mutations, the caller has to ensure their order. The arguments name slides by their places
+ * in the `shown` deck.
  */
 export function invokePublicApiNow<Method extends SlidesMethod>(
   bridge: Bridge,
@@ -76,7 +77,7 @@ export function invokePublicApiNow<Method extends SlidesMethod>(
   method: Method,
   args: readonly unknown[],
   tags?: Tags,
-  shown?: number,
+  shown?: ShownDeck,
 ): Promise<SlidesResult<Method>>;
 export async function invokePublicApiNow(
   bridge: Bridge,
@@ -84,7 +85,7 @@ export async function invokePublicApiNow(
   method: SlidesMethod,
   args: readonly unknown[],
   tags?: Tags,
-  shown?: number,
+  shown?: ShownDeck,
 ): Promise<unknown> {
   const { aiSettingsRevision, start } = bridge;
   const request: SlidesApiRequestEnvelope = {
@@ -94,7 +95,8 @@ export async function invokePublicApiNow(
     ...binding.identity,
     args: args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1),
     clientSequence: hasTrait(method, "oneWay") ? nextSequence(binding.sendSequences, method) : undefined,
-    expectedRevision: hasTrait(method, "mutation") ? plannedRevision(binding, args, shown) : undefined,
+    expectedRevision: hasTrait(method, "mutation") ? binding.revision : undefined,
+    shown,
     resourceRevisions: needsAiSettingsRevision(method) ? { aiSettings: aiSettingsRevision } : undefined,
     ...tags,
   };
@@ -113,7 +115,7 @@ export async function invokePublicApiNow(
   else observeRevision(binding, envelope);
   // Without a value, nothing was applied, and the new revision is somebody else's.
   if (envelope.kind === "ok" && envelope.mutationReceipt && envelope.value) {
-    noteOwnEdit(binding, envelope.revision ?? 0, args);
+    noteOwnEdit(binding, envelope.revision ?? 0);
   }
 
   if (envelope.kind === "error") {

@@ -75,8 +75,9 @@ test("a page that resumes learns what can be undone, and then of each change to 
 });
 
 test("a slide crosses once, whatever lists hold it, and a page that keeps it finds it again", async () => {
-  const { api, line, inDocument } = await testView();
+  const { api, runtime, line, inDocument } = await testView();
   const kept = new SentSlides();
+  const show = (slides: readonly RenderSlide[]) => runtime.showSlides(slides.map(({ slideId = "" }) => slideId));
   api.onSlidesSent((message) => kept.take(message));
   const crossed = () =>
     line.traffic.flatMap(({ value }) => (Object(value).kind === "slides" ? Object(value).sent : []));
@@ -85,9 +86,11 @@ test("a slide crosses once, whatever lists hold it, and a page that keeps it fin
 
   const first = kept.complete(await api.moveSlide({ fromIndex: 0, toIndex: 2 }))?.slides ?? [];
   expect(edges(first)).toEqual([20, 30, 10]);
+  show(first);
   const second = kept.complete(await api.moveSlide({ fromIndex: 0, toIndex: 2 }))?.slides ?? [];
   expect(second.map((slide) => first.indexOf(slide))).toEqual([1, 2, 0]);
   expect(crossed()).toHaveLength(3);
+  show(second);
 
   await api.editTransform(frameAt(1, 41));
   expect(inDocument()).toEqual([30, 41, 20]);

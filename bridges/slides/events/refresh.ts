@@ -5,7 +5,7 @@
 import { type ChangedSlide, type DeckState, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage, minOf } from "../../../shared/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
-import { observeRevision } from "../link/binding.ts";
+import { noteDrawn, observeRevision } from "../link/binding.ts";
 import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
 import { sendInternalBridge } from "../link/internal-calls.ts";
 import type { Binding, Bridge, Staleness } from "../link/state.ts";
@@ -27,9 +27,9 @@ export function requestFullSync(bridge: Bridge, binding: Binding, fullSyncReason
   void refresh(bridge, binding);
 }
 
-export async function querySlide(bridge: Bridge, slideIndex: number): Promise<Omit<ChangedSlide, "size">> {
-  const { slide, revision, stateId } = await query<ChangedSlide>(bridge, { kind: "slide", slideIndex });
-  return { slideIndex, slide, revision, stateId };
+export async function querySlide(bridge: Bridge, slideIndex: number | string): Promise<Omit<ChangedSlide, "size">> {
+  const { slide, revision, stateId, ...found } = await query<ChangedSlide>(bridge, { kind: "slide", slideIndex });
+  return { slideIndex: found.slideIndex, slide, revision, stateId };
 }
 
 function owe(binding: Binding, stale: Staleness): void {
@@ -59,6 +59,7 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
     });
     return;
   }
+  noteDrawn(binding);
   if (binding.stale) scheduleRenderRefresh(bridge, binding, { slideIndices: [] });
 }
 
@@ -71,7 +72,6 @@ function deliver({ listeners }: Bridge, binding: Binding, { deck, slides = [] }:
   if (minOf(revisions, binding.ownRevision) < binding.ownRevision) return false;
   if (deck) {
     observeRevision(binding, deck);
-    binding.ordered = Math.max(binding.ordered, deck.revision);
     listeners.deck.emit(deck);
   }
   for (const slide of slides) listeners.slide.emit(slide);

@@ -7,7 +7,7 @@ import {
 } from "../../../pptx-runtime/contract/index.ts";
 import type { HistoryAvailability, WorkspaceEvent } from "../../../pptx-runtime/workspace/index.ts";
 import { isRecord, runUnobserved } from "../../../shared/index.ts";
-import { observeOrder, observeRevision } from "../link/binding.ts";
+import { noteDrawn, observeRevision } from "../link/binding.ts";
 import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";
 import { notifyHost } from "../link/internal-calls.ts";
 import { type Binding, type Bridge, isGap } from "../link/state.ts";
@@ -30,24 +30,18 @@ export function workspaceEventListener(bridge: Bridge, message: unknown): void {
   if (event.eventSequence <= last) return;
   binding.lastEventSequence = event.eventSequence;
   observeRevision(binding, event);
+  binding.heard = Math.max(binding.heard, event.revision);
 
   if (isGap(last, event.eventSequence)) {
-    observeOrder(binding, event.revision, true);
     listeners.workspace.emit({ ...event, kind: "resync-required", payload: { reason: GAP } });
     if (bridge.bootstrap?.role !== "audience") notifyHost(bridge, "requestResync", { reason: GAP });
     delete binding.history;
     learnHistory(bridge);
   } else {
-    observeOrder(binding, event.revision, listeners.deck.isHeard && isOfWholeDeck(event));
     listeners.workspace.emit(event);
     follow(bridge, binding, event);
+    noteDrawn(binding);
   }
-}
-
-/** Whether the slides may have another order after the event. */
-function isOfWholeDeck(event: WorkspaceEvent): boolean {
-  if (event.kind === "document-changed") return "fullSync" in event.payload;
-  return event.kind === "resync-required" || (event.kind === "document-reset" && !("reach" in event.payload));
 }
 
 function follow(bridge: Bridge, binding: Binding, event: WorkspaceEvent): void {

@@ -3,7 +3,8 @@
  * any order.
  */
 import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/contract/index.ts";
-import { CodedError, isRecord } from "../../../shared/index.ts";
+import type { ShownDeck } from "../../../pptx-runtime/workspace/index.ts";
+import { CodedError } from "../../../shared/index.ts";
 import type { Binding, Bridge } from "./state.ts";
 
 /** Returns false if the offer belongs to an earlier binding. */
@@ -13,7 +14,7 @@ export function adoptDocumentBinding(bridge: Bridge, offer: DocumentBinding): bo
   if (held && isSameBinding(held.identity, offer)) {
     if (revision >= held.revision) Object.assign(held, { revision, stateId });
     // Earlier events may have come before the binding, and the page gets its first slides after it.
-    if (held.lastEventSequence === 0) held.ordered = held.revision;
+    if (held.lastEventSequence === 0) held.heard = held.drawn = held.revision;
     return true;
   }
   if (held && bindingGeneration <= held.identity.bindingGeneration) return false;
@@ -22,8 +23,8 @@ export function adoptDocumentBinding(bridge: Bridge, offer: DocumentBinding): bo
     identity: { documentId, bindingGeneration },
     revision,
     stateId,
-    ordered: revision,
-    reordered: revision,
+    heard: revision,
+    drawn: revision,
     ownRevision: revision,
     lastEventSequence: 0,
     lastApiEventSequence: 0,
@@ -40,49 +41,22 @@ export function observeRevision(binding: Binding, { revision, stateId }: Partial
   binding.stateId = stateId ?? binding.stateId;
 }
 
-/** Whether an edit with these arguments is for one slide, which it names by its place. */
-function isOnSlide([edit]: readonly unknown[]): boolean {
-  return isRecord(edit) && Number(edit.slideIndex) >= 0;
-}
-
-/** Whether an edit with these arguments names any slides by their places. An index of -1 stands for all slides. */
-function namesSlides([edit]: readonly unknown[]): boolean {
-  if (!isRecord(edit)) return typeof edit === "number";
-  return edit.slideIndex !== -1 && Object.keys(edit).some((field) => field === "ops" || /Ind(ex|ices)$/.test(field));
+/** Notes that the page shows all edits of others that the events have told of, unless some are still being fetched. */
+export function noteDrawn(binding: Binding): void {
+  if (!binding.stale && !binding.isRefreshing) binding.drawn = binding.heard;
 }
 
 /**
- * The revision on which an edit with these arguments was planned. `shown` is the binding's `ordered` when the page has
- * asked for the edit: the page may have got another order while the edit waited for earlier ones.
+ * What the page shows at this moment. A request names slides by their places there, even if it has to wait while the
+ * page gets another order.
  */
-export function plannedRevision(binding: Binding, args: readonly unknown[], shown = binding.ordered): number {
-  if (!namesSlides(args)) return binding.revision;
-  return binding.reordered > shown ? shown : binding.ordered;
+export function shownDeck({ binding, slideIds }: Bridge): ShownDeck | undefined {
+  return binding && slideIds && { revision: binding.drawn, slideIds };
 }
 
-/**
- * The revision since which the slides have had the order that the page shows. Undefined if they may have another by
- * now.
- */
-export function orderedSince({ revision, ordered, reordered }: Binding): number | undefined {
-  return ordered === revision && ordered >= reordered ? reordered : undefined;
-}
-
-/** Notes by an event what has become of the slides' order up to a revision. */
-export function observeOrder(binding: Binding, revision: number, isReordered: boolean): void {
-  if (isReordered) binding.reordered = Math.max(binding.reordered, revision);
-  else if (binding.ordered >= binding.reordered) binding.ordered = Math.max(binding.ordered, revision);
-}
-
-/**
- * Notes an edit of the page by the revision that it has led to. Except after undo and redo, which have no arguments, the
- * page shows the new order by itself. If others have edited in between, only the events tell what the order is.
- */
-export function noteOwnEdit(binding: Binding, revisionAfter: number, args: readonly unknown[]): void {
+/** Notes the revision to which an edit of the page has led. */
+export function noteOwnEdit(binding: Binding, revisionAfter: number): void {
   binding.ownRevision = Math.max(binding.ownRevision, revisionAfter);
-  if (args.length === 0 || binding.ordered !== revisionAfter - 1) return;
-  binding.ordered = revisionAfter;
-  if (!isOnSlide(args)) binding.reordered = revisionAfter;
 }
 
 export function requireCurrentDocumentBinding({ binding }: Bridge): Binding {

@@ -49,14 +49,10 @@ export interface Binding {
   directRun?: { latestId: string };
   shapeGesture?: { readonly gestureId: string; readonly slideIndex: number; readonly sourceId: string };
 
-  /**
-   * The latest revision in which the slides certainly have the order that the page shows. Edits that name a slide by its
-   * place refer to this revision, so that they are refused if another slide is there now. It can be behind `revision`,
-   * since the answer to any request may tell of a revision before the events say what has changed in it.
-   */
-  ordered: number;
-  /** The revision of the latest known change of the order. The page doesn't show it yet if this is above `ordered`. */
-  reordered: number;
+  /** The revision of the latest event. It can be behind `revision`, since the answer to any request may tell of a newer one. */
+  heard: number;
+  /** The revision up to which the page has got everything that others have changed. */
+  drawn: number;
   /** The revision that the page's latest own edit has led to. */
   ownRevision: number;
   stale?: Staleness;
@@ -71,6 +67,8 @@ export interface Bridge {
 
   opening?: Promise<SlidesIpcResult<NativeOpenResult>>;
   binding?: Binding;
+  /** The ids of the slides that the page shows. */
+  slideIds?: readonly string[];
   bootstrap?: SlidesRuntimeBootstrap;
   readonly firstBootstrap: Deferred<SlidesRuntimeBootstrap>;
   aiSettingsRevision: number;

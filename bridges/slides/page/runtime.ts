@@ -10,7 +10,6 @@ import {
 import { errorMessage, isOneOf } from "../../../shared/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { requestFullSync } from "../events/refresh.ts";
-import { orderedSince } from "../link/binding.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import { dispatchInternalSend, invokeInternalBridge, sendInternalBridge } from "../link/internal-calls.ts";
 import { HandlerSlot, Listeners } from "../link/listeners.ts";
@@ -55,7 +54,9 @@ export function createRuntime(bridge: Bridge): SlidesPageRuntime {
     onRendererFlush: bridge.flushHandler.set,
     onSnapshotSlide: serveSnapshots(bridge),
     documentRevision: () => bridge.binding?.revision ?? 0,
-    orderedSince: () => bridge.binding && orderedSince(bridge.binding),
+    showSlides(slideIds) {
+      bridge.slideIds = [...slideIds];
+    },
     refreshDeck() {
       if (bridge.binding) requestFullSync(bridge, bridge.binding, "page-request");
     },

@@ -193,10 +193,14 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
   await runtime.getRuntimeBootstrap();
 
   /** The slides that a page which follows the events would show. */
-  let screen: readonly RenderSlide[] = workspace.querySnapshot(token()).slides;
-  api.onDeckChanged(({ slides }) => {
+  let screen: readonly RenderSlide[] = [];
+  const show = (slides: readonly RenderSlide[]) => {
     screen = slides;
-  });
+    // A test that keeps slides gets numbers for them, and shows the completed lists itself.
+    if (slides.every(({ slideId }) => slideId)) runtime.showSlides(slides.map(({ slideId = "" }) => slideId));
+  };
+  show(workspace.querySnapshot(token()).slides);
+  api.onDeckChanged(({ slides }) => show(slides));
   api.onSlideChanged(({ slideIndex, slide }) => {
     screen = screen.with(slideIndex, slide);
   });

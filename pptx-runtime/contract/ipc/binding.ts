@@ -28,6 +28,9 @@ export interface DocumentBinding extends BindingIdentity, DocumentVersion {}
 
 export const documentBindingSchema = z.object({ ...identityFields, revision: index, stateId: z.string() });
 
+/** What a page shows when it sends a request, as `ShownDeck`. The request names slides by their places there. */
+export const shownDeck = z.strictObject({ revision: index, slideIds: z.array(token).max(10_000).readonly() });
+
 export function isSameBinding(one: BindingIdentity | undefined, other: BindingIdentity): boolean {
   return one?.documentId === other.documentId && one.bindingGeneration === other.bindingGeneration;
 }

@@ -55,7 +55,7 @@ export const parseQuery = parserOf(
   z.discriminatedUnion("kind", [
     bound({ kind: z.literal("full-state") }),
     bound({ kind: z.literal("document-status") }),
-    bound({ kind: z.literal("slide"), slideIndex }),
+    bound({ kind: z.literal("slide"), slideIndex: z.union([slideIndex, token]) }),
   ]),
 );
 export const parseViewPatch = parserOf(bound(viewPatchSchema.shape));

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
 import type { TxnResult } from "../../ops/index.ts";
-import { type BindingIdentity, identityFields, index, ordinal, parserOf, prefixedUuid } from "./binding.ts";
+import { type BindingIdentity, identityFields, index, ordinal, parserOf, prefixedUuid, shownDeck } from "./binding.ts";
 
 export const DIRECT_MUTATION_METHODS = [
   "addElement",
@@ -26,6 +26,7 @@ const directMutationSchema = z.strictObject({
     ...identityFields,
     /** Whether the page already shows the edit. */
     projected: z.literal(true).optional(),
+    shown: shownDeck.optional(),
     precondition: z.discriminatedUnion("kind", [
       z.strictObject({ kind: z.literal("revision"), revision: index, stateId: z.string().max(256) }),
       z.strictObject({ kind: z.literal("after"), clientMutationId }),

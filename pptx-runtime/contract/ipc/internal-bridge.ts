@@ -1,7 +1,7 @@
 /** The private methods between a view's bridge script and the host. The page can't call them. */
 import { z } from "zod";
 import { MIB } from "../../../shared/index.ts";
-import { digest, index, ordinal, token } from "./binding.ts";
+import { digest, index, ordinal, shownDeck, token } from "./binding.ts";
 
 export const PHASE3_RUNTIME_CAPABILITIES = Object.freeze({
   aiPanelReady: true,
@@ -137,7 +137,10 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   requestFullSync: send({ reason }, BOTH),
   fullSyncStream: port({ kind: z.literal("full-state") }, fullSync, BOTH),
 
-  commitGesture: invoke({ gestureId: token, expectedRevision: index, commands: z.tuple([command]) }, mutationReceipt),
+  commitGesture: invoke(
+    { gestureId: token, expectedRevision: index, shown: shownDeck.optional(), commands: z.tuple([command]) },
+    mutationReceipt,
+  ),
   discardGesture: invoke({ gestureId: token }, nothing),
   viewReady: send({ revision: index }),
 

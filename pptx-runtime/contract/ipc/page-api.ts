@@ -124,7 +124,8 @@ export interface DocumentEvents {
 /** The control methods. A refusal is returned as a result instead of an error. */
 export interface NativeControls {
   open(request?: { fitWidthPx?: number }): Promise<SlidesIpcResult<NativeOpenResult>>;
-  query(request: DocumentQuery): Promise<SlidesIpcResult<SlidesQueryResult>>;
+  /** A slide can also be named by its id, which finds it wherever others have moved it. */
+  query(request: DocumentQuery | { kind: "slide"; slideIndex: string }): Promise<SlidesIpcResult<SlidesQueryResult>>;
   updateView(patch: ViewPatch): Promise<SlidesIpcResult<{ status: "updated" }>>;
   beginCloseAccess(reason: "window-closed"): Promise<SlidesIpcResult<AccessCloseResult>>;
   resolveCloseAccess(handle: string, decision: "save" | "discard"): Promise<SlidesIpcResult<AccessCloseResult>>;
@@ -175,10 +176,10 @@ export interface SlidesPageRuntime {
   /** The document's revision in the latest answer or event. */
   documentRevision(): number;
   /**
-   * The revision since which the slides have had the order that the page was told. Undefined if they may have another by
-   * now. What is read by a slide's place is certainly that slide's if this is the same before and after.
+   * Tells which slides the page shows, by their ids. All later calls name slides by their places there, and reach these
+   * slides wherever others have moved them.
    */
-  orderedSince(): number | undefined;
+  showSlides(slideIds: readonly string[]): void;
   /** Requests the whole deck for `onDeckChanged`, for example after `onRefreshFailed`. */
   refreshDeck(): void;
   /**

@@ -1,6 +1,15 @@
 /** The envelopes for the call of a public method and for its answer. */
 import { z } from "zod";
-import { type DocumentBinding, digest, identityFields, index, ordinal, prefixedUuid, viewEpoch } from "./binding.ts";
+import {
+  type DocumentBinding,
+  digest,
+  identityFields,
+  index,
+  ordinal,
+  prefixedUuid,
+  shownDeck,
+  viewEpoch,
+} from "./binding.ts";
 
 const capabilities = z.array(z.string().max(256)).max(32).optional();
 
@@ -12,6 +21,7 @@ export const publicApiRequestSchema = z.strictObject({
   args: z.array(z.unknown()).max(32),
   /** The revision that the call expects. Only for changes of the document. */
   expectedRevision: index.optional(),
+  shown: shownDeck.optional(),
   /** The sequence number. Only for calls without an answer. */
   clientSequence: ordinal.optional(),
   flushHandle: prefixedUuid("renderer-flush").optional(),

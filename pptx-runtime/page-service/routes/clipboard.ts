@@ -8,7 +8,7 @@ import { type CopiedElement, fitSlideBundle } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { BatchReceipt } from "../../workspace/index.ts";
 import { boundView, type Call, type Routes } from "../call.ts";
-import { allSlides, metricsOf, mutate, slideAt } from "../document.ts";
+import { allSlides, indexOf, metricsOf, mutate, slideAt } from "../document.ts";
 import { slideOp } from "../edit-ops.ts";
 import { invalidField } from "../errors.ts";
 import { createdIds, reported } from "../transactions.ts";
@@ -38,8 +38,9 @@ async function pasteCopiedSlide(
   );
   const { transaction, documentId, revisionAfter } = await commit(ops);
   if (!transaction.applied) return null;
-  clipboards.lastSlidePaste.set(viewPageId, { documentId, afterIndex, revisionAfter, inBatch });
   const index = Number(reported(transaction.records?.[0], "index"));
+  const pastedAfter = mode === "picture" ? index : index - 1;
+  clipboards.lastSlidePaste.set(viewPageId, { documentId, afterIndex: pastedAfter, revisionAfter, inBatch });
   return compact({ slides: allSlides(call), index, sourceId: createdIds(transaction)[0] });
 }
 
@@ -61,8 +62,9 @@ function slideKey(call: Call, slideIndex: number): string {
 }
 
 export const CLIPBOARD_ROUTES = {
-  copySlide({ workspace, platform, clipboards, accessToken }, ...[index, png, isCut]) {
-    const indices = [index].flat();
+  copySlide(call, ...[index, png, isCut]) {
+    const { workspace, platform, clipboards, accessToken } = call;
+    const indices = [index].flat().map((place) => indexOf(call, place));
     const bundles = indices.flatMap((one) => workspace.copySlideData(accessToken, one, { isCut })?.bundle ?? []);
     if (bundles.length < indices.length) return false;
     clipboards.slide = compact({ bundles, png: png || undefined });
@@ -86,7 +88,7 @@ export const CLIPBOARD_ROUTES = {
   },
 
   copyElements(call, { slideIndex, sourceIds }) {
-    const items = call.workspace.copyElementsData(call.accessToken, slideIndex, sourceIds);
+    const items = call.workspace.copyElementsData(call.accessToken, indexOf(call, slideIndex), sourceIds);
     if (items.length === 0) return 0;
     call.clipboards.elements = {
       items,
@@ -105,7 +107,7 @@ export const CLIPBOARD_ROUTES = {
     // After a cut, the original place is free.
     const hasOriginals = () =>
       key === origin.slideKey &&
-      call.workspace.copyElementsData(call.accessToken, place.slideIndex, origin.sourceIds).length > 0;
+      call.workspace.copyElementsData(call.accessToken, indexOf(call, place.slideIndex), origin.sourceIds).length > 0;
     const count = counts.get(key) ?? (hasOriginals() ? 1 : 0);
     const shiftPx = PASTE_STEP_PX * count;
     const pasted = await pasteShifted(call, copied.items, { ...place, dxPx: shiftPx, dyPx: shiftPx });
@@ -114,7 +116,7 @@ export const CLIPBOARD_ROUTES = {
   },
 
   duplicateElements(call, { sourceIds, ...shift }) {
-    const items = call.workspace.copyElementsData(call.accessToken, shift.slideIndex, sourceIds);
+    const items = call.workspace.copyElementsData(call.accessToken, indexOf(call, shift.slideIndex), sourceIds);
     return items.length > 0 ? pasteShifted(call, items, shift) : null;
   },
 } satisfies Partial<Routes>;

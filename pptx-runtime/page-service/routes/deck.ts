@@ -4,14 +4,25 @@ import { newPageCommands, planNewPage, readPageTemplate } from "../../authoring/
 import { COMMENT_AUTHOR, type SlidesResult } from "../../contract/index.ts";
 import type { OpName, OpRecord } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
-import { allSlides, applied, changeDeck, changeSlide, inDeckUnits, mutate, read, slidesNamed } from "../document.ts";
+import {
+  allSlides,
+  applied,
+  changeDeck,
+  changeSlide,
+  inDeckUnits,
+  indexOf,
+  mutate,
+  read,
+  slidesNamed,
+} from "../document.ts";
 import { deleteElementOp, elementOp, slideOp } from "../edit-ops.ts";
 import { failureOf, reported } from "../transactions.ts";
 import { setImageBackground } from "./pictures.ts";
 
 async function addSlideAfter(call: Call, op: OpName, sourceIndex: number, fields?: object) {
-  const slides = await changeDeck(call, [slideOp(op, sourceIndex, fields)]);
-  return slides && { slides, index: sourceIndex + 1 };
+  const { transaction } = await mutate(call, [slideOp(op, sourceIndex, fields)]);
+  if (!transaction.applied) return null;
+  return { slides: allSlides(call), index: Number(reported(transaction.records?.[0], "index")) };
 }
 
 async function reorder(call: Call, op: OpRecord) {
@@ -31,8 +42,9 @@ type HeaderFooter = SlidesResult<"getHeaderFooter">;
 
 const NO_HEADER_FOOTER: HeaderFooter = { footer: null, slideNum: false, date: null };
 
-function headerFooterOps({ workspace, accessToken }: Call, index: number, wanted: HeaderFooter): OpRecord[] {
-  const { removed, rewritten, added } = workspace.prepareHeaderFooter(accessToken, index, wanted);
+function headerFooterOps(call: Call, index: number, wanted: HeaderFooter): OpRecord[] {
+  const { workspace, accessToken } = call;
+  const { removed, rewritten, added } = workspace.prepareHeaderFooter(accessToken, indexOf(call, index), wanted);
   return [
     ...removed.map((sourceId) => deleteElementOp({ slideIndex: index, sourceId })),
     ...rewritten.map(({ id, ...run }) =>
@@ -64,7 +76,9 @@ export const DECK_ROUTES = {
   addSlideLike(call, { slideIndex, title, text }) {
     const { workspace, accessToken } = call;
     const slides = allSlides(call);
-    const anchor = clamp(slideIndex, 1, slides.length) - 1;
+    const shown = workspace.presentDeck(accessToken);
+    const before = clamp(slideIndex, 1, call.shown.slideIds.length) - 1;
+    const anchor = indexOf(call, before);
     const place = slideIndex === 0 ? 0 : anchor + 1;
     const deck = { slides, ...readPageTemplate(workspace, accessToken, slides, anchor) };
     const plan = planNewPage(
@@ -80,7 +94,7 @@ export const DECK_ROUTES = {
       (ops) => inDeckUnits(call, slides, ops),
       place,
     );
-    return changeDeck(call, commands, { isByModel: true }).then(
+    return changeDeck(call, commands, { shown, isByModel: true }).then(
       (changed) => changed && { slides: changed, index: place },
     );
   },
@@ -103,7 +117,7 @@ export const DECK_ROUTES = {
   setNotes: asSetting("setNotes"),
   setHeaderFooter(call, { slideIndices, notOnFirst, ...wanted }) {
     const ops = slideIndices.flatMap((index) =>
-      headerFooterOps(call, index, notOnFirst && index === 0 ? NO_HEADER_FOOTER : wanted),
+      headerFooterOps(call, index, notOnFirst && indexOf(call, index) === 0 ? NO_HEADER_FOOTER : wanted),
     );
     return ops.length === 0 || applied(call, ops);
   },

@@ -3,7 +3,7 @@ import { compact } from "../../../shared/index.ts";
 import type { RenderSlide, SlidesArg } from "../../contract/index.ts";
 import type { OpName } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
-import { addToSlide, changeSlide, metricsOf, slideAt } from "../document.ts";
+import { addToSlide, changeSlide, indexOf, metricsOf, slideAt } from "../document.ts";
 import {
   addElementOp,
   deleteElementOp,
@@ -43,7 +43,7 @@ function asPatch(op: OpName, field: string) {
 async function previewAdjustment(call: Call, edit: SlidesArg<"setShapeAdjust">) {
   const { workspace, method, context } = call;
   if (!context?.gestureId) throw invalidArgument(method, "Gesture preview requires a bound gesture identity");
-  const op = shapeAdjustOp(edit);
+  const op = shapeAdjustOp({ ...edit, slideIndex: indexOf(call, edit.slideIndex) });
   await workspace.beginGesture(context.viewToken, metricsOf(call).revision, op, context.gestureId);
   return workspace.renderGesturePreview(context.viewToken, op);
 }
@@ -119,7 +119,8 @@ export const ELEMENT_ROUTES = {
 
   async applyEditScript(call, script) {
     const { workspace, accessToken, historyBatches } = call;
-    const request = { script, expectedRevision: metricsOf(call).revision, runId: historyBatches.runId(accessToken) };
+    const expectedRevision = () => metricsOf(call).revision;
+    const request = { script, expectedRevision, shown: call.shown, runId: historyBatches.runId(accessToken) };
     const { transaction } = await workspace.mutateEditScript(accessToken, compact(request));
     if (!transaction.applied) return failureOf(transaction, "edit rejected");
     const slide = slideAt(call, script.slideIndex);

@@ -4,10 +4,10 @@ import type { SlidesArgs } from "../../contract/index.ts";
 import type { MergeSlideSource } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { Routes } from "../call.ts";
-import { allSlides, mutate, runNativeCapabilityOperation } from "../document.ts";
+import { allSlides, metricsOf, mutate, runNativeCapabilityOperation } from "../document.ts";
 import { slideOp } from "../edit-ops.ts";
 import { invalidArgument, labelOf, unavailable } from "../errors.ts";
-import { failureOf, fittedToWire } from "../transactions.ts";
+import { failureOf, fittedToWire, reported } from "../transactions.ts";
 
 const MAX_PAGES = 256;
 
@@ -34,24 +34,24 @@ function insertingOps({ mode, at, slideCount }: Insertion, sources: readonly Mer
   return [...inserts, ...removals];
 }
 
-function insertedPosition({ mode, at, slideCount }: Insertion) {
+function insertedPosition(mode: Mode, index: number) {
   return {
     replace: {},
-    append: { appendedFrom: slideCount },
-    insert_at: { insertedIndex: at },
-    replace_at: { replacedIndex: at },
+    append: { appendedFrom: index },
+    insert_at: { insertedIndex: index },
+    replace_at: { replacedIndex: index },
   }[mode];
 }
 
 export const GENERATED_PAGE_ROUTES = {
   landGeneratedPages: (call, ...[markers, _fitWidth, mode = "replace", at]) =>
-    runNativeCapabilityOperation(call, async (prepared) => {
+    runNativeCapabilityOperation(call, async () => {
       const { workspace, platform, accessToken, method, context } = call;
       if (!context || !platform?.readGeneratedPages) {
         throw unavailable(method, `${labelOf(method)} requires the native generated-page broker`);
       }
       if (markers.length > MAX_PAGES) throw invalidArgument(method, "pageMarkers must contain 1..256 opaque markers");
-      const landing = { mode, at, slideCount: prepared.slideCount };
+      const landing = { mode, at, slideCount: call.shown.slideIds.length };
       const problem = problemOf(landing, markers.length);
       if (problem) return { error: problem };
 
@@ -64,10 +64,11 @@ export const GENERATED_PAGE_ROUTES = {
       const sources = await Promise.all(files.map((bytes) => workspace.prepareGeneratedPage(accessToken, bytes)));
       if (!sources.every((source) => source !== null)) return { error: "generated page could not be parsed" };
 
-      const { transaction } = await mutate(call, insertingOps(landing, sources), prepared);
+      const { transaction } = await mutate(call, insertingOps(landing, sources));
       if (!transaction.applied) return failureOf(transaction, "generated pages were rejected");
-      const { cx, cy } = prepared.sizeEmu;
+      const { cx, cy } = metricsOf(call).sizeEmu;
+      const index = Number(reported(transaction.records?.[0], "index"));
       const path = platform.currentDocumentPath?.(context) ?? "";
-      return { path, slides: allSlides(call), size: { cx, cy }, ...insertedPosition(landing) };
+      return { path, slides: allSlides(call), size: { cx, cy }, ...insertedPosition(mode, index) };
     }),
 } satisfies Partial<Routes>;

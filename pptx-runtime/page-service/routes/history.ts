@@ -6,13 +6,14 @@ import { allSlides, metricsOf } from "../document.ts";
 import { describeTransaction } from "../transactions.ts";
 
 async function travel(call: Call, step: (accessToken: string, revision: number) => Promise<MutationReceipt>) {
-  const { kind } = await step(call.accessToken, metricsOf(call).revision);
+  const { kind } = await step(call.accessToken, call.context?.expectedRevision ?? metricsOf(call).revision);
   return kind === "no-change" ? null : allSlides(call);
 }
 
 export const HISTORY_ROUTES = {
   async applyTxn(call, { ops: commands, ...options }) {
-    const request = compact({ commands, ...options, expectedRevision: metricsOf(call).revision });
+    const expectedRevision = () => metricsOf(call).revision;
+    const request = compact({ commands, ...options, expectedRevision, shown: call.shown });
     const result = describeTransaction((await call.workspace.mutateBatch(call.accessToken, request)).transaction);
     return result.applied ? { ...result, slides: allSlides(call) } : result;
   },

@@ -8,8 +8,8 @@ import {
   addToSlide,
   changeDeck,
   changeSlide,
+  indexOf,
   metricsOf,
-  revisionOnceChosen,
   runNativeCapabilityOperation,
   slideAt,
   slidesNamed,
@@ -60,80 +60,58 @@ async function pickedSource(call: Call) {
   return picked && { bytes: picked.bytes, ext: picked.ext };
 }
 
-function backgroundOf({ workspace, accessToken }: Call, slideIndex: number) {
-  const mediaPath = workspace.backgroundImageMediaPath(accessToken, slideIndex);
+function backgroundOf(call: Call, slideIndex: number) {
+  const mediaPath = call.workspace.backgroundImageMediaPath(call.accessToken, indexOf(call, slideIndex));
   return mediaPath && { mediaPath };
 }
 
 export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...image }: ImageBackground) {
   const { mode, pick, sourceSlideIndex } = image;
-  return runNativeCapabilityOperation(call, async (prepared) => {
-    const slides = [...slidesNamed(call, slideIndex), ...alsoOn];
-    if (slides.some((index) => index >= prepared.slideCount)) return null;
-    const options = revisionOnceChosen(call, slides);
+  return runNativeCapabilityOperation(call, async () => {
+    if (Math.max(slideIndex, ...alsoOn) >= call.shown.slideIds.length) return null;
     const source = pick === false ? backgroundOf(call, sourceSlideIndex ?? slideIndex) : await pickedSource(call);
     if (!source) return null;
-    const ops = slides.map((index) =>
+    const ops = [...slidesNamed(call, slideIndex), ...alsoOn].map((index) =>
       slideOp("setBackground", index, { kind: "image", source, tile: mode === "tile" }),
     );
-    return changeDeck(call, ops, options);
+    return changeDeck(call, ops);
   });
-}
-
-/** The present index of a slide, which others may have moved. Undefined if it was deleted. */
-function presentIndex(call: Call, index: number, slideId: string | undefined): number | undefined {
-  return [index, ...slidesNamed(call, -1)].find((at) => slideAt(call, at)?.slideId === slideId);
-}
-
-/**
- * Finds a slide again once a file is there for it. To be called before the wait for the file. What was meant for a slide
- * that was deleted meanwhile is refused.
- */
-function followSlide(call: Call, slideIndex: number) {
-  const { slideId } = slideAt(call, slideIndex) ?? {};
-  const planned = revisionOnceChosen(call, [slideIndex]);
-  return () => {
-    const index = presentIndex(call, slideIndex, slideId);
-    return index === undefined
-      ? { index: slideIndex, options: planned }
-      : { index, options: revisionOnceChosen(call, [index]) };
-  };
 }
 
 export const PICTURE_ROUTES = {
   insertImage: (call, ...[slideIndex, fitWidthPx, placeholderId]) =>
-    runNativeCapabilityOperation(call, async (prepared) => {
+    runNativeCapabilityOperation(call, async () => {
       const place = placeholderId ? frameOfNode(call, slideIndex, placeholderId) : undefined;
-      const found = followSlide(call, slideIndex);
       const picked = await pickFile(call, "image");
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
-      const { sizeEmu } = prepared;
+      const { sizeEmu } = metricsOf(call);
       const offset = fittedFrame(natural, place ?? middleOf(sizeEmu), sizeEmu.cx / fitWidthPx);
-      const { index, options } = found();
-      const ops = [slideOp("addPicture", index, { bytes, ext, name, offset })];
-      if (placeholderId && place) ops.unshift(deleteElementOp({ slideIndex: index, sourceId: placeholderId }));
-      return (await addToSlide(call, index, ops, options)) ?? { error: "unsupported" as const, ext };
+      const ops = [slideOp("addPicture", slideIndex, { bytes, ext, name, offset })];
+      if (placeholderId && place) ops.unshift(deleteElementOp({ slideIndex, sourceId: placeholderId }));
+      return (await addToSlide(call, slideIndex, ops)) ?? { error: "unsupported" as const, ext };
     }),
 
   insertMedia: (call, ...[slideIndex, source]) =>
-    runNativeCapabilityOperation(call, async (prepared) => {
-      const isRecording = source === "recording";
-      const { slideId } = slideAt(call, slideIndex) ?? {};
-      const found = followSlide(call, slideIndex);
+    runNativeCapabilityOperation(call, async () => {
       const picked = await pickFile(call, source);
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
-      const room = clipFrame(prepared.sizeEmu);
+      const room = clipFrame(metricsOf(call).sizeEmu);
       const offset = natural ? fittedFrame(natural, room, Number.POSITIVE_INFINITY) : room;
+      const isRecording = source === "recording";
       const kind = isRecording ? "video" : source;
       // A recording can't be chosen again, so it is kept even if its slide was deleted.
-      const last = metricsOf(call).slideCount - 1;
-      const { index, options } = isRecording
-        ? { index: presentIndex(call, slideIndex, slideId) ?? Math.min(slideIndex, last), options: {} }
-        : found();
-      const op = slideOp("addMedia", index, { kind, bytes, ext, name, offset });
-      return (await addToSlide(call, index, op, options)) ?? { error: "unsupported" as const, ext };
+      const present = call.workspace.presentDeck(call.accessToken);
+      const isHomeless = isRecording && !present.slideIds.includes(call.shown.slideIds[slideIndex] ?? "");
+      const place = isHomeless ? Math.min(slideIndex, present.slideIds.length - 1) : slideIndex;
+      const op = slideOp("addMedia", place, { kind, bytes, ext, name, offset });
+      return (
+        (await addToSlide(isHomeless ? { ...call, shown: present } : call, place, op)) ?? {
+          error: "unsupported" as const,
+          ext,
+        }
+      );
     }),
 
   async addImageBytes(call, picture) {
@@ -160,16 +138,14 @@ export const PICTURE_ROUTES = {
   },
 
   insertImageUrl: (call, picture) =>
-    runNativeCapabilityOperation(call, async (prepared) => {
-      const found = followSlide(call, picture.slideIndex);
+    runNativeCapabilityOperation(call, async () => {
       const fetched = await fetchImage(call, picture.url);
       if (!fetched) return null;
       const { bytes, ext, natural } = fetched;
-      const offset = frameInEmu(picture, prepared.sizeEmu);
+      const offset = frameInEmu(picture, metricsOf(call).sizeEmu);
       const srcRect = natural && coverCropFractions(natural.width, natural.height, picture.wPx, picture.hPx);
-      const { index, options } = found();
-      const op = slideOp("addPicture", index, { bytes, ext, offset, srcRect: srcRect ?? undefined });
-      return addToSlide(call, index, op, options);
+      const op = slideOp("addPicture", picture.slideIndex, { bytes, ext, offset, srcRect: srcRect ?? undefined });
+      return addToSlide(call, picture.slideIndex, op);
     }),
 
   async replacePictureBytes(call, { base64, ext, keepSrcRect, ...picture }) {
@@ -179,13 +155,12 @@ export const PICTURE_ROUTES = {
   replacePictureUrl: (call, { url, keepSrcRect, ...picture }) =>
     runNativeCapabilityOperation(call, async () => {
       const box = findRenderNode(slideAt(call, picture.slideIndex)?.nodes ?? [], picture.sourceId)?.box;
-      const options = revisionOnceChosen(call, [picture.slideIndex], "content");
       const fetched = await fetchImage(call, url);
       if (!fetched) return null;
       const { bytes, ext, natural } = fetched;
       const crop = !keepSrcRect && natural && box && coverCropFractions(natural.width, natural.height, box.w, box.h);
       const op = elementOp("replacePicture", picture, { bytes, ext, keepSrcRect, srcRect: crop || undefined });
-      return changeSlide(call, picture.slideIndex, [op], options);
+      return changeSlide(call, picture.slideIndex, [op]);
     }),
 
   editPictureSrcRect(call, { srcRect, boxPx, fitWidthPx, ...picture }) {
@@ -199,10 +174,9 @@ export const PICTURE_ROUTES = {
 
   editImageFill: (call, { slideIndex, targets, mode, source: sent }) =>
     runNativeCapabilityOperation(call, async () => {
-      const options = revisionOnceChosen(call, [slideIndex], "content");
       const source = sent ? { bytes: decodeBase64(call.method, sent.base64), ext: sent.ext } : await pickedSource(call);
       if (!source) return null;
       const op = slideOp("setImageFillBatch", slideIndex, { targets, source, tile: mode === "tile" });
-      return changeSlide(call, slideIndex, [op], options);
+      return changeSlide(call, slideIndex, [op]);
     }),
 } satisfies Partial<Routes>;

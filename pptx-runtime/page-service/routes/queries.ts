@@ -5,7 +5,7 @@ import { planAdditions, planBlock, readPageTemplate } from "../../authoring/inde
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
-import { allSlides, inDeckUnits, metricsOf, read } from "../document.ts";
+import { allSlides, inDeckUnits, indexOf, metricsOf, read } from "../document.ts";
 import { invalidArgument, unavailable } from "../errors.ts";
 
 /** The size up to which media are sent in a message. Larger ones are sent as an address that the host serves. */
@@ -46,9 +46,10 @@ export const QUERY_ROUTES = {
   getThemeColors: reading("getThemeColors"),
   planBlock(call, { slideIndex, region, block }) {
     const slides = allSlides(call);
-    const slide = slides[slideIndex];
+    const index = indexOf(call, slideIndex);
+    const slide = slides[index];
     if (!slide) throw invalidArgument(call.method, `There is no slide ${slideIndex}`);
-    const template = readPageTemplate(call.workspace, call.accessToken, slides, slideIndex);
+    const template = readPageTemplate(call.workspace, call.accessToken, slides, index);
     const page = { slides, template, sizeEmu: metricsOf(call).sizeEmu };
     const { commands } = planBlock(page, slide, slideIndex, compact({ region }), block);
     return canonicalTxnRequest.parse({ ops: commands }).ops;
@@ -78,13 +79,19 @@ export const QUERY_ROUTES = {
   getLink: reading("getLink"),
   getSlideLinks: reading("getSlideLinks"),
   getRunLinks: reading("getRunLinks"),
-  getEditableTexts: ({ workspace, accessToken }, addresses) => workspace.readEditableTexts(accessToken, addresses),
+  getEditableTexts(call, addresses) {
+    const present = addresses.map((address) =>
+      address.slideIndex === undefined ? address : { ...address, slideIndex: indexOf(call, address.slideIndex) },
+    );
+    return call.workspace.readEditableTexts(call.accessToken, present);
+  },
   getSearchableTexts: ({ workspace, accessToken }) => workspace.readSearchableTexts(accessToken),
   getChartColorSchemes: reading("getChartColorSchemes"),
   getChartData: reading("getChartData"),
 
-  getMediaData({ workspace, platform, accessToken, method, context }, slideIndex, sourceId) {
-    const media = workspace.readMediaResource(accessToken, slideIndex, sourceId);
+  getMediaData(call, slideIndex, sourceId) {
+    const { workspace, platform, accessToken, method, context } = call;
+    const media = workspace.readMediaResource(accessToken, indexOf(call, slideIndex), sourceId);
     if (!media) return null;
     const kind = media.mediaKind;
     if (media.kind === "external") return { kind, dataUrl: media.url };

@@ -16,6 +16,7 @@ import { draftOf } from "./drafts.ts";
 import { asOwnStep, assertKeepsTexts, followOwnWrite } from "./known-texts.ts";
 import { type PageScope, validatePageMutation } from "./page-scope.ts";
 import { includingReplacedStep, renderChangeOf } from "./render-change.ts";
+import { opsForPresentDeck, type ShownDeck } from "./shown-deck.ts";
 
 /** The revision that a write was computed against. A function is asked once, when the write's turn has come. */
 export type ExpectedRevision = number | (() => number | Promise<number>);
@@ -34,15 +35,16 @@ interface Batch {
   readonly masterViewToken?: string;
   /** The view that already shows the change. */
   readonly projectedViewToken?: string;
+  /** What the person saw. The commands name slides by their places there, and are directed to these slides. */
+  readonly shown?: ShownDeck;
 }
 
 type DocumentBatch = Batch & { readonly expectedRevision: ExpectedRevision; readonly slideId?: undefined };
 export type BatchRequest = DocumentBatch | (Batch & PageScope & { readonly expectedRevision?: ExpectedRevision });
 
-export interface EditScriptRequest {
+export interface EditScriptRequest extends Pick<Batch, "runId" | "shown"> {
   readonly script: EditScript;
   readonly expectedRevision: ExpectedRevision;
-  readonly runId?: string;
 }
 
 /**
@@ -61,7 +63,8 @@ export function mutateBatch(workspace: Workspace, accessToken: string, request: 
     admit: (access) => assertWritableOperation(workspace, access, request.masterViewToken),
     async run(access) {
       if (request.slideId === undefined) {
-        return executeBatch(workspace, access, request, await resolveRevision(request.expectedRevision));
+        const revision = await resolveRevision(request.expectedRevision);
+        return executeBatch(workspace, access, request, revision);
       }
       const commands = validatePageMutation(access.document, request, request.commands);
       const receipt = await executeBatch(workspace, access, { ...request, commands }, access.document.revision);
@@ -74,9 +77,9 @@ export function mutateBatch(workspace: Workspace, accessToken: string, request: 
 export async function mutate(
   workspace: Workspace,
   accessToken: string,
-  { expectedRevision, command }: { expectedRevision: ExpectedRevision; command: OpRecord },
+  { command, ...options }: Pick<DocumentBatch, "expectedRevision" | "shown"> & { readonly command: OpRecord },
 ): Promise<MutationReceipt> {
-  const batch = { expectedRevision, commands: [command] };
+  const batch = { ...options, commands: [command] };
   const { transaction, ...receipt } = await mutateBatch(workspace, accessToken, batch);
   if (transaction.applied) return receipt;
   throw invalidRequest(transaction.failures?.map(({ error }) => error).join("\n") ?? "The transaction was rejected");
@@ -99,14 +102,14 @@ export function replaceLastMutationBatch(
 export function mutateEditScript(
   workspace: Workspace,
   accessToken: string,
-  { script, expectedRevision, runId }: EditScriptRequest,
+  { script, expectedRevision, ...options }: EditScriptRequest,
 ): Promise<BatchReceipt> {
   return runWrite(workspace, accessToken, {
     operationId: newId("edit-script"),
     async run(access) {
       const revision = await resolveRevision(expectedRevision);
       const commands = mapScriptOps(access.document.state.opened, script);
-      return executeBatch(workspace, access, { commands, runId, isByModel: true }, revision);
+      return executeBatch(workspace, access, { ...options, commands, isByModel: true }, revision);
     },
   });
 }
@@ -171,10 +174,11 @@ async function resolveRevision(expected: ExpectedRevision): Promise<number> {
 async function executeBatch(
   workspace: Workspace,
   access: Access,
-  { commands: ops, isolation, dryRun, runId, isByModel, continuesLastStep, projectedViewToken }: Batch,
+  { commands, shown, isolation, dryRun, runId, isByModel, continuesLastStep, projectedViewToken }: Batch,
   expectedRevision: number,
   step: "mutate" | "replaceLast" = "mutate",
 ): Promise<BatchReceipt> {
+  const ops = shown ? opsForPresentDeck(access, shown, commands) : commands;
   const { token: ownerToken, document, fitWidthPx } = access;
   let transaction: TxnResult = { applied: false };
   let written: [DocumentState, DocumentState] | undefined;

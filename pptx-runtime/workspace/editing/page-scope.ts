@@ -2,11 +2,9 @@
  * Checks batches that are bound to one page: their precondition is that page's revision, and they may touch nothing
  * else.
  */
-import { slideDurableId } from "../../file/index.ts";
 import { isOpName, type OpRecord, opDocumentMutationScope, slideIndexOf, targetOf } from "../../ops/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { DocumentSession } from "../session/records.ts";
-import { documentOf, type Workspace } from "../session/workspace.ts";
 
 export interface PageScope {
   /** The slide's durable id. */
@@ -39,54 +37,6 @@ export function validatePageMutation(
     }
     return { ...command, target: { ...target, slide: slideId } };
   });
-}
-
-/**
- * Returns the revision on which to write a person's edit of one slide, which was planned on what the page showed while
- * others went on editing. That is the present revision if the edit still means the same there. Otherwise it is the old
- * one, which will be refused. Ops that place or remove a whole element need only the slide to exist; all others need it
- * unchanged.
- */
-export function revisionForSlideEdit(
-  workspace: Workspace,
-  accessToken: string,
-  planned: number,
-  slideIndex: number,
-  needs: "place" | "content",
-): number {
-  const { revision, state, pageVersions } = documentOf(workspace, accessToken);
-  const slide = state.opened.deck.slides[slideIndex];
-  if (!slide || !pageVersions.isSamePageSince(planned, slideIndex)) return planned;
-  return needs === "place" || pageVersions.isUnchangedSince(planned, slideDurableId(slide)) ? revision : planned;
-}
-
-/**
- * Like `revisionForSlideEdit`, for an edit that waits until a file is chosen or fetched, while others may add or change
- * slides. The answered function is to be called in the document's turn.
- */
-export function revisionOnceChosen(
-  workspace: Workspace,
-  accessToken: string,
-  slideIndices: readonly number[],
-  needs: "place" | "content",
-): () => number {
-  const { revision: planned, state } = documentOf(workspace, accessToken);
-  const slideIds = slideIndices.map((index) => durableIdAt(state, index));
-  return () => {
-    const { revision, state: present, pageVersions } = documentOf(workspace, accessToken);
-    const isAsPlanned = slideIds.every(
-      (slideId, position) =>
-        slideId !== undefined &&
-        slideId === durableIdAt(present, slideIndices[position] ?? -1) &&
-        (needs === "place" || pageVersions.isUnchangedSince(planned, slideId)),
-    );
-    return isAsPlanned ? revision : planned;
-  };
-}
-
-function durableIdAt({ opened }: DocumentSession["state"], index: number): string | undefined {
-  const slide = opened.deck.slides[index];
-  return slide && slideDurableId(slide);
 }
 
 /**

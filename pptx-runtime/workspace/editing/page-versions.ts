@@ -1,19 +1,33 @@
 import { isDeepStrictEqual } from "node:util";
-import { type SlideElement, type SlideModel, slideDurableId } from "../../file/index.ts";
+import { elementCNvPrId, type SlideElement, type SlideModel, slideDurableId } from "../../file/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import { sharedContentDiffers } from "../session/document-state.ts";
 
 interface PageVersion {
   readonly slide: SlideModel;
   readonly revision: number;
-  /** The document's revision at which the page last changed. */
-  readonly changedAt: number;
 }
+
+/** The parts of a page that aren't elements: their order, and everything else, such as the background and animations. */
+const [ORDER, FRAME] = ["order", "frame"];
+
+interface PageChange {
+  /** The document's revision to which the change has led. */
+  readonly revision: number;
+  readonly slideId: string;
+  /** The changed elements by their `partKey`, `ORDER` and `FRAME`. */
+  readonly parts: ReadonlyMap<string, "changed" | "removed">;
+  /** The token of the access that has made the change. */
+  writer?: string;
+}
+
+/** What a page shows at most a moment after a change. Whoever has seen less is taken to have seen none of it. */
+const MAX_CHANGES = 1000;
 
 /**
  * Counts a revision for each page, which rises when the page changes, or something that all pages share. Agents that
  * work on different pages refer to it instead of the document's revision, so that they don't make each other's edits
- * stale.
+ * stale. The latest changes are also kept by element, since a person may be editing another one on the same page.
  */
 export class PageVersions {
   /**
@@ -21,8 +35,9 @@ export class PageVersions {
    * with the same id is added.
    */
   readonly #versions = new Map<string, PageVersion>();
-  /** For each place in the deck, the document's revision at which another page came there. */
-  readonly #filledAt: number[] = [];
+  #changes: PageChange[] = [];
+  /** The revision of the latest change that is no longer kept. */
+  #forgotten = 0;
   /**
    * The records from which a save has made new ones. It writes a page's pending edits into its XML, which makes another
    * record of the same page.
@@ -39,13 +54,21 @@ export class PageVersions {
     return this.#versions.get(slideId)?.revision ?? 0;
   }
 
-  /** Tells whether a place in the deck has had the same page since a revision of the document. */
-  isSamePageSince(documentRevision: number, index: number): boolean {
-    return (this.#filledAt[index] ?? 0) <= documentRevision;
-  }
-
-  isUnchangedSince(documentRevision: number, slideId: string): boolean {
-    return (this.#versions.get(slideId)?.changedAt ?? 0) <= documentRevision;
+  /**
+   * Tells what others than `writer` have done to an element since a revision of the document, or without an element, to
+   * the rest of its page.
+   */
+  changeByOthers(
+    writer: string,
+    since: number,
+    slideId: string,
+    element?: SlideElement,
+  ): "changed" | "removed" | undefined {
+    if (since < this.#forgotten) return "removed";
+    const part = element ? partKey(element) : FRAME;
+    const theirs = this.#changes.filter((change) => change.revision > since && change.writer !== writer);
+    const kinds = theirs.flatMap(({ slideId: changed, parts }) => (changed === slideId ? (parts.get(part) ?? []) : []));
+    return kinds.includes("removed") ? "removed" : kinds[0];
   }
 
   /**
@@ -54,16 +77,16 @@ export class PageVersions {
    */
   update(state: DocumentState, documentRevision: number): void {
     const sharedChanged = sharedContentDiffers(state, this.#seen);
-    const seenSlides = this.#seen.opened.deck.slides;
-    const { slides } = state.opened.deck;
-    slides.forEach((slide, index) => {
-      const seen = seenSlides[index];
-      if (slide !== seen && (!seen || slideDurableId(slide) !== slideDurableId(seen))) {
-        this.#filledAt[index] = documentRevision;
-      }
-      if (sharedChanged || slide !== seen) this.#note(slide, sharedChanged, documentRevision);
-    });
+    const seenSlides = new Set(this.#seen.opened.deck.slides);
+    for (const slide of state.opened.deck.slides) {
+      if (sharedChanged || !seenSlides.has(slide)) this.#note(slide, sharedChanged, documentRevision);
+    }
     this.#seen = state;
+  }
+
+  /** Notes who has made the changes since a revision. */
+  attribute(revisionBefore: number, writer: string): void {
+    for (const change of this.#changes) if (change.revision > revisionBefore) change.writer = writer;
   }
 
   noteSaved(edited: DocumentState, saved: DocumentState): void {
@@ -76,21 +99,37 @@ export class PageVersions {
   #note(slide: SlideModel, sharedChanged: boolean, documentRevision: number): void {
     const slideId = slideDurableId(slide);
     const known = this.#versions.get(slideId);
-    const changed = known && (sharedChanged || !this.#isSamePage(known.slide, slide));
-    const { revision, changedAt } = known ?? { revision: 0, changedAt: documentRevision };
-    this.#versions.set(
-      slideId,
-      changed ? { slide, revision: revision + 1, changedAt: documentRevision } : { slide, revision, changedAt },
-    );
+    const parts = known && this.#changedParts(known.slide, slide);
+    const changed = known && (sharedChanged || parts?.size);
+    this.#versions.set(slideId, { slide, revision: (known?.revision ?? 0) + (changed ? 1 : 0) });
+    if (!parts?.size) return;
+    this.#changes.push({ revision: documentRevision, slideId, parts });
+    if (this.#changes.length > MAX_CHANGES) this.#forgotten = this.#changes.shift()?.revision ?? 0;
   }
 
-  #isSamePage(a: SlideModel, b: SlideModel): boolean {
-    if ((this.#savedFrom.get(a) ?? a) === (this.#savedFrom.get(b) ?? b)) return true;
-    const frame = ({ elements, structureDirty: _, ...rest }: SlideModel) => ({ ...rest, count: elements.length });
-    return isDeepStrictEqual(frame(a), frame(b)) && a.elements.every((own, at) => isSameElement(own, b.elements[at]));
+  #changedParts(before: SlideModel, after: SlideModel): PageChange["parts"] {
+    const parts = new Map<string, "changed" | "removed">();
+    if ((this.#savedFrom.get(before) ?? before) === (this.#savedFrom.get(after) ?? after)) return parts;
+    const frame = ({ elements: _, structureDirty: __, ...rest }: SlideModel) => rest;
+    const order = ({ elements }: SlideModel) => elements.map(partKey).join();
+    if (!isDeepStrictEqual(frame(before), frame(after))) parts.set(FRAME, "changed");
+    if (order(before) !== order(after)) parts.set(ORDER, "changed");
+    const earlier = new Map(before.elements.map((element) => [partKey(element), element]));
+    for (const element of after.elements) {
+      const key = partKey(element);
+      if (!isSameElement(element, earlier.get(key))) parts.set(key, "changed");
+      earlier.delete(key);
+    }
+    for (const key of earlier.keys()) parts.set(key, "removed");
+    return parts;
   }
 }
 
+/** The id that an element keeps when its page is read again. */
+function partKey(element: SlideElement): string {
+  return elementCNvPrId(element) ?? element.id;
+}
+
 function isSameElement(a: SlideElement, b: SlideElement | undefined): boolean {
-  return a === b || isDeepStrictEqual({ ...a, dirty: false }, { ...b, dirty: false });
+  return a === b || isDeepStrictEqual({ ...a, dirty: false }, b && { ...b, dirty: false });
 }

@@ -1,5 +1,6 @@
 /** Reads of a whole document. Each sees one published version, and changes nothing but the render cache. */
 
+import { compact } from "../../../shared/index.ts";
 import type { OutlineSlide } from "../../analysis/index.ts";
 import { type SlideSize, slideDurableId } from "../../file/index.ts";
 import { historyAvailability } from "../events/publishing.ts";
@@ -32,6 +33,8 @@ export type QueryResult<Slide = WorkspaceRenderSlide> = Version &
 export interface DocumentMetrics extends Version {
   readonly slideCount: number;
   readonly sizeEmu: SlideSize;
+  /** The revision to which the caller's own latest write has led. */
+  readonly lastWrite?: number;
 }
 
 /** A document's slides. All lists are in the order of the deck. */
@@ -62,9 +65,9 @@ export async function query(workspace: Workspace, accessToken: string, asked: Do
 
 /** Reads the metrics, without rendering anything. */
 export function documentMetrics(workspace: Workspace, accessToken: string): DocumentMetrics {
-  const document = documentOf(workspace, accessToken);
+  const { document, lastWrite } = requireAccess(workspace, accessToken);
   const { slides, size } = document.state.opened.deck;
-  return { ...versionFields(document), slideCount: slides.length, sizeEmu: { ...size } };
+  return compact({ ...versionFields(document), slideCount: slides.length, sizeEmu: { ...size }, lastWrite });
 }
 
 /** Reads the status of undo and redo, without rendering anything. */

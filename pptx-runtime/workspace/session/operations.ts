@@ -62,7 +62,11 @@ export function runWrite<T>(
     try {
       return await write.run(access);
     } finally {
-      if (document.state.dirty && document.revision !== revisionBefore) document.mutationOwner = saveOwnerOf(access);
+      if (document.revision !== revisionBefore) {
+        access.lastWrite = document.revision;
+        document.pageVersions.attribute(revisionBefore, access.token);
+        if (document.state.dirty) document.mutationOwner = saveOwnerOf(access);
+      }
     }
   };
   return runActorOperation(workspace, accessToken, {

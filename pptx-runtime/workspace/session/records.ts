@@ -95,6 +95,8 @@ export interface Access {
   /** The access's running operations by id. A close or a quiesce waits for these. */
   readonly operations: Map<string, AccessOperation>;
   closeHandle?: string;
+  /** The revision to which the access's latest write has led. */
+  lastWrite?: number;
   /** How the access's last exclusive run ended. */
   settledRun?: SettledRun;
 }

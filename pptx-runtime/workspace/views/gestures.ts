@@ -5,6 +5,7 @@
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import { draftOf } from "../editing/drafts.ts";
 import { mutate } from "../editing/mutations.ts";
+import type { ShownDeck } from "../editing/shown-deck.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { WorkspaceRenderSlide } from "../rendering/render-cache.ts";
 import { slideAt, slideRenderer } from "../rendering/render-slide.ts";
@@ -57,12 +58,16 @@ export function renderGesturePreview(
   return slide ? slideRenderer(workspace, fitWidthPx, document.documentId)(opened, slide, index + 1) : null;
 }
 
-/** Applies the op at the revision at which the gesture began. The gesture ends whether that succeeds or not. */
+/**
+ * Applies the op at the revision at which the gesture began, or if the page tells what it shows, to what was meant
+ * there. The gesture ends whether that succeeds or not.
+ */
 export async function commitGesture(
   workspace: Workspace,
   viewToken: string,
   command: OpRecord,
   gestureId?: string,
+  shown?: ShownDeck,
 ): Promise<MutationReceipt> {
   const { view, gesture } = await workspace.mutex.run(() => {
     const view = requireView(workspace, viewToken);
@@ -71,7 +76,8 @@ export async function commitGesture(
     return { view, gesture };
   });
   try {
-    return await mutate(workspace, view.actorToken, { expectedRevision: gesture.expectedRevision, command });
+    const expectedRevision = shown ? () => view.document.revision : gesture.expectedRevision;
+    return await mutate(workspace, view.actorToken, { expectedRevision, shown, command });
   } finally {
     // The next drag may have begun while this one waited for its turn.
     await workspace.mutex.run(() => view.gesture?.gestureId === gesture.gestureId && delete view.gesture);

@@ -30,7 +30,8 @@ export async function deleteElements(
     ...slide,
     nodes: slide.nodes.filter((node) => node.decoration || !doomed.includes(node.sourceId)),
   });
-  const send = async ({ redraw, keep }: Projection) => {
+  const send = async (projection: Projection) => {
+    const { redraw, keep } = projection;
     const realIds = await Promise.all(sourceIds.map(knownId));
     keep(without(sourceIds.filter((_, at) => !realIds[at])));
     // An insert that has finished meanwhile may have drawn its element again.
@@ -38,7 +39,9 @@ export async function deleteElements(
     const sendAll = async () => {
       const known = realIds.flatMap((id) => id ?? []);
       const acks = await Promise.all(
-        known.map((sourceId) => api.deleteElement({ slideIndex, sourceId }, { projected: true })),
+        known.map((sourceId) =>
+          api.deleteElement({ slideIndex: projection.slideIndex, sourceId }, { projected: true }),
+        ),
       );
       return acks.findLast((ack) => ack !== null) ?? null;
     };

@@ -62,6 +62,8 @@ async function duplicateOnwards(ids: readonly string[]): Promise<readonly string
   if (ids.length === 0) return ids;
   if (!last || !isSame(ids, last.ids)) return duplicateElements(ids, OFFSET_PX, OFFSET_PX);
   const { x, y } = cornerOf(ids);
+  // While a later edit is on its way, the copies may not be drawn yet.
+  if (!Number.isFinite(x)) return duplicateElements(ids, OFFSET_PX, OFFSET_PX);
   return duplicateElements(ids, x - last.from.x, y - last.from.y);
 }
 

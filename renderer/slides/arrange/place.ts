@@ -13,7 +13,6 @@ import {
   placeOf,
   projectEdit,
   shownSlide,
-  untilAdmitted,
 } from "../editor/index.ts";
 import { type Frames, isLine, keepsSize, ownBox, withFrames } from "./reframe.ts";
 
@@ -55,22 +54,20 @@ export async function placeElements(frames: Frames, drawn?: RenderSlide): Promis
   };
 
   if (!state.master && entries.length === 1 && keepsSize(slide, ...first)) {
-    const place = () =>
-      projectEdit(
-        (before) => withFrames(before, frames),
-        async ({ slideIndex }) => {
-          const [item] = await knownItems();
-          return item ? api.editTransform({ slideIndex, ...shared, ...item }, { projected: true }) : null;
-        },
-        placeOf(slide.slideId),
-      );
-    await untilAdmitted(place);
+    await projectEdit(
+      (before) => withFrames(before, frames),
+      async (projection) => {
+        const [item] = await knownItems();
+        const { slideIndex } = projection;
+        return item ? api.editTransform({ slideIndex, ...shared, ...item }, { projected: true }) : null;
+      },
+    );
     return;
   }
   await editSlideAhead(drawn ?? withFrames(slide, frames), async () => {
     const items = await knownItems();
-    const place = () => api.batchEditTransform({ slideIndex: placeOf(slide.slideId), ...shared, items });
-    if (!state.master) return items.length > 0 ? untilAdmitted(place) : null;
+    const slideIndex = placeOf(slide.slideId);
+    if (!state.master) return items.length > 0 ? api.batchEditTransform({ slideIndex, ...shared, items }) : null;
     let part: RenderSlide | null = null;
     for (const item of items) part = (await api.masterEditTransform({ ...item, ...FIT_WIDTH })) ?? part;
     return part;

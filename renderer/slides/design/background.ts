@@ -73,7 +73,9 @@ export function gradientOf(slide: RenderSlide): Gradient {
   return { kind: "gradient", from: colorOf(slide), to, angleDeg: own?.angleDeg ?? 90, radial: own?.radial ?? false };
 }
 
-export function setBackground(paint: Paint | { readonly kind: "graphics"; readonly hidden: boolean }): Promise<void> {
+export function setBackground(
+  paint: Paint | { readonly kind: "graphics"; readonly hidden: boolean },
+): Promise<unknown> {
   return editSelectedSlides((where) => ({ op: "setBackground", ...where, ...paint }));
 }
 

@@ -4,6 +4,7 @@
  */
 import { SentSlides, type SlidesPageApi, type SlidesPageGlobals } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
+import { editor } from "./store.ts";
 
 let installed: SlidesPageGlobals | undefined;
 
@@ -39,11 +40,30 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
     throw new CodedError("SLIDES_RUNTIME_NOT_INITIALIZED", "The native mode is missing its trusted slides adapter.");
   }
   const { slidesApi, slidesRuntime, slidesAttachments, slidesProjects } = bridge;
-  installed = { slidesApi: withKeptSlides(slidesApi), slidesRuntime, slidesAttachments, slidesProjects };
+  const tellSlides = slidesTeller(slidesRuntime);
+  installed = { slidesApi: withKeptSlides(slidesApi, tellSlides), slidesRuntime, slidesAttachments, slidesProjects };
 }
 
-/** Makes the page keep the slides that it has been sent, and find the same records again in every later list. */
-function withKeptSlides(api: SlidesPageApi): SlidesPageApi {
+/** Returns a function that tells the bridge which slides are shown, if they aren't the same as at its last call. */
+function slidesTeller(runtime: SlidesPageGlobals["slidesRuntime"]): () => void {
+  let told: readonly string[] = [];
+  let shown = editor.getState().slides;
+  return () => {
+    const { slides } = editor.getState();
+    if (slides === shown) return;
+    shown = slides;
+    const slideIds = slides.map(({ slideId = "none" }) => slideId);
+    if (slideIds.length === told.length && slideIds.every((id, place) => id === told[place])) return;
+    told = slideIds;
+    runtime.showSlides(slideIds);
+  };
+}
+
+/**
+ * Makes the page keep the slides that it has been sent, and find the same records again in every later list. Before each
+ * call, `tellSlides` says what the places of slides in its arguments refer to.
+ */
+function withKeptSlides(api: SlidesPageApi, tellSlides: () => void): SlidesPageApi {
   const kept = new SentSlides();
   api.onSlidesSent((message) => kept.take(message));
   const complete = (value: unknown) => kept.complete(value);
@@ -52,6 +72,7 @@ function withKeptSlides(api: SlidesPageApi): SlidesPageApi {
   const wrapped = ([name, call]: [string, (...args: never[]) => unknown]): unknown[] => [
     name,
     (...args: unknown[]) => {
+      tellSlides();
       const answer: unknown = Reflect.apply(call, undefined, args.map(completing));
       return answer instanceof Promise ? answer.then(complete) : answer;
     },

@@ -1,5 +1,5 @@
 /** Shows the slides that the main process sends, and keeps the person's place and selection. */
-import type { OpenResult, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
+import type { DeckState, OpenResult, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { tracker } from "./mutation-tracker.ts";
 import { findNode, presentId } from "./nodes.ts";
@@ -24,11 +24,15 @@ function followingRename(before: EditorState, next: EditorState): EditorState {
   };
 }
 
-/** The state with these changes, without selected elements that no longer exist. */
+/**
+ * The state with these changes, without selected elements that no longer exist. One that an edit has just made may be
+ * selected before it is drawn.
+ */
 export function withLiveSelection(state: EditorState, changes: Partial<EditorState>): EditorState {
   const next = followingRename(state, { ...state, ...changes });
-  const slide = shownSlide(next);
-  const selectedIds = next.selectedIds.filter((id) => findNode(slide, id));
+  const [before, slide] = [shownSlide(state), shownSlide(next)];
+  const isUndrawn = (id: string) => before?.slideId === slide?.slideId && !findNode(before, id);
+  const selectedIds = next.selectedIds.filter((id) => findNode(slide, id) || isUndrawn(id));
   if (selectedIds.length === next.selectedIds.length) return next;
   return selectedIds.length === 0 ? { ...next, ...NOTHING_SELECTED } : { ...next, selectedIds };
 }
@@ -45,6 +49,22 @@ export function applySlide(index: number, slide: RenderSlide): void {
 /** Replaces all slides. The current one stays current wherever it has moved, unless `index` names another. */
 export function applySlides(slides: readonly RenderSlide[], index?: number): void {
   tracker.reset();
+  showSlides(slides, index);
+}
+
+/**
+ * Shows the deck as others have changed it. A slide that the person is just editing gets its place at once, and its
+ * content when the edit has been answered, or else what they have drawn and selected there would disappear.
+ */
+export function followDeck({ slides, revision, stateId }: Omit<DeckState, "size">, index?: number): void {
+  const shown = new Map(editor.getState().slides.map((slide) => [slide.slideId, slide]));
+  const drawn = slides.map((slide, slideIndex) =>
+    tracker.deferNative({ slideIndex, slide, revision, stateId }) ? slide : (shown.get(slide.slideId) ?? slide),
+  );
+  showSlides(drawn, index);
+}
+
+function showSlides(slides: readonly RenderSlide[], index?: number): void {
   editor.setState((state) => {
     const slideId = state.slides[state.current]?.slideId;
     const movedTo = slides.findIndex((slide) => slide.slideId === slideId);

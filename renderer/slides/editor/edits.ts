@@ -42,7 +42,7 @@ export async function editSlide<Answer extends SlideAnswer>(
   const { master, slides } = editor.getState();
   const masterIndex = master?.index;
   const slideId = slides[slideIndex]?.slideId;
-  const token = tracker.begin(slideIndex);
+  const token = tracker.begin(slideId);
   let drawn: Version | undefined;
   try {
     const answer = await trackEdit(send(slideIndex));

@@ -2,7 +2,7 @@
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { api, runtime } from "./adapter.ts";
-import { adoptDocument, applySlide, applySlides, goToSlide } from "./deck.ts";
+import { adoptDocument, applySlide, followDeck, goToSlide } from "./deck.ts";
 import { tracker } from "./mutation-tracker.ts";
 import { reportFailure } from "./reporting.ts";
 import { selectedSlideIndices } from "./selection.ts";
@@ -23,8 +23,8 @@ export function followDocument(): void {
     adoptDocument(opened);
     announceReady().catch(reportFailure);
   });
-  api.onDeckChanged(({ slides, size }) => {
-    applySlides(slides, slideToWatch(slides));
+  api.onDeckChanged(({ size, ...deck }) => {
+    followDeck(deck, slideToWatch(deck.slides));
     editor.setState({ size });
   });
   api.onSlideChanged((changed) => {

@@ -39,7 +39,7 @@ export {
   selectWithKeys,
   shownSlide,
 } from "./selection.ts";
-export { askSlide, pauseForOrder, placeOf, readInPlace, untilAdmitted, untilInOrder } from "./slide-places.ts";
+export { askSlide, placeOf } from "./slide-places.ts";
 export {
   type CellAddress,
   closePane,

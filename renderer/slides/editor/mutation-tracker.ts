@@ -13,7 +13,7 @@ interface NativeUpdate extends Version {
 }
 
 export interface CommandToken {
-  readonly slideIndex: number;
+  readonly slideId: string | undefined;
   readonly token: number;
   readonly generation: number;
 }
@@ -25,18 +25,19 @@ interface SlideRecord {
 }
 
 class SlideMutationTracker {
-  readonly #records = new Map<number, SlideRecord>();
+  /** The records by slide id, since others may move slides. */
+  readonly #records = new Map<string | undefined, SlideRecord>();
   #generation = 0;
 
-  begin(slideIndex: number): CommandToken {
-    const record = getOrCreate(this.#records, slideIndex, () => ({ latestToken: 0, pendingCount: 0 }));
+  begin(slideId: string | undefined): CommandToken {
+    const record = getOrCreate(this.#records, slideId, () => ({ latestToken: 0, pendingCount: 0 }));
     record.pendingCount++;
-    return { slideIndex, token: ++record.latestToken, generation: this.#generation };
+    return { slideId, token: ++record.latestToken, generation: this.#generation };
   }
 
   /** Tells whether the slide's drawing is still the one that this command has found or made. */
-  acceptCommand({ slideIndex, token, generation }: CommandToken): boolean {
-    return generation === this.#generation && token === this.#records.get(slideIndex)?.latestToken;
+  acceptCommand({ slideId, token, generation }: CommandToken): boolean {
+    return generation === this.#generation && token === this.#records.get(slideId)?.latestToken;
   }
 
   /**
@@ -50,7 +51,7 @@ class SlideMutationTracker {
 
   /** Answers the update if it can be drawn now. Otherwise the update is held back, and nothing is answered. */
   deferNative(update: NativeUpdate): NativeUpdate | undefined {
-    const record = this.#records.get(update.slideIndex);
+    const record = this.#records.get(update.slide.slideId);
     if (!record?.pendingCount) return update;
     record.deferred = update;
     return undefined;
@@ -60,8 +61,8 @@ class SlideMutationTracker {
    * Ends a command. When it was the slide's last one, this answers the update that was held back, unless that is older
    * than the command's result.
    */
-  finish({ slideIndex, generation }: CommandToken, version?: Version, force = false): NativeUpdate | undefined {
-    const record = generation === this.#generation ? this.#records.get(slideIndex) : undefined;
+  finish({ slideId, generation }: CommandToken, version?: Version, force = false): NativeUpdate | undefined {
+    const record = generation === this.#generation ? this.#records.get(slideId) : undefined;
     if (!record?.pendingCount || --record.pendingCount > 0) return undefined;
     const held = record.deferred;
     record.deferred = undefined;

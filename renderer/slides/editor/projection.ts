@@ -3,12 +3,14 @@ import type { DirectMutationAck, RenderSlide } from "../../../pptx-runtime/contr
 import { applySlide } from "./deck.ts";
 import { finishCommand } from "./edits.ts";
 import { tracker } from "./mutation-tracker.ts";
+import { placeOf } from "./slide-places.ts";
 import { editor } from "./store.ts";
 import { trackEdit } from "./transient-edits.ts";
 
 type Update = (slide: RenderSlide) => RenderSlide;
 
 export interface Projection {
+  /** The present place of the slide, which others may move while the edit waits for something. */
   readonly slideIndex: number;
   /** Changes the drawing again, as when a new element learns its real id. */
   redraw(update: Update): void;
@@ -28,10 +30,11 @@ export async function projectEdit(
   let before = editor.getState().slides[slideIndex];
   if (!before) return false;
   const { slideId } = before;
-  const token = tracker.begin(slideIndex);
+  const token = tracker.begin(slideId);
   const redraw = (update: Update) => {
-    const slide = editor.getState().slides[slideIndex];
-    if (slide && slide.slideId === slideId) applySlide(slideIndex, update(slide));
+    const place = placeOf(slideId);
+    const slide = editor.getState().slides[place];
+    if (slide) applySlide(place, update(slide));
   };
   const keep = (update: Update) => {
     before &&= update(before);
@@ -39,7 +42,14 @@ export async function projectEdit(
   let ack: DirectMutationAck | null = null;
   try {
     redraw(expected);
-    ack = await trackEdit(send({ slideIndex, redraw, keep }));
+    const projection = {
+      get slideIndex() {
+        return placeOf(slideId);
+      },
+      redraw,
+      keep,
+    };
+    ack = await trackEdit(send(projection));
     return ack !== null;
   } finally {
     if (!ack && tracker.acceptCommand(token)) redraw((slide) => before ?? slide);

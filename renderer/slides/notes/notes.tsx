@@ -1,13 +1,11 @@
 /** The speaker's notes of the current slide. */
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { errorCode, isOneOf } from "../../../shared/index.ts";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
 import {
   api,
   askSlide,
   currentSlide,
   handingOver,
-  placeOf,
   registerTransientEdit,
   reportFailure,
   useEditor,
@@ -18,8 +16,6 @@ import { notesDraft, type StoredNotes } from "./draft.ts";
 import { NOTES_HEIGHT } from "./height.ts";
 import styles from "./notes.module.css";
 
-const RETRY_MS = 250;
-
 const t = defineMessages({
   notes: ["演讲者备注", "Speaker notes"],
   prompt: ["单击此处添加备注", "Click to add notes"],
@@ -29,21 +25,6 @@ const t = defineMessages({
 async function askNotes(slideIndex: number): Promise<StoredNotes> {
   const askedAt = performance.now();
   return { askedAt, text: await api.getNotes(slideIndex) };
-}
-
-/**
- * Sends what was typed. If others are just moving or changing the slide, this is repeated, since the field may be gone
- * before the next pause in the typing.
- */
-async function send(draft: ReturnType<typeof notesDraft>, slideId: string): Promise<void> {
-  if (placeOf(slideId) < 0) return;
-  try {
-    await draft.commit();
-  } catch (error) {
-    if (!isOneOf(errorCode(error), ["REVISION_CONFLICT", "STALE_REVISION"])) throw error;
-    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    await send(draft, slideId);
-  }
 }
 
 /** Changes the field to a text that ends with the present one. The caret stays at the same word. */
@@ -75,21 +56,17 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
   const [draft] = useState(() =>
     notesDraft({
       read: async () => (await askSlide(slideId, api.getNotes)) ?? "",
-      async write(text) {
-        const slideIndex = placeOf(slideId);
-        if (slideIndex >= 0) await api.setNotes({ slideIndex, text });
-      },
+      write: (text) => askSlide(slideId, (slideIndex) => api.setNotes({ slideIndex, text })),
       show(text) {
         if (field.current && text !== undefined) putAbove(field.current, text);
         setText(text);
       },
     }),
   );
-  const commit = useCallback(() => send(draft, slideId), [draft, slideId]);
 
-  useEffect(() => registerTransientEdit(commit), [commit]);
-  useEffect(() => () => void commit().catch(reportFailure), [commit]);
-  const pauses = useMemo(() => handingOver(() => commit().catch(reportFailure)), [commit]);
+  useEffect(() => registerTransientEdit(draft.commit), [draft]);
+  useEffect(() => () => void draft.commit().catch(reportFailure), [draft]);
+  const pauses = useMemo(() => handingOver(() => draft.commit().catch(reportFailure)), [draft]);
   useEffect(() => pauses.stop, [pauses]);
   useEffect(() => {
     if (stored) draft.load(stored);
@@ -110,7 +87,7 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
       }}
       onCompositionStart={() => draft.compose(true)}
       onCompositionEnd={() => draft.compose(false)}
-      onBlur={() => commit().catch(reportFailure)}
+      onBlur={() => draft.commit().catch(reportFailure)}
     />
   );
 }

@@ -15,7 +15,6 @@ import {
   editSlide,
   groupIdOf,
   placeOf,
-  readInPlace,
   shownSlide,
   trackEdit,
 } from "../editor/index.ts";
@@ -38,15 +37,8 @@ export function knownText(slide: RenderSlide | undefined, address: TextAddress):
   return slide && known.get(slide)?.get(JSON.stringify(address));
 }
 
-/** Undefined if others may just have moved another slide to this place. */
-export async function readText(
-  slide: RenderSlide | undefined,
-  address: TextAddress,
-): Promise<EditableText | null | undefined> {
-  const read = () => api.getEditableTexts([address]);
-  const texts = await (address.slideIndex === undefined ? read() : readInPlace(read));
-  if (!texts) return undefined;
-  const [text = null] = texts;
+export async function readText(slide: RenderSlide | undefined, address: TextAddress): Promise<EditableText | null> {
+  const [text = null] = await api.getEditableTexts([address]);
   if (slide && text) known.set(slide, (known.get(slide) ?? new Map()).set(JSON.stringify(address), text));
   return text;
 }

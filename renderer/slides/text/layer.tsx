@@ -11,7 +11,6 @@ import {
   frameStyle,
   knownId,
   type Point,
-  pauseForOrder,
   registerTransientEdit,
   reportFailure,
   sayWhyNot,
@@ -82,10 +81,6 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       while (isWanted && !opened.current) {
         const read = await readText(shown(), address());
         if (!isWanted || opened.current) return;
-        if (read === undefined) {
-          await pauseForOrder();
-          continue;
-        }
         if (!read && textFrameOf(shown(), target)) sayWhyNot(t.isEquation());
         if (!read || !content.current) return endTextEditing();
         show = () => showText(read, (frame) => openEditor(frame, address(), read));

@@ -14,7 +14,6 @@ import { designsFor, emptyPlaceholders, layoutAfter } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
 import {
   canDeleteSlides,
-  changeSelectedSlides,
   duplicateSelectedSlides,
   editSelectedSlides,
   forSelectedSlides,
@@ -32,16 +31,16 @@ export function addSlide(chosenLayout?: string): Promise<void> {
   const { editing, editingCell } = editor.getState();
   // Text that is typed from here on is meant for the new slide, and not for an element of this one.
   if (!editing && !editingCell) select([]);
-  return changeSelectedSlides(async (state) => {
+  return forSelectedSlides(async (state) => {
     const last = selectedSlideIndices(state).at(-1) ?? 0;
     const layoutPath = chosenLayout ?? layoutAfter(state.slides[last], state.layouts)?.path;
     const op = layoutPath ? ({ op: "addSlideWithLayout", layoutPath } as const) : ({ op: "addBlankSlide" } as const);
     const headerFooter = await footersAfter(state, last);
-    return insertSlides(state, last + 1, 1, [{ ...op, ...onSlide(last), headerFooter }]);
+    return insertSlides(state, last, [{ ...op, ...onSlide(last), headerFooter }]);
   });
 }
 
-export function setLayout(layoutPath: string): Promise<void> {
+export function setLayout(layoutPath: string): Promise<unknown> {
   return forSelectedSlides((state) =>
     transact(
       selectedSlideIndices(state).flatMap((slide): CanonicalOp[] => [

@@ -11,18 +11,12 @@ import {
   currentSlide,
   type EditorState,
   editor,
-  placeOf,
   selectedSlideIndices,
-  untilAdmitted,
-  untilInOrder,
 } from "../editor/index.ts";
 
 /** Runs an edit after all earlier ones, with the list that they have left: edits name slides by their position. */
 export function inTurn<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
-  return afterEarlierEdits(async () => {
-    await untilInOrder();
-    return work(editor.getState());
-  });
+  return afterEarlierEdits(() => work(editor.getState()));
 }
 
 /**
@@ -54,28 +48,20 @@ export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<
   return turn.finally(stop);
 }
 
-/**
- * Like `forSelectedSlides`, for work with a single transaction. It is repeated if the edits of others overtake that, since
- * people already type what is meant for the new slide.
- */
-export function changeSelectedSlides<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
-  return forSelectedSlides(({ chosenSlideIds, ...asked }) =>
-    untilAdmitted(async () => {
-      await untilInOrder();
-      const current = placeOf(asked.slides[asked.current]?.slideId);
-      return work({ ...editor.getState(), chosenSlideIds, current });
-    }),
-  );
-}
-
 const MAX_OPS = 100;
 
-/** Applies the ops as one step of the history, or as a few if there are too many for one transaction. */
-export async function transact(ops: readonly CanonicalOp[]): Promise<void> {
+/**
+ * Applies the ops as one step of the history, or as a few if there are too many for one transaction. Returns the ids of
+ * what they have created.
+ */
+export async function transact(ops: readonly CanonicalOp[]): Promise<string[]> {
+  const created: string[] = [];
   for (let start = 0; start < ops.length; start += MAX_OPS) {
     const answer = await api.applyTxn({ ops: ops.slice(start, start + MAX_OPS) });
     if (!answer.applied) throw new Error(answer.failures?.[0]?.error);
+    created.push(...answer.records.flatMap((record) => record.created ?? []));
   }
+  return created;
 }
 
 type Where = { readonly target: { readonly slide: number } };
@@ -83,7 +69,7 @@ type Where = { readonly target: { readonly slide: number } };
 export const onSlide = (slide: number): Where => ({ target: { slide } });
 
 /** Applies an op to each selected slide. The changed slides arrive as events. */
-export function editSelectedSlides(opFor: (where: Where) => CanonicalOp): Promise<void> {
+export function editSelectedSlides(opFor: (where: Where) => CanonicalOp): Promise<unknown> {
   return forSelectedSlides((state) => transact(selectedSlideIndices(state).map((index) => opFor(onSlide(index)))));
 }
 
@@ -91,20 +77,38 @@ export function chooseSlides(slides: readonly RenderSlide[]): void {
   editor.setState({ chosenSlideIds: slides.length > 1 ? slides.flatMap(({ slideId }) => slideId ?? []) : [] });
 }
 
-async function fetchSlide(slideIndex: number): Promise<RenderSlide> {
-  const answer = await api.query({ kind: "slide", slideIndex });
+async function fetchSlide(slideId: string): Promise<RenderSlide> {
+  const answer = await api.query({ kind: "slide", slideIndex: slideId });
   if (!answer.ok) throw new CodedError(answer.error.code, answer.error.message);
   if (answer.value.kind !== "slide") throw new Error("The answer holds no slide");
   return answer.value.slide;
 }
 
-/** Applies ops that put `count` new slides at `index`, and selects those. */
-export async function insertSlides({ slides }: EditorState, index: number, count: number, ops: readonly CanonicalOp[]) {
-  await transact(ops);
-  const added = await Promise.all(Array.from({ length: count }, (_, offset) => fetchSlide(index + offset)));
-  const now = editor.getState().slides;
-  applySlides(now.length === slides.length ? now.toSpliced(index, 0, ...added) : now, index);
+/** Applies ops that put new slides behind the one at `last`, and selects those. */
+export async function insertSlides({ slides }: EditorState, last: number, ops: readonly CanonicalOp[]): Promise<void> {
+  const created = await transact(ops);
+  const added = await Promise.all(created.map(fetchSlide));
+  const now = editor.getState().slides.filter(({ slideId = "" }) => !created.includes(slideId));
+  const index = placeIn(now, slides[last]?.slideId) + 1;
+  applySlides(now.toSpliced(index, 0, ...added), index);
   chooseSlides(added);
+}
+
+const placeIn = (slides: readonly RenderSlide[], id: string | undefined) =>
+  slides.findIndex(({ slideId }) => slideId === id);
+
+/**
+ * Shows the slides in the order to which an edit has led. If the edits of others have arrived meanwhile, the page gets
+ * the whole deck in a moment.
+ */
+function showOrder(before: readonly RenderSlide[], after: readonly RenderSlide[], index?: number): void {
+  const now = editor.getState().slides;
+  const isOvertaken = now.length !== before.length || now.some(({ slideId }, at) => slideId !== before[at]?.slideId);
+  if (!isOvertaken)
+    applySlides(
+      after.flatMap(({ slideId }) => now[placeIn(now, slideId)] ?? []),
+      index,
+    );
 }
 
 /** Duplicates the selected slides, and puts the copies behind the last of them. */
@@ -117,7 +121,7 @@ export function duplicateSelectedSlides(): Promise<void> {
       const to = end + done;
       return to === index + 1 ? [copy] : [copy, { op: "moveSlide", ...onSlide(index + 1), to }];
     });
-    return insertSlides(state, end, indices.length, ops);
+    return insertSlides(state, end - 1, ops);
   });
 }
 
@@ -131,10 +135,8 @@ export async function removeSlides(state: EditorState): Promise<void> {
   await transact(indices.toReversed().map((index) => ({ op: "deleteSlide", ...onSlide(index) })));
   const doomed = new Set(indices);
   const isShown = doomed.has(editor.getState().current);
-  applySlides(
-    state.slides.filter((_, index) => !doomed.has(index)),
-    isShown ? indices[0] : undefined,
-  );
+  const left = state.slides.filter((_, index) => !doomed.has(index));
+  showOrder(state.slides, left, isShown ? indices[0] : undefined);
   if (isShown) chooseSlides([]);
 }
 
@@ -191,7 +193,8 @@ export function moveSelectedSlides(dropFor: (state: EditorState) => Drop): Promi
     );
     if (ops.length === 0) return;
     await transact(ops);
-    applySlides(order.flatMap((index) => state.slides[index] ?? []));
+    const moved = order.flatMap((index) => state.slides[index] ?? []);
+    showOrder(state.slides, moved);
     editor.setState({ sections });
   });
 }

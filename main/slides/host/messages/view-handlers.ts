@@ -43,11 +43,17 @@ export const viewHandlers = {
     host.trustedInput.record(editor.id);
   },
 
-  async commitGesture({ host: { workspace, registry }, entry }, { gestureId, expectedRevision, commands: [command] }) {
-    if (workspace.documentMetrics(registry.requireAccess(entry)).revision !== expectedRevision) {
+  async commitGesture({ host: { workspace, registry }, entry }, request) {
+    const { gestureId, expectedRevision, shown, commands } = request;
+    if (!shown && workspace.documentMetrics(registry.requireAccess(entry)).revision !== expectedRevision) {
       throw new CodedError("REVISION_CONFLICT", "The gesture revision is stale");
     }
-    const { revisionAfter, stateId } = await workspace.commitGesture(registry.requireView(entry), command, gestureId);
+    const { revisionAfter, stateId } = await workspace.commitGesture(
+      registry.requireView(entry),
+      commands[0],
+      gestureId,
+      shown,
+    );
     return { revision: revisionAfter, stateId, receipt: randomToken("gesture-receipt", 16) };
   },
 

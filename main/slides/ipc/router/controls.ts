@@ -135,7 +135,12 @@ async function query(router: Router, entry: WebContentsEntry, payload: unknown):
   if (!asked) return failure("IPC_PAYLOAD_INVALID", "The query payload is invalid");
   requireBindingIdentity(router, entry, asked);
   const accessToken = registry.requireAccess(entry);
-  const result = await workspace.query(accessToken, asked);
+  const indexOf = ({ slideIndex }: { slideIndex: number | string }) =>
+    typeof slideIndex === "string" ? workspace.presentDeck(accessToken).slideIds.indexOf(slideIndex) : slideIndex;
+  const result = await workspace.query(
+    accessToken,
+    asked.kind === "slide" ? { ...asked, slideIndex: indexOf(asked) } : asked,
+  );
   const answer = (value: SlidesQueryResult): SlidesIpcResult => ({ ok: true, value });
   if (result.kind === "document-status") {
     return answer({ ...result, history: workspace.queryHistoryAvailability(accessToken) });

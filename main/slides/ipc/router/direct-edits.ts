@@ -13,7 +13,7 @@ import {
   parseDirectMutation,
   type SlidesIpcResult,
 } from "../../../../pptx-runtime/contract/index.ts";
-import { type OpRecord, opDocumentMutationScope } from "../../../../pptx-runtime/ops/index.ts";
+import { type OpRecord, opDocumentMutationScope, targetOf } from "../../../../pptx-runtime/ops/index.ts";
 import { describeTransaction } from "../../../../pptx-runtime/page-service/index.ts";
 import { type MutationReceipt, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
@@ -75,11 +75,8 @@ async function execute(
   const planned = precondition(router, entry, accessToken, meta);
   const expectedRevision = async () => {
     const plannedOn = await planned();
-    const revision =
-      typeof op.slideIndex === "number"
-        ? workspace.revisionForSlideEdit(accessToken, plannedOn, op.slideIndex, "place")
-        : plannedOn;
-    if (revision === workspace.documentMetrics(accessToken).revision) return revision;
+    const { revision } = workspace.documentMetrics(accessToken);
+    if (meta.shown || plannedOn === revision) return revision;
     throw stale("The document changed before this direct mutation was admitted");
   };
 
@@ -98,11 +95,16 @@ async function execute(
   const edit = opEditOf(method, op, workspace.documentMetrics(accessToken).sizeEmu);
   if (!edit) return failure("IPC_SCHEMA_INVALID", schemaMismatch(method));
   const [first] = edit.commands;
-  if (first && isPreview(method, request)) return succeed(await preview(router, entry, first));
+  if (first && isPreview(method, request)) {
+    const slide = meta.shown && workspace.presentIndex(accessToken, meta.shown, Number(op.slideIndex));
+    const target = compact({ ...targetOf(first), slide });
+    return succeed(await preview(router, entry, slide === undefined ? first : { ...first, target }));
+  }
 
   const receipt = await workspace.mutateBatch(accessToken, {
     ...edit,
     expectedRevision,
+    shown: meta.shown,
     projectedViewToken: meta.projected && method !== "applyTxn" ? registry.requireView(entry) : undefined,
     runId: publicApi.historyBatches.runId(accessToken),
   });

@@ -10,7 +10,7 @@ import {
   type SlidesMethod,
 } from "../../../../pptx-runtime/contract/index.ts";
 import { invokeSlidesApiHandler } from "../../../../pptx-runtime/page-service/index.ts";
-import { compact, errorCode, errorMessage, isRecord, MIB } from "../../../../shared/index.ts";
+import { compact, errorCode, errorMessage, isOneOf, MIB } from "../../../../shared/index.ts";
 import type { WebContentsEntry } from "../registry.ts";
 import { isPublicSlidesError, reportDiagnostic, schemaMismatch } from "./errors.ts";
 import { currentIdentity, requirePermission } from "./guards.ts";
@@ -48,7 +48,7 @@ export async function invokePublicApi(
 
   function outcome() {
     const head = headOf(router, entry, request);
-    const hasChanged = entry.accessToken !== accessToken || head.revision !== before.revision;
+    const hasChanged = entry.accessToken !== accessToken || hasWrittenSince(router, entry, before.revision);
     const isCommitted = hasTrait(method, "mutation") && head.revision !== undefined && hasChanged;
     const uuid = requestId.slice("request:".length);
     return { head, receipt: isCommitted ? `receipt:${uuid}:${bindingGeneration}:${head.revision}` : undefined };
@@ -56,7 +56,7 @@ export async function invokePublicApi(
 
   try {
     const isOfRevision = hasTrait(method, "mutation") && method !== OPENS_PRESENT;
-    if (isOfRevision && presentRevision(router, accessToken, request) !== before.revision) {
+    if (isOfRevision && !request.shown && request.expectedRevision !== before.revision) {
       return errorEnvelope(before, "REVISION_CONFLICT", "The document changed before this mutation was admitted");
     }
     const args = parseSlidesWireRequest(method, request.args);
@@ -70,7 +70,7 @@ export async function invokePublicApi(
     requirePermission(entry, permissionFor(method));
     if (isRepeatedSend(router, entry, request)) return { kind: "ok", ...before };
 
-    const expectedRevision = hasTrait(method, "mutation") ? before.revision : undefined;
+    const expectedRevision = method === OPENS_PRESENT ? before.revision : request.expectedRevision;
     const context = callContext(router, entry, compact({ ...request, expectedRevision }));
     const answered = await invokeSlidesApiHandler(
       handlers,
@@ -93,8 +93,8 @@ export async function invokePublicApi(
   } catch (error) {
     const { head, receipt } = outcome();
     const rawCode = errorCode(error) ?? "IPC_INTERNAL_ERROR";
-    // After STALE_REVISION nothing was changed by this call, although somebody else's edit has changed the document.
-    const committed = receipt !== undefined && rawCode !== "STALE_REVISION";
+    // These refuse a change. The view has made another one, while this call was waiting for a file.
+    const committed = receipt !== undefined && !isOneOf(rawCode, ["SLIDE_NOT_FOUND", "STALE_REVISION"]);
     const publicCode = committed ? COMMITTED : rawCode;
     const general = committed ? COMMITTED_MESSAGE : "The Slides public API request failed";
     reportDiagnostic(router, "public-api-error", { method, webContentsId, rawCode, publicCode, committed }, error);
@@ -103,16 +103,13 @@ export async function invokePublicApi(
   }
 }
 
-/** The present revision, for a page that may not know yet of others' changes to other slides. */
-function presentRevision({ workspace }: Router, accessToken: string | undefined, request: PublicRequest) {
-  const {
-    args: [edit],
-    expectedRevision,
-  } = request;
-  if (!isRecord(edit) || typeof edit.slideIndex !== "number" || !accessToken || expectedRevision === undefined) {
-    return expectedRevision;
+/** Whether the view itself has changed the document, and not only others. */
+function hasWrittenSince({ workspace }: Router, { accessToken }: WebContentsEntry, revision = 0): boolean {
+  try {
+    return accessToken !== undefined && (workspace.documentMetrics(accessToken).lastWrite ?? 0) > revision;
+  } catch {
+    return false;
   }
-  return workspace.revisionForSlideEdit(accessToken, expectedRevision, edit.slideIndex, "content");
 }
 
 /** The identifying fields of a response. Some are missing if the access has closed meanwhile. */
@@ -132,9 +129,10 @@ function isRepeatedSend(router: Router, entry: WebContentsEntry, request: Public
 }
 
 function callContext({ registry }: Router, entry: WebContentsEntry, request: PublicRequest) {
-  const { requestId, clientSequence, expectedRevision, flushHandle, gestureId, resourceRevisions } = request;
+  const { requestId, clientSequence, expectedRevision, shown, flushHandle, gestureId, resourceRevisions } = request;
   const view = { viewPageId: entry.webContentsId, viewToken: registry.requireView(entry) };
-  return compact({ ...view, requestId, clientSequence, expectedRevision, flushHandle, gestureId, resourceRevisions });
+  const call = { requestId, clientSequence, expectedRevision, shown, flushHandle, gestureId, resourceRevisions };
+  return compact({ ...view, ...call });
 }
 
 function isDeliverable(method: SlidesMethod, value: unknown): boolean {

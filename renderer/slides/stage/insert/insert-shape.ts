@@ -37,7 +37,9 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
   const isFigure = kind !== "textbox" && !isLineKind(kind);
   let realId: string | undefined;
 
-  async function send({ slideIndex, redraw, keep }: Projection) {
+  async function send(projection: Projection) {
+    const { slideIndex, redraw, keep } = projection;
+    const slideId = editor.getState().slides[slideIndex]?.slideId;
     const added = await api.addElement({ slideIndex, kind, ...frame, ...defaultLook(kind) }, { projected: true });
     if (!added) return null;
     const { sourceId } = added;
@@ -47,9 +49,10 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
     realId = sourceId;
     const [from, to] = endsOfRect(rect);
     const ends = { x1Px: from.x, y1Px: from.y, x2Px: to.x, y2Px: to.y, start: glueOf(start), end: glueOf(end) };
+    const element = { slideIndex: projection.slideIndex, sourceId };
     const made = needsEnds
-      ? await api.editConnectorEndpoints({ slideIndex, sourceId, ...ends, ...FIT_WIDTH })
-      : await (isFigure ? api.setTextAnchor({ slideIndex, sourceId, anchor: "middle" }) : drawnSlide(slideIndex));
+      ? await api.editConnectorEndpoints({ ...element, ...ends, ...FIT_WIDTH })
+      : await (isFigure ? api.setTextAnchor({ ...element, anchor: "middle" }) : drawnSlide(slideId));
     redraw((slide) => updateNode(slide, sourceId, (node) => findNode(made ?? undefined, sourceId) ?? node));
     return added.ack;
   }
@@ -95,8 +98,8 @@ async function removeIfLeftEmpty(sourceId: string): Promise<void> {
  * The slide as the main process draws it. The page's own node lacks what only that knows, such as how text would be set
  * in it.
  */
-async function drawnSlide(slideIndex: number): Promise<RenderSlide | null> {
-  const answer = await api.query({ kind: "slide", slideIndex });
+async function drawnSlide(slideId = ""): Promise<RenderSlide | null> {
+  const answer = await api.query({ kind: "slide", slideIndex: slideId });
   return answer.ok && answer.value.kind === "slide" ? answer.value.slide : null;
 }
 

@@ -1,13 +1,4 @@
-import {
-  api,
-  currentSlide,
-  editor,
-  editSlide,
-  findNode,
-  setStatus,
-  settle,
-  untilAdmitted,
-} from "../../editor/index.ts";
+import { api, currentSlide, editor, editSlide, findNode, setStatus, settle } from "../../editor/index.ts";
 import { beginTextEditing } from "../begin.ts";
 import { t } from "../texts.ts";
 
@@ -31,16 +22,14 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
   const asked = editor.getState();
   await settle();
   const index = table.gridY.length - 2;
-  const grown = await untilAdmitted(() =>
-    editSlide(
-      (slideIndex) => api.tableStructure({ slideIndex, sourceId, kind: "insert-row", index }),
-      asked,
-      // The new cell is opened together with the changed table. Otherwise, the old cell would open again first, and
-      // receive what is typed for the new one.
-      (answer) => {
-        beginTextEditing({ sourceId: answer.sourceId, row: index + 1, col: 0 });
-      },
-    ),
+  const grown = await editSlide(
+    (slideIndex) => api.tableStructure({ slideIndex, sourceId, kind: "insert-row", index }),
+    asked,
+    // The new cell is opened together with the changed table. Otherwise, the old cell would open again first, and
+    // receive what is typed for the new one.
+    (answer) => {
+      beginTextEditing({ sourceId: answer.sourceId, row: index + 1, col: 0 });
+    },
   );
   if (!grown) setStatus(t.noNewRow());
 }

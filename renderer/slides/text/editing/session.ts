@@ -15,13 +15,10 @@ import {
   type Frame,
   findNode,
   frameOnSlide,
-  pauseForOrder,
   placeOf,
   reportFailure,
-  runtime,
   sayWhyNot,
   trackEdit,
-  untilAdmitted,
 } from "../../editor/index.ts";
 import { readText, sendText, writeText } from "../document-text.ts";
 import { editRecords } from "../model/edit-records.ts";
@@ -111,7 +108,7 @@ export class TextSession {
   /** The words of the lines that weren't typed here. Others may change these while one types on. */
   readonly #given: Set<string>;
   /** Whether the document has changed and the editor hasn't been updated yet. */
-  #isBehind = runtime.orderedSince() === undefined;
+  #isBehind = false;
 
   constructor(
     private readonly view: EditorView,
@@ -265,8 +262,8 @@ export class TextSession {
     if (documentKey !== this.#documentKey || master || placeOf(this.#slideId) < 0 || !this.#frame || isBlank) return;
     const { x, y, w, h } = this.#frame;
     const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
-    const add = () => api.addElement({ slideIndex: placeOf(this.#slideId), kind: "textbox", ...frame, paragraphs });
-    await trackEdit(untilAdmitted(add));
+    const slideIndex = placeOf(this.#slideId);
+    await trackEdit(api.addElement({ slideIndex, kind: "textbox", ...frame, paragraphs }));
     sayWhyNot(t.keptElsewhere());
   }
 
@@ -353,10 +350,6 @@ export class TextSession {
     await this.#sending?.catch(() => {});
     const [address, held] = [this.#presentAddress(), this.#held];
     const text = address && (await readText(undefined, address));
-    if (address && text === undefined && !this.view.isDestroyed) {
-      await pauseForOrder();
-      return this.follow();
-    }
     if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
     this.#isBehind = false;
     const fresh = withOrigins(text.paragraphs);
